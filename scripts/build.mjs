@@ -1,0 +1,119 @@
+#!/usr/bin/env node
+/**
+ * Builds the application into `dist/` (or the folder that CORVANA_DIST names): the main process, the bridge
+ * script, the pages and the desktop host, each for its own environment. Targets whose sources are unchanged
+ * since their last build are left alone.
+ *
+ *   node scripts/build.mjs [--force] [main] [bridge] [renderer] [host]
+ */
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { builtinModules } from 'node:module'
+import path from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
+
+/** Packages stay outside the main process's bundle: some are native, and all are there at run time. */
+const external = id => builtinModules.includes(id) || id.startsWith('node:') || /^[a-z@][^:]*$/i.test(id)
+
+const nodeTarget = (entries, outDir, format, options = {}) => ({
+  configFile: false,
+  root,
+  logLevel: 'warn',
+  publicDir: false,
+  build: {
+    ssr: true,
+    target: 'node20',
+    outDir,
+    emptyOutDir: true,
+    minify: false,
+    sourcemap: true,
+    rollupOptions: {
+      input: entries,
+      external,
+      output: {
+        format,
+        entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js',
+        chunkFileNames: 'chunks/[name]-[hash].js',
+        ...options,
+      },
+    },
+  },
+})
+
+const targets = {
+  main: {
+    sources: ['src/main', 'src/ipc', 'src/shared', 'prompts', 'package.json'],
+    config: out => nodeTarget({ main: 'src/main/shell/main.ts' }, out, 'es'),
+  },
+  bridge: {
+    sources: ['src/bridge', 'src/shared'],
+    // A sandboxed preload may require nothing but `electron`, so everything else is bundled in.
+    config: out => {
+      const config = nodeTarget({ bridge: 'src/bridge/bridge.ts' }, out, 'cjs', { codeSplitting: false })
+      config.build.rollupOptions.external = ['electron']
+      config.ssr = { noExternal: true }
+      return config
+    },
+  },
+  renderer: {
+    sources: ['src/renderer', 'src/shared', 'src/assets', 'vite.renderer.ts', 'package.json'],
+    config: async out => {
+      const { rendererConfig } = await import(pathToFileURL(path.join(root, 'vite.renderer.mjs')).href)
+      return rendererConfig({ root, outDir: out })
+    },
+  },
+  host: {
+    sources: ['src/desktop-host', 'src/shared'],
+    config: out =>
+      nodeTarget(
+        { register: 'src/desktop-host/register.ts', electron: 'src/desktop-host/electron.ts' },
+        out,
+        'es',
+      ),
+  },
+}
+
+/** One digest over the names, sizes and times of everything that a target is built from. */
+function fingerprint(sources) {
+  const hash = createHash('sha256')
+  const visit = file => {
+    if (!existsSync(file)) return
+    const info = statSync(file)
+    if (info.isDirectory()) {
+      for (const name of readdirSync(file).sort()) visit(path.join(file, name))
+    } else if (!/\.test\.tsx?$/.test(file)) {
+      hash.update(`${file}\0${info.size}\0${info.mtimeMs}\n`)
+    }
+  }
+  for (const source of [...sources, 'scripts/build.mjs', 'vite.renderer.mjs', 'package-lock.json']) {
+    visit(path.join(root, source))
+  }
+  return hash.digest('hex')
+}
+
+export async function buildApplication({ force = false, only = Object.keys(targets) } = {}) {
+  const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
+  const stale = only.flatMap(name => {
+    const stamp = path.join(dist, name, '.stamp')
+    const digest = fingerprint(targets[name].sources)
+    const fresh = !force && existsSync(stamp) && readFileSync(stamp, 'utf8') === digest
+    return fresh ? [] : [{ name, stamp, digest }]
+  })
+  if (stale.length === 0) return dist
+  const { build } = await import('vite')
+  await Promise.all(
+    stale.map(async ({ name, stamp, digest }) => {
+      await build(await targets[name].config(path.join(dist, name)))
+      writeFileSync(stamp, digest)
+    }),
+  )
+  return dist
+}
+
+if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
+  const words = process.argv.slice(2)
+  const only = words.filter(word => word in targets)
+  await buildApplication({ force: words.includes('--force'), only: only.length > 0 ? only : undefined })
+}

@@ -1,0 +1,22 @@
+import path from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+
+/** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */
+export function rendererConfig({ root, outDir }) {
+  return {
+    configFile: false,
+    root: path.join(root, 'src/renderer'),
+    base: './',
+    logLevel: 'warn',
+    publicDir: false,
+    plugins: [react(), tailwindcss()],
+    build: {
+      outDir,
+      emptyOutDir: true,
+      target: 'es2023',
+      chunkSizeWarningLimit: 5000,
+      rollupOptions: { input: path.join(root, 'src/renderer/index.html') },
+    },
+  }
+}
