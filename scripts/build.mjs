@@ -7,7 +7,7 @@
  *   node scripts/build.mjs [--force] [main] [bridge] [renderer] [host]
  */
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { builtinModules } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
@@ -58,7 +58,7 @@ const targets = {
     },
   },
   renderer: {
-    sources: ['src/renderer', 'src/shared', 'src/assets', 'vite.renderer.ts', 'package.json'],
+    sources: ['src/renderer', 'src/shared', 'src/assets', 'package.json'],
     config: async out => {
       const { rendererConfig } = await import(pathToFileURL(path.join(root, 'vite.renderer.mjs')).href)
       return rendererConfig({ root, outDir: out })
@@ -99,16 +99,29 @@ export async function buildApplication({ force = false, only = Object.keys(targe
     const stamp = path.join(dist, name, '.stamp')
     const digest = fingerprint(targets[name].sources)
     const fresh = !force && existsSync(stamp) && readFileSync(stamp, 'utf8') === digest
-    return fresh ? [] : [{ name, stamp, digest }]
+    return fresh ? [] : [{ name, digest }]
   })
   if (stale.length === 0) return dist
   const { build } = await import('vite')
-  await Promise.all(
-    stale.map(async ({ name, stamp, digest }) => {
-      await build(await targets[name].config(path.join(dist, name)))
-      writeFileSync(stamp, digest)
+  const outcomes = await Promise.allSettled(
+    stale.map(async ({ name, digest }) => {
+      // Beside the last build, which stays whole until this one is.
+      const next = path.join(dist, `.${name}-${process.pid}`)
+      try {
+        await build(await targets[name].config(next))
+        writeFileSync(path.join(next, '.stamp'), digest)
+        rmSync(path.join(dist, name), { recursive: true, force: true })
+        renameSync(next, path.join(dist, name))
+      } finally {
+        rmSync(next, { recursive: true, force: true })
+      }
     }),
   )
+  const failures = outcomes.flatMap(({ reason }) => (reason ? [reason.message] : []))
+  if (failures.length > 0) {
+    console.error(failures.join('\n'))
+    process.exit(1)
+  }
   return dist
 }
 

@@ -73,7 +73,11 @@ const OtherTabSchema = z
     path: ['terminalLayout'],
   })
 
-export const WorkspaceTabSchema = z.discriminatedUnion('kind', [BrowserTabSchema, OtherTabSchema])
+/** Typed as the plain record, so that callers can hand in any Task without narrowing its kind first. */
+export const WorkspaceTabSchema: z.ZodType<WorkspaceTab, WorkspaceTab> = z.discriminatedUnion('kind', [
+  BrowserTabSchema,
+  OtherTabSchema,
+])
 
 /** One Task. Fields of single kinds are optional here, so that code can spread and compare any Task. */
 export interface WorkspaceTab {
@@ -86,6 +90,8 @@ export interface WorkspaceTab {
   sessionAsset?: SessionAsset
   browserPageTitle?: string
   browserTitleMode?: 'auto' | 'custom'
+  /** Changes with every navigation of the page. Never stored: it means nothing after a restart. */
+  browserPageReadIdentity?: string
   terminalLayout?: TerminalLayout
   agentDriverId?: (typeof AGENT_DRIVER_IDS)[number]
   agentInitialPrompt?: string
@@ -144,7 +150,7 @@ export const TaskGroupSchema = z.object({
 })
 export type TaskGroup = z.infer<typeof TaskGroupSchema>
 
-export const ClosedDraftSchema = z
+export const ClosedDraftSchema: z.ZodType<ClosedDraft, ClosedDraft> = z
   .object({
     closedAt: isoDateTime,
     expiresAt: isoDateTime,
@@ -169,7 +175,7 @@ export interface ClosedDraft {
   tabs?: WorkspaceTab[]
 }
 
-export const WorkspaceRecordSchema = z.object({
+export const WorkspaceRecordSchema: z.ZodType<WorkspaceRecord, WorkspaceRecord> = z.object({
   schemaVersion: z.literal(1),
   activeTabId: z.string().nullable(),
   activeGroupId: z.string().min(1).optional(),

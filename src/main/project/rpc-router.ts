@@ -1,8 +1,28 @@
+import { agentRouter } from '../../ipc/agent/router.ts'
+import { agentRuntime } from '../../ipc/agent/runtime.ts'
+import { projectServices } from './project-services.ts'
 import { appRouter } from './routers/app.ts'
+import { backgroundEffectsRouter } from './routers/background-effects.ts'
+import { canvasStorageRouter } from './routers/canvas-storage.ts'
+import { conversationsRouter } from './routers/conversations.ts'
+import { shellRouter } from './routers/shell.ts'
+import { themeRouter } from './routers/theme.ts'
+import { windowRouter } from './routers/window.ts'
+import { workspaceRouter } from './routers/workspace.ts'
+
+projectServices.releaseAgentSessions = request => agentRuntime.releaseSessions(request)
 
 /** The root router: one key a router, one file a router under `routers/`. */
 export const rpcHandler = {
+  agent: agentRouter,
+  theme: themeRouter,
+  window: windowRouter,
   app: appRouter,
+  backgroundEffects: backgroundEffectsRouter,
+  shell: shellRouter,
+  canvasStorage: canvasStorageRouter,
+  workspace: workspaceRouter,
+  conversations: conversationsRouter,
 }
 
 /** What pages infer their client from; they import this type and nothing else of the main process. */

@@ -1,0 +1,154 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type axe from 'axe-core'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import { build, type PreviewServer, preview } from 'vite'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+
+/** The control kit in a real browser: its gallery holds every control in every state. */
+const gallery = fileURLToPath(new URL('../src/renderer/controls/gallery', import.meta.url))
+const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+let outDir: string
+let server: PreviewServer
+let browser: Browser
+let page: Page
+let address: string
+let requests: string[]
+
+beforeAll(async () => {
+  outDir = mkdtempSync(path.join(tmpdir(), 'corvana-gallery-'))
+  const options = { root: gallery, configFile: path.join(gallery, 'vite.config.mjs'), build: { outDir } }
+  await build(options)
+  server = await preview({ ...options, preview: { host: '127.0.0.1', port: 0 } })
+  address = server.resolvedUrls!.local[0]!
+  browser = await chromium.launch({
+    executablePath: process.env.CORVANA_BROWSER || '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+    env: { PATH: process.env.PATH ?? '', HOME: outDir },
+  })
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+  rmSync(outDir, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function open(options: { reducedMotion?: 'reduce'; theme?: string } = {}) {
+  await page?.context().close()
+  const context = await browser.newContext({
+    viewport: { width: 1100, height: 760 },
+    reducedMotion: options.reducedMotion,
+  })
+  page = await context.newPage()
+  requests = []
+  page.on('request', request => requests.push(request.url()))
+  await page.goto(`${address}?theme=${options.theme ?? 'light'}`)
+  await page.getByRole('heading', { name: 'Overlays' }).waitFor()
+}
+
+/** What an accessibility check finds serious or critical. */
+function seriousFaults(within = 'body'): Promise<string[]> {
+  return page.evaluate(
+    async ([source, selector]) => {
+      // biome-ignore lint/security/noGlobalEval: the check comes as a script for pages
+      globalThis.eval(source)
+      const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(selector)
+      return violations
+        .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+        .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+    },
+    [axeSource, within] as const,
+  )
+}
+
+describe.each(['light', 'dark'])('in the %s theme', theme => {
+  test('every control is named and readable, and nothing comes from the network', async () => {
+    await open({ theme })
+    expect(await seriousFaults()).toEqual([])
+    expect(requests.filter(request => !request.startsWith(address) && !request.startsWith('data:'))).toEqual(
+      [],
+    )
+  })
+})
+
+describe('overlays', () => {
+  beforeAll(() => open())
+
+  const cases = [
+    ['Dialog', 'dialog'],
+    ['Alert dialog', 'alertdialog'],
+    ['Sheet', 'dialog'],
+    ['Drawer', 'dialog'],
+    ['Popover', 'dialog'],
+    ['Dropdown menu', 'menu'],
+    ['Overlay select', 'listbox'],
+  ] as const
+
+  const trigger = (name: string, place: number): Locator =>
+    (name === 'Overlay select'
+      ? page.getByRole('combobox', { name })
+      : page.getByRole('button', { name, exact: true })
+    ).nth(place)
+
+  test.each(cases)(
+    '%s works from the keyboard, stays inside, and gives the focus back',
+    async (name, role) => {
+      for (const place of [0, 1]) {
+        const opener = trigger(name, place)
+        await opener.focus()
+        await page.keyboard.press('Enter')
+        const overlay = page.locator(`[role=${role}][data-state]`)
+        await overlay.waitFor()
+        // Where it comes to rest, not where it starts from.
+        await page.waitForFunction(() =>
+          document
+            .getAnimations()
+            .every(one => one.effect?.getTiming().iterations !== 1 || one.playState === 'finished'),
+        )
+        expect(await overlay.evaluate(element => element.contains(document.activeElement))).toBe(true)
+        expect(await seriousFaults(`[role=${role}][data-state]`)).toEqual([])
+
+        const box = place === 1 ? await page.getByTestId('overlay-box').boundingBox() : null
+        const frame = box ?? { x: 0, y: 0, ...page.viewportSize()! }
+        const own = (await overlay.boundingBox())!
+        expect(own.x).toBeGreaterThanOrEqual(frame.x)
+        expect(own.y).toBeGreaterThanOrEqual(frame.y)
+        expect(own.x + own.width).toBeLessThanOrEqual(frame.x + frame.width)
+        expect(own.y + own.height).toBeLessThanOrEqual(frame.y + frame.height)
+
+        await page.keyboard.press('Escape')
+        await overlay.waitFor({ state: 'detached' })
+        await expect.poll(() => opener.evaluate(element => element === document.activeElement)).toBe(true)
+      }
+    },
+  )
+
+  test('a dialog without a trigger of its own gives the focus back too', async () => {
+    const opener = page.getByRole('button', { name: 'Command dialog' })
+    await opener.focus()
+    await page.keyboard.press('Enter')
+    await page.getByRole('dialog').waitFor()
+    await page.keyboard.press('Escape')
+    await expect.poll(() => opener.evaluate(element => element === document.activeElement)).toBe(true)
+  })
+})
+
+test('with reduced motion nothing moves', async () => {
+  await open({ reducedMotion: 'reduce' })
+  const moving = () =>
+    page.evaluate(() =>
+      document.getAnimations().flatMap(animation => {
+        const { duration, iterations } = animation.effect!.getComputedTiming()
+        return Number(duration) * Number(iterations) > 1 ? [String(duration)] : []
+      }),
+    )
+  expect(await moving()).toEqual([])
+  await page.getByRole('button', { name: 'Sheet' }).first().click()
+  await page.getByRole('dialog').waitFor()
+  expect(await moving()).toEqual([])
+})

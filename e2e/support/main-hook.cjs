@@ -1,0 +1,35 @@
+/*
+ * Loaded into the main process of an application under test, on Electron and on the desktop host alike. It runs the
+ * functions that a test sends, and ends the application when the test is gone.
+ */
+const recorded = { external: [], opened: [], revealed: [], errors: [], popups: [] }
+
+const electron = require('electron')
+const { dialog, Menu, shell } = electron
+// A test opens nothing on the desktop of whoever runs it.
+shell.openExternal = async address => void recorded.external.push(address)
+shell.openPath = async file => {
+  recorded.opened.push(file)
+  return ''
+}
+shell.showItemInFolder = file => void recorded.revealed.push(file)
+dialog.showErrorBox = (title, text) => void recorded.errors.push({ title, text })
+const { popup } = Menu.prototype
+Menu.prototype.popup = function (options) {
+  recorded.popups.push(this)
+  // On Electron a menu takes the desktop's pointer; the test chooses from the object instead.
+  if (process.env.CORVANA_E2E_HOST !== 'electron') popup.call(this, options)
+}
+
+process.on('message', async ({ id, source, argument }) => {
+  try {
+    const run = new Function(`return (${source})`)()
+    const value = await run({ ...electron, recorded }, argument)
+    process.send({ id, value })
+  } catch (error) {
+    process.send({ id, error: error?.stack ?? String(error) })
+  }
+})
+process.on('disconnect', () => process.exit(1))
+// The channel alone keeps no application running.
+process.channel?.unref()

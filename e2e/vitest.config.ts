@@ -1,0 +1,16 @@
+import { defineConfig } from 'vitest/config'
+
+/** Each test starts the built application; a few at a time leave the machine room to answer. */
+export default defineConfig({
+  cacheDir: '../node_modules/.vite/e2e',
+  test: {
+    name: 'e2e',
+    root: import.meta.dirname,
+    include: ['**/*.test.ts'],
+    testTimeout: 60_000,
+    hookTimeout: 30_000,
+    // Windows take their time on a busy machine; a poll ends as soon as it is answered.
+    expect: { poll: { timeout: 10_000 } },
+    maxWorkers: 3,
+  },
+})

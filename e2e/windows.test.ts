@@ -1,0 +1,271 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type {} from '../src/shared/bridge-api.ts'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+let page: Page
+beforeEach(async () => {
+  application = startApplication()
+  page = await application.window()
+  await page.waitForLoadState()
+})
+afterEach(() => application.dispose())
+
+/** The window that shows the given view, as the main process sees it; the main window without one. */
+const windowState = (view = '') =>
+  application.main(({ BrowserWindow }, view) => {
+    const window = BrowserWindow.getAllWindows().find(
+      one =>
+        (new URL(one.webContents.getURL() || 'about:blank').searchParams.get('corvanaView') ?? '') === view,
+    )
+    return window && { visible: window.isVisible(), focused: window.isFocused(), bounds: window.getBounds() }
+  }, view)
+
+/** The History menu as it reads, and the items that can be chosen. */
+const historyMenu = () =>
+  application.main(({ Menu }) =>
+    Menu.getApplicationMenu()
+      ?.items.find(item => item.label === 'History')
+      ?.submenu?.items.filter(item => item.type !== 'separator')
+      .map(item => `${item.label}${item.enabled ? '' : ' (off)'}`),
+  )
+
+/** Everything that the page is told through one member of the bridge, in order. */
+async function hear(
+  member: 'onWorkspaceHistoryRestore' | 'onWorkspaceShortcut',
+): Promise<() => Promise<unknown[]>> {
+  const heard = await page.evaluateHandle(member => {
+    const heard: unknown[] = []
+    window.browser[member](payload => heard.push(payload))
+    return heard
+  }, member)
+  return () => heard.evaluate(heard => heard)
+}
+
+test('the History menu offers the closed Tasks, and the shortcut the newest', async () => {
+  expect(await historyMenu()).toEqual([
+    'Reopen Closed Task (off)',
+    'Recently Closed (off)',
+    'No recently closed Tasks (off)',
+  ])
+  const restored = await hear('onWorkspaceHistoryRestore')
+  const shortcuts = await hear('onWorkspaceShortcut')
+  await page.evaluate(async () => {
+    await window.browser.setWorkspaceHistory([
+      { id: 'b', title: `  ${'Plan '.repeat(40)}` },
+      { id: 'a', title: 'Notes' },
+    ])
+    // One too many: the whole list is refused.
+    await window.browser.setWorkspaceHistory(Array.from({ length: 21 }, () => ({ id: 'x', title: 'x' })))
+  })
+  expect(await historyMenu()).toEqual([
+    'Reopen Closed Task',
+    'Recently Closed (off)',
+    'Plan '.repeat(40).slice(0, 120),
+    'Notes',
+  ])
+  await application.main(({ Menu }) => {
+    const history = Menu.getApplicationMenu()?.items.find(item => item.label === 'History')
+    history?.submenu?.items.find(item => item.label === 'Notes')?.click()
+  })
+  await expect.poll(restored).toEqual(['a'])
+  await page.keyboard.press('Control+Shift+T')
+  await expect.poll(shortcuts).toEqual(['reopen-closed-tab'])
+  expect(await restored()).toEqual(['a'])
+})
+
+/** Ends the page's process. The command itself never gets an answer. */
+async function crash(victim: Page): Promise<void> {
+  const devTools = await victim.context().newCDPSession(victim)
+  devTools.send('Page.crash').catch(() => {})
+}
+
+test('a crashed page is offered again, with a report', async () => {
+  await application.main(({ dialog }) => {
+    const asked: unknown[] = []
+    Object.assign(globalThis, { asked })
+    dialog.showMessageBox = (async (...args: unknown[]) => {
+      asked.push(args.at(-1))
+      return { response: 0, checkboxChecked: false }
+    }) as typeof dialog.showMessageBox
+  })
+  await crash(page)
+  const report = path.join(application.userData, 'renderer-crash.json')
+  const asked = () => application.main(() => (globalThis as unknown as { asked: object[] }).asked)
+  await expect.poll(asked).toHaveLength(1)
+  expect((await asked())[0]).toMatchObject({
+    message: 'The page is unavailable',
+    detail: expect.stringContaining(report),
+    buttons: ['Reload', 'Later'],
+  })
+  expect(JSON.parse(readFileSync(report, 'utf8'))).toEqual({
+    time: expect.stringMatching(/^\d{4}-/),
+    version: expect.any(String),
+    reason: expect.any(String),
+    exitCode: expect.any(Number),
+  })
+  // The driver gives up on a page that has crashed, so the main process asks.
+  const fullScreen = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript('window.browser.getFullscreen()'),
+    )
+  await expect.poll(fullScreen).toBe(false)
+})
+
+test('a page that refuses to go is asked about, and stays', async () => {
+  await page.evaluate(() => {
+    window.addEventListener('beforeunload', event => event.preventDefault())
+  })
+  // The browser asks only for pages that were used.
+  await page.mouse.click(5, 5)
+  const answerWith = (answer: number) =>
+    application.main(({ dialog }, answer) => {
+      dialog.showMessageBoxSync = () => answer
+    }, answer)
+
+  await answerWith(0)
+  await application.main(({ app }) => app.quit())
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(await windowState()).toMatchObject({ visible: true })
+  // No longer quitting: the overlay windows work as before.
+  const asked = page.evaluate(() => window.browser.openWorkspaceCloseDialog({ kind: 'file', title: 'a.md' }))
+  const dialog = await application.window('native-workspace-close-dialog')
+  await expect.poll(() => windowState('native-workspace-close-dialog')).toMatchObject({ visible: true })
+  await dialog.evaluate(() => window.browser.completeWorkspaceCloseDialog('delete'))
+  expect(await asked).toBe('delete')
+
+  await answerWith(1)
+  expect(await application.quit()).toBe(0)
+})
+
+test('every caller of a confirmation gets an answer', async () => {
+  const ask = (title: string) =>
+    page.evaluate(title => window.browser.openWorkspaceCloseDialog({ kind: 'file', title }), title)
+  const first = ask('first')
+  const second = ask('second')
+  expect(await first).toBe('cancel')
+  const view = 'native-workspace-close-dialog'
+  await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
+  expect(await ask('while another is shown')).toBe('cancel')
+  const dialog = await application.window(view)
+  expect(await dialog.evaluate(() => window.browser.getWorkspaceCloseDialogRequest())).toEqual({
+    kind: 'file',
+    title: 'second',
+  })
+  await crash(dialog)
+  expect(await second).toBe('cancel')
+})
+
+test('the context menu opens at the pointer for its own height, and only the newest one', async () => {
+  const menus = await page.evaluateHandle(() => {
+    const heard: unknown[] = []
+    window.browser.onWorkspaceContextMenuOpen(({ entry }) => heard.push(entry))
+    window.browser.onWorkspaceContextMenuClose(() => heard.push('closed'))
+    window.browser.onWorkspaceContextMenuAction(({ action }) => heard.push(action))
+    return heard
+  })
+  const view = 'native-workspace-context-menu'
+  await page.evaluate(() => {
+    window.browser.openWorkspaceContextMenu({ entry: 'old', x: 10, y: 10 })
+    window.browser.openWorkspaceContextMenu({ entry: 'new', x: 300, y: 200 })
+  })
+  const menu = await application.window(view)
+  await menu.evaluate(() => {
+    window.browser.onWorkspaceContextMenuOpen(({ requestId }) =>
+      window.browser.workspaceContextMenuContentReady(requestId, 100),
+    )
+  })
+  await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
+  const owner = (await windowState())?.bounds ?? { x: 0, y: 0 }
+  expect((await windowState(view))?.bounds).toEqual({
+    x: owner.x + 300 - 56,
+    y: owner.y + 200 - 56,
+    width: 340,
+    height: 220,
+  })
+  await menu.evaluate(() => window.browser.selectWorkspaceContextMenu({ action: 'rename', entry: 'new' }))
+  await expect.poll(() => menus.evaluate(heard => heard)).toEqual(['new', 'closed', 'rename'])
+  expect(await windowState(view)).toMatchObject({ visible: false })
+})
+
+test('a link opens in the system’s browser, and the window stays on its page', async () => {
+  const address = page.url()
+  for (const url of [
+    'file:///etc/passwd',
+    'steam://run/1',
+    'https://example.com/a',
+    'mailto:ann@example.com',
+  ]) {
+    await page.evaluate(url => {
+      document.body.innerHTML = `<a href="${url}" target="_blank">Link</a>`
+    }, url)
+    await page.click('a')
+  }
+  await page.evaluate(() => {
+    window.location.href = 'https://example.com/b'
+  })
+  await expect
+    .poll(() => application.main(({ recorded }) => recorded.external))
+    .toEqual(['https://example.com/a', 'mailto:ann@example.com'])
+  expect(await page.evaluate(() => window.browser.getFullscreen())).toBe(false)
+  expect(page.url()).toBe(address)
+})
+
+test('a new workspace and chosen files reach the workspace, and a busy dialog stays', async () => {
+  const results = await page.evaluateHandle(() => {
+    const heard: unknown[] = []
+    window.browser.onNewWorkspaceCreated(result => heard.push(result))
+    return heard
+  })
+  await page.evaluate(() => void window.browser.openNewWorkspaceDialog())
+  const view = 'native-new-workspace-dialog'
+  const dialog = await application.window(view)
+  await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
+  await dialog.evaluate(() => window.browser.setNewWorkspaceDialogBusy(true))
+  await application.main(({ BrowserWindow }) => BrowserWindow.getFocusedWindow()?.close())
+  await dialog.evaluate(() => window.browser.closeNewWorkspaceDialog())
+  expect(await windowState(view)).toMatchObject({ visible: true })
+  await dialog.evaluate(() =>
+    window.browser.completeNewWorkspaceDialog({ rootPath: '/plans', name: 'Plans' }),
+  )
+  expect(await windowState(view)).toMatchObject({ visible: false })
+  await expect.poll(() => results.evaluate(heard => heard)).toEqual([{ rootPath: '/plans', name: 'Plans' }])
+})
+
+test('the import dialog hands over files of the project alone', async () => {
+  const project = path.join(application.home, 'project')
+  mkdirSync(project)
+  for (const file of ['a.md', 'b.canvas', '../outside.md']) writeFileSync(path.join(project, file), '')
+  writeFileSync(
+    path.join(application.userData, 'workspace.json'),
+    JSON.stringify({ rootPath: project, version: 1 }),
+  )
+  const results = await page.evaluateHandle(() => {
+    const heard: unknown[] = []
+    window.browser.onImportFileDialogComplete(result => heard.push(result))
+    return heard
+  })
+  await page.evaluate(() => window.browser.openImportFileDialog({ projectId: 'proj_1', groupId: 'group_1' }))
+  const view = 'native-import-file-dialog'
+  const dialog = await application.window(view)
+  const choose = (filePaths: string[]) =>
+    dialog.evaluate(
+      filePaths => window.browser.completeImportFileDialog({ kind: 'workspace-file', filePaths }),
+      filePaths,
+    )
+  const [a, b, outside] = ['a.md', 'b.canvas', '../outside.md'].map(file => path.resolve(project, file)) as [
+    string,
+    string,
+    string,
+  ]
+  await choose([outside])
+  expect(await windowState(view)).toMatchObject({ visible: true })
+  await choose([a, outside, b])
+  expect(await windowState(view)).toMatchObject({ visible: false })
+  await expect
+    .poll(() => results.evaluate(heard => heard))
+    .toEqual([{ projectId: 'proj_1', groupId: 'group_1', kind: 'workspace-file', filePaths: [a, b] }])
+})

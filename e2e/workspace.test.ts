@@ -1,0 +1,253 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+afterEach(() => application.dispose())
+
+const row = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
+const titles = (page: Page) =>
+  page.getByRole('treeitem').evaluateAll(rows => rows.map(item => item.getAttribute('aria-label')))
+const shownTitle = (page: Page) => page.locator('section:not([inert]) header button').first()
+
+/** Opens a folder through Home, or through the switcher when a project is open. */
+async function openFolder(page: Page, name: string): Promise<string> {
+  const folder = path.join(application.home, name)
+  mkdirSync(folder, { recursive: true })
+  await application.main(({ dialog }, chosen) => {
+    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+  }, folder)
+  const home = page.getByRole('region', { name: 'Home' })
+  if (await home.isVisible()) {
+    await home.getByRole('button', { name: 'Open project' }).click()
+  } else {
+    await page.getByRole('button', { name: /^切换工作区/ }).click()
+    await page.getByRole('menuitem', { name: 'Open project…' }).click()
+  }
+  await page.getByRole('button', { name: `切换工作区：${name}` }).waitFor()
+  return folder
+}
+
+async function start(): Promise<{ folder: string; page: Page }> {
+  application = startApplication()
+  const page = await application.window()
+  await page.getByRole('region', { name: 'Home' }).waitFor()
+  return { folder: await openFolder(page, 'atlas'), page }
+}
+
+/** Creates a Task with the menu; a title field that opens is left as it is. */
+async function create(page: Page, kind: string, title?: string): Promise<void> {
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: kind }).click()
+  if (kind === 'New Chat' || kind === 'New Browser') return
+  const field = page.getByRole('textbox', { name: /^Rename/ })
+  if (title) await field.fill(title)
+  await field.press(title ? 'Enter' : 'Escape')
+  await field.waitFor({ state: 'detached' })
+}
+
+/** Answers the confirmation that the application asks, and gives back its question. */
+async function answer(button: string): Promise<string> {
+  const dialog = await application.window('native-workspace-close-dialog')
+  await dialog.getByRole('button', { exact: true, name: button }).click()
+  return dialog.getByRole('heading').innerText()
+}
+
+function recordFile(folder: string): string {
+  return path.join(folder, '.corvana/workspace.json')
+}
+const record = (folder: string): WorkspaceRecord => JSON.parse(readFileSync(recordFile(folder), 'utf8'))
+const idOf = (folder: string, title: string) => record(folder).tabs!.find(tab => tab.title === title)!.id
+
+test('the Tasks come back as they were, and a project that is gone is said to be', async () => {
+  const { folder, page } = await start()
+  for (let count = 0; count < 3; count += 1) await create(page, 'New Chat')
+  await create(page, 'New Note')
+  await create(page, 'New Note')
+  expect(await titles(page)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
+  await row(page, 'New Chat 2').click()
+  await expect.poll(() => record(folder).activeTabId).toBe(idOf(folder, 'New Chat 2'))
+  await application.quit()
+
+  application = startApplication({ home: application.home })
+  const again = await application.window()
+  await expect.poll(() => titles(again)).toHaveLength(5)
+  expect(await titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
+  expect(await shownTitle(again).innerText()).toBe('New Chat 2')
+  await application.quit()
+
+  renameSync(folder, `${folder}-moved`)
+  application = startApplication({ home: application.home })
+  const home = (await application.window()).getByRole('region', { name: 'Home' })
+  await expect
+    .poll(() => home.getByRole('alert').innerText())
+    .toBe('The last project could not be restored. Choose a project folder or reopen a recent project.')
+})
+
+test('a closed note comes back with its text and into its group', async () => {
+  const { folder, page } = await start()
+  await create(page, 'New Group', 'Launch')
+  await row(page, 'Launch').hover()
+  await page.getByRole('button', { name: '向Launch添加资源' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
+  await page.getByRole('textbox', { name: 'Rename Untitled' }).fill('Plan')
+  await page.keyboard.press('Enter')
+  await create(page, 'New Note')
+
+  // Nobody wrote into this one: it closes without a question.
+  await page.keyboard.press('Control+w')
+  await expect.poll(() => titles(page)).toEqual(['Launch', 'Plan'])
+
+  await expect.poll(() => record(folder).tabs).toHaveLength(1)
+  const noteFile = path.join(folder, '.corvana/tabs', `${idOf(folder, 'Plan')}.md`)
+  writeFileSync(noteFile, '# Plan\n\nShip it.\n')
+  await row(page, 'Plan').click()
+  await page.keyboard.press('Control+w')
+  expect(await answer('Delete')).toBe('Are you sure you want to delete this note?')
+  await expect.poll(() => titles(page)).toEqual(['Launch'])
+
+  await page.keyboard.press('Control+Shift+t')
+  await expect.poll(() => titles(page)).toEqual(['Launch', 'Plan'])
+  await expect.poll(() => record(folder).groups?.[0]?.tabIds).toEqual([idOf(folder, 'Plan')])
+  expect(readFileSync(noteFile, 'utf8')).toContain('Ship it.')
+})
+
+test('all Tasks are cleared after a question, and the user’s files stay', async () => {
+  const { folder, page } = await start()
+  writeFileSync(path.join(folder, 'mine.md'), 'mine')
+  await create(page, 'New Canvas', 'Sketch')
+  await create(page, 'New Chat')
+  const clear = async () => {
+    await page.getByRole('button', { name: 'Recent actions' }).click()
+    await page.getByRole('menuitem', { name: 'Clear all' }).click()
+  }
+  await clear()
+  expect(await answer('Cancel')).toBe('Are you sure you want to clear all tasks?')
+  expect(await titles(page)).toHaveLength(2)
+  await clear()
+  await answer('Clear all')
+  await expect.poll(() => titles(page)).toEqual([])
+  await page.getByRole('region', { name: 'New task' }).waitFor()
+  expect(readdirSync(folder).sort()).toEqual(['.corvana', 'mine.md'])
+  // The canvas can be reopened.
+  await page.keyboard.press('Control+Shift+t')
+  await expect.poll(() => titles(page)).toEqual(['Sketch'])
+})
+
+test('the number keys choose Tasks as the sidebar lists them', async () => {
+  const { page } = await start()
+  for (const title of ['One', 'Two', 'Three']) await create(page, 'New Canvas', title)
+  await row(page, 'One').click()
+  await page.getByRole('button', { name: 'Task actions' }).filter({ visible: true }).click()
+  await page.getByRole('menuitem', { name: 'Pin to task' }).click()
+  await create(page, 'New Group', 'Group')
+  await row(page, 'Group').hover()
+  await page.getByRole('button', { name: '向Group添加资源' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+
+  const byKeys = async () => {
+    const shown = []
+    for (const key of ['1', '2', '3', '4']) {
+      await page.keyboard.press(`Control+${key}`)
+      await page.waitForTimeout(100)
+      shown.push(await shownTitle(page).innerText())
+    }
+    return shown
+  }
+  await expect.poll(() => titles(page)).toEqual(['One', 'Group', 'New Chat 1', 'Three', 'Two'])
+  expect(await byKeys()).toEqual(['One', 'New Chat 1', 'Three', 'Two'])
+  await row(page, 'Group').click()
+  expect(await byKeys()).toEqual(['One', 'Three', 'Two', 'Two'])
+})
+
+test('of two projects chosen quickly only the second opens', async () => {
+  const { page } = await start()
+  const second = await openFolder(page, 'borealis')
+  await create(page, 'New Chat')
+  const third = await openFolder(page, 'corona')
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: /^切换工作区/ }).click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await choose('borealis')
+  await choose('atlas')
+  await page.getByRole('button', { name: '切换工作区：atlas' }).waitFor()
+  await create(page, 'New Canvas', 'Only here')
+  await expect
+    .poll(() => record(path.join(application.home, 'atlas')).tabs?.map(tab => tab.title))
+    .toEqual(['Only here'])
+  expect(record(second).tabs?.map(tab => tab.title)).toEqual(['New Chat 1'])
+  expect(record(third).tabs ?? []).toEqual([])
+  const current = JSON.parse(readFileSync(path.join(application.userData, 'workspace.json'), 'utf8'))
+  expect(current.rootPath).toBe(path.join(application.home, 'atlas'))
+})
+
+test('a save that fails is told once, and the next change saves everything', async () => {
+  const { folder, page } = await start()
+  await create(page, 'New Chat')
+  await expect.poll(() => record(folder).tabs).toHaveLength(1)
+  const file = recordFile(folder)
+  renameSync(file, `${file}.away`)
+  mkdirSync(path.join(file, 'in-the-way'), { recursive: true })
+  await create(page, 'New Chat')
+  await create(page, 'New Chat')
+  const message = page.getByText("Your latest changes to the Tasks weren't saved")
+  await message.waitFor()
+  expect(await message.count()).toBe(1)
+
+  rmSync(file, { recursive: true })
+  renameSync(`${file}.away`, file)
+  await create(page, 'New Canvas', 'Sketch')
+  await expect.poll(() => record(folder).tabs).toHaveLength(4)
+  await message.waitFor({ state: 'detached' })
+})
+
+test('a group stays whole when one of its chats can’t be archived', async () => {
+  const { folder, page } = await start()
+  await create(page, 'New Group', 'Launch')
+  for (const kind of ['New Note', 'New Chat', 'New Chat']) {
+    await row(page, 'Launch').hover()
+    await page.getByRole('button', { name: '向Launch添加资源' }).click()
+    await page.getByRole('menuitem', { exact: true, name: kind }).click()
+    if (kind === 'New Note') await page.keyboard.press('Escape')
+  }
+  await expect.poll(() => record(folder).groups?.[0]?.tabIds).toHaveLength(3)
+  const before = record(folder)
+  const chats = path.join(folder, '.corvana/sessions/conversations')
+  const [first, second] = ['New Chat 1', 'New Chat 2'].map(title =>
+    path.join(chats, `agent-${idOf(folder, title)}.json`),
+  ) as [string, string]
+  const time = '2026-01-01T00:00:00.000Z'
+  const conversation = {
+    createdAt: time,
+    id: `agent-${idOf(folder, 'New Chat 1')}`,
+    messages: [{ content: 'Hello', role: 'user' }],
+    revision: 1,
+    title: 'Hello',
+    updatedAt: time,
+  }
+  mkdirSync(chats, { recursive: true })
+  writeFileSync(first, JSON.stringify(conversation))
+  // A folder in the place of the second conversation can neither be read nor replaced.
+  mkdirSync(path.join(second, 'in-the-way'), { recursive: true })
+
+  await row(page, 'Launch').focus()
+  await page.keyboard.press('Delete')
+  await answer('Delete')
+  await page.getByText("Group wasn't deleted").waitFor()
+  expect(await titles(page)).toEqual(['Launch', 'Untitled', 'New Chat 1', 'New Chat 2'])
+  expect(record(folder)).toEqual(before)
+  const kept = JSON.parse(readFileSync(first, 'utf8'))
+  expect(kept.messages).toEqual(conversation.messages)
+  expect(kept).not.toHaveProperty('archivedAt')
+
+  rmSync(second, { recursive: true })
+  await row(page, 'Launch').focus()
+  await page.keyboard.press('Delete')
+  await answer('Delete')
+  await expect.poll(() => titles(page)).toEqual([])
+  expect(JSON.parse(readFileSync(first, 'utf8')).archivedWorkspace.tab.title).toBe('New Chat 1')
+})

@@ -1,0 +1,93 @@
+/**
+ * Installs what the application needs and this machine lacks, so that `npm start` and `npm test` work on a fresh
+ * clone. It uses nothing but Node itself, and looks only at files when everything is there.
+ */
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
+const onPath = program =>
+  (process.env.PATH ?? '').split(path.delimiter).some(folder => {
+    try {
+      accessSync(path.join(folder, program), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+
+/** Debian's packages, each with what tells that it is there. */
+const COMPILER = [
+  { name: 'build-essential', present: () => onPath('g++') && onPath('make') },
+  { name: 'python3', present: () => onPath('python3') },
+]
+const BROWSER = [
+  {
+    name: 'chromium-headless-shell',
+    present: () =>
+      Boolean(process.env.CORVANA_BROWSER) ||
+      ['/usr/lib/chromium/chromium-headless-shell', '/usr/lib/chromium/chromium'].some(existsSync),
+  },
+  {
+    name: 'fonts-noto-color-emoji',
+    present: () => existsSync('/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf'),
+  },
+  {
+    name: 'fonts-noto-cjk',
+    present: () => existsSync('/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc'),
+  },
+]
+
+const run = (command, args) => spawnSync(command, args, { cwd: root, stdio: 'inherit' }).status === 0
+
+function systemPackages(wanted) {
+  if (process.platform !== 'linux') return
+  const missing = wanted.filter(({ present }) => !present()).map(({ name }) => name)
+  if (missing.length === 0) return
+  const byHand = `apt-get install ${missing.join(' ')}`
+  if (!onPath('apt-get') || process.getuid() !== 0) {
+    console.error(`Corvana needs ${missing.join(', ')}. Install them and start again:\n  sudo ${byHand}`)
+    process.exit(1)
+  }
+  console.log(`Installing ${missing.join(', ')}`)
+  process.env.DEBIAN_FRONTEND ??= 'noninteractive'
+  // The lists of a fresh machine are empty. An update that fails for one source may still have served the others.
+  run('apt-get', ['update', '-qq'])
+  if (!run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing])) {
+    console.error(`The installation failed. Try it by hand: ${byHand}`)
+    process.exit(1)
+  }
+}
+
+/** Whether every package that the lock demands on each machine is there in its version. */
+function packagesArePresent() {
+  try {
+    const read = file => JSON.parse(readFileSync(path.join(root, file), 'utf8')).packages
+    const wanted = read('package-lock.json')
+    const installed = read('node_modules/.package-lock.json')
+    return Object.entries(wanted).every(
+      ([place, { version, optional }]) => !place || optional || installed[place]?.version === version,
+    )
+  } catch {
+    // No packages at all yet.
+    return false
+  }
+}
+
+export function prepare({ browser = true } = {}) {
+  if (Number.parseInt(process.versions.node, 10) < 20) {
+    console.error(`Corvana needs Node 20 or newer; this is ${process.version}.`)
+    process.exit(1)
+  }
+  if (!packagesArePresent()) {
+    // The terminal's native part is compiled for this machine.
+    systemPackages(COMPILER)
+    console.log('Installing the packages')
+    const fresh = !existsSync(path.join(root, 'node_modules'))
+    if (!run('npm', [fresh ? 'ci' : 'install', '--no-audit', '--no-fund', '--loglevel=error']))
+      process.exit(1)
+  }
+  if (browser) systemPackages(BROWSER)
+}

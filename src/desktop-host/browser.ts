@@ -1,0 +1,132 @@
+import { rmSync } from 'node:fs'
+import path from 'node:path'
+import { DevToolsPipe, type DevToolsSession, type Fields } from './devtools-pipe.ts'
+
+export interface AttachedTarget {
+  targetId: string
+  session: DevToolsSession
+}
+
+let opening: Promise<DevToolsPipe> | undefined
+let directory: string | undefined
+let ending = false
+
+/** Sessions of targets that nobody has taken yet. */
+const arrived = new Map<string, DevToolsSession>()
+const awaited = new Map<string, (session: DevToolsSession) => void>()
+/** Targets that the host is asking for at the moment; until it knows their names, a new one may be among them. */
+const creating = new Set<Promise<unknown>>()
+/** Windows that pages have asked for, in order; the targets follow. */
+const wanted: Fields[] = []
+let openedListener: ((wanted: Fields, target: AttachedTarget) => void) | undefined
+
+/** Starts the browser; the windows wait for it, so that the application's own start goes on meanwhile. */
+export function startBrowser(options: { userDataDir: string; flags: string[] }): void {
+  directory = options.userDataDir
+  const pipe = new DevToolsPipe(options)
+  opening = openPipe(pipe)
+  // Whoever opens a window hears of it; without windows there is nobody to tell.
+  opening.catch(() => {})
+  void pipe.exited.then(() => {
+    if (ending) return
+    console.error('The browser ended; the application ends with it.')
+    process.exit(1)
+  })
+}
+
+async function openPipe(pipe: DevToolsPipe): Promise<DevToolsPipe> {
+  pipe.root.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+    // A further session to a page that is there already, for its debugger.
+    if (!waitingForDebugger) return
+    const session = pipe.session(sessionId)
+    const { targetId, openerId } = targetInfo
+    listenForWishes(targetId, session)
+    const taker = awaited.get(targetId)
+    awaited.delete(targetId)
+    if (taker) taker(session)
+    else {
+      arrived.set(targetId, session)
+      void assign(targetId, openerId, session)
+    }
+  })
+  pipe.root.on('Target.detachedFromTarget', ({ sessionId }) => {
+    pipe.session(sessionId).receive('detached', {})
+    pipe.forget(sessionId)
+  })
+  await pipe.root.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }, { exclude: true }],
+  })
+  return pipe
+}
+
+function listenForWishes(openerId: string, session: DevToolsSession): void {
+  session.on('Page.windowOpen', wish => wanted.push({ ...wish, openerId }))
+  // A click with Control or the middle button asks in another way.
+  session.on('Page.frameRequestedNavigation', wish => {
+    if (/^new(Tab|Window)$/.test(wish.disposition)) wanted.push({ ...wish, openerId })
+  })
+}
+
+/** Whose is a target that has appeared: the host's own, a page's, or a driver's that is attached beside us. */
+async function assign(
+  targetId: string,
+  openerId: string | undefined,
+  session: DevToolsSession,
+): Promise<void> {
+  await Promise.allSettled(creating)
+  if (!arrived.has(targetId)) return
+  arrived.delete(targetId)
+  const index = wanted.findIndex(wish => openerId === undefined || wish.openerId === openerId)
+  const [wish] = index < 0 ? [] : wanted.splice(index, 1)
+  if (wish && openedListener) openedListener(wish, { targetId, session })
+  else session.tell('Runtime.runIfWaitingForDebugger')
+}
+
+export function onOpenedTarget(listener: (wanted: Fields, target: AttachedTarget) => void): void {
+  openedListener = listener
+}
+
+export function browser(): Promise<DevToolsPipe> {
+  if (!opening) throw new Error('Windows can be opened once the application is ready.')
+  return opening
+}
+
+/** An empty page of its own; what it will show is loaded after the host has set it up. */
+export async function openTarget(options: {
+  width: number
+  height: number
+  browserContextId?: string
+}): Promise<AttachedTarget> {
+  const { root } = await browser()
+  const taken = root
+    .send('Target.createTarget', { url: 'about:blank', newWindow: true, ...options })
+    .then(async ({ targetId }) => {
+      const session = arrived.get(targetId)
+      arrived.delete(targetId)
+      return {
+        targetId,
+        session: session ?? new Promise<DevToolsSession>(resolve => awaited.set(targetId, resolve)),
+      }
+    })
+  creating.add(taken)
+  try {
+    const { targetId, session } = await taken
+    return { targetId, session: await session }
+  } finally {
+    creating.delete(taken)
+  }
+}
+
+export async function endBrowser(): Promise<void> {
+  ending = true
+  const pipe = await opening?.catch(() => undefined)
+  if (!pipe) return
+  pipe.root.tell('Browser.close')
+  const patience = setTimeout(() => pipe.process.kill('SIGKILL'), 3000)
+  await pipe.exited
+  clearTimeout(patience)
+  if (directory) rmSync(path.join(directory, 'DevToolsActivePort'), { force: true })
+}

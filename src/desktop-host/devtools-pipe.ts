@@ -1,0 +1,166 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+
+// biome-ignore lint/suspicious/noExplicitAny: the protocol's messages are as many shapes as it has commands
+export type Fields = Record<string, any>
+type Listener = (params: Fields) => void
+
+/** The real binary, not Debian's wrapper script, which adds extensions and flags of its own. */
+const BROWSERS = [
+  '/usr/lib/chromium/chromium-headless-shell',
+  '/usr/lib/chromium/chromium',
+  '/usr/lib64/chromium-browser/chromium-browser',
+  '/opt/google/chrome/chrome',
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+]
+
+export function findBrowser(): string {
+  const named = process.env.CORVANA_BROWSER
+  const found = named ? (existsSync(named) ? named : undefined) : BROWSERS.find(existsSync)
+  if (found) return found
+  throw new Error(
+    named
+      ? `CORVANA_BROWSER names ${named}, which doesn't exist.`
+      : 'No Chromium was found. Install chromium-headless-shell, or name a browser in CORVANA_BROWSER.',
+  )
+}
+
+const FLAGS = [
+  '--headless',
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-startup-window',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-component-update',
+  '--disable-background-networking',
+  '--disable-sync',
+  '--log-level=3',
+  // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch.
+  '--enable-blink-features=MessagePortCloseEvent',
+  // Frames stay in their page's process, so that one session sees and serves all of them.
+  '--disable-site-isolation-trials',
+  '--disable-features=LocalNetworkAccessChecks,IsolateOrigins,site-per-process,IsolateSandboxedIframes',
+]
+
+/** One conversation with one target of the browser, or with the browser itself. */
+export class DevToolsSession {
+  #listeners = new Map<string, Set<Listener>>()
+  constructor(
+    readonly pipe: DevToolsPipe,
+    readonly id: string | undefined,
+  ) {}
+
+  send(method: string, params: Fields = {}): Promise<Fields> {
+    return this.pipe.send(method, params, this.id)
+  }
+
+  /** For commands whose failure only means that the target went away meanwhile. */
+  tell(method: string, params: Fields = {}): void {
+    this.send(method, params).catch(() => {})
+  }
+
+  on(event: string, listener: Listener): () => void {
+    let all = this.#listeners.get(event)
+    if (!all) {
+      all = new Set()
+      this.#listeners.set(event, all)
+    }
+    all.add(listener)
+    return () => all.delete(listener)
+  }
+
+  /** Listeners of "*" get every event with its name. */
+  receive(event: string, params: Fields): void {
+    for (const listener of [...(this.#listeners.get(event) ?? [])]) listener(params)
+    for (const listener of this.#listeners.get('*') ?? []) listener({ method: event, params })
+  }
+}
+
+/** The browser process and the pipe on which it takes commands. It ends by itself when the pipe closes. */
+export class DevToolsPipe {
+  readonly process: ChildProcess
+  readonly root = new DevToolsSession(this, undefined)
+  readonly exited: Promise<void>
+  #sessions = new Map<string, DevToolsSession>()
+  #replies = new Map<
+    number,
+    { method: string; resolve: (result: Fields) => void; reject: (error: Error) => void }
+  >()
+  #lastId = 0
+  #writer: Writable
+  #closed = false
+
+  constructor(options: { userDataDir: string; flags: string[] }) {
+    const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+    this.process = spawn(
+      findBrowser(),
+      [...FLAGS, ...asRoot, `--user-data-dir=${path.resolve(options.userDataDir)}`, ...options.flags],
+      // In a group of its own: Ctrl+C is for the application, which then closes its pages in order.
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
+    )
+    this.#writer = this.process.stdio[3] as Writable
+    this.#writer.on('error', () => {})
+    this.#read(this.process.stdio[4] as Readable)
+    this.exited = new Promise(resolve => {
+      const end = () => {
+        this.#closed = true
+        for (const { method, reject } of this.#replies.values())
+          reject(new Error(`${method}: the browser ended`))
+        this.#replies.clear()
+        resolve()
+      }
+      this.process.once('exit', end)
+      this.process.once('error', end)
+    })
+  }
+
+  session(id: string): DevToolsSession {
+    let session = this.#sessions.get(id)
+    if (!session) {
+      session = new DevToolsSession(this, id)
+      this.#sessions.set(id, session)
+    }
+    return session
+  }
+
+  forget(id: string): void {
+    this.#sessions.delete(id)
+  }
+
+  send(method: string, params: Fields, sessionId?: string): Promise<Fields> {
+    if (this.#closed) return Promise.reject(new Error(`${method}: the browser ended`))
+    const id = ++this.#lastId
+    this.#writer.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    return new Promise((resolve, reject) => this.#replies.set(id, { method, resolve, reject }))
+  }
+
+  #read(stream: Readable): void {
+    let pieces: Buffer[] = []
+    stream.on('error', () => {})
+    stream.on('data', (chunk: Buffer) => {
+      let start = 0
+      for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+        pieces.push(chunk.subarray(start, end))
+        const text = Buffer.concat(pieces).toString('utf8')
+        pieces = []
+        start = end + 1
+        this.#receive(JSON.parse(text))
+      }
+      if (start < chunk.length) pieces.push(chunk.subarray(start))
+    })
+  }
+
+  #receive(message: Fields): void {
+    if (message.id === undefined) {
+      const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.root
+      session?.receive(message.method, message.params)
+      return
+    }
+    const reply = this.#replies.get(message.id)
+    this.#replies.delete(message.id)
+    if (message.error) reply?.reject(new Error(`${reply.method}: ${message.error.message}`))
+    else reply?.resolve(message.result)
+  }
+}

@@ -1,0 +1,99 @@
+import type { DevToolsSession, Fields } from './devtools-pipe.ts'
+import { MessagePortMain, type PortMessage, type PortPeer } from './message-port.ts'
+import { DOWN, type DownMessage, type UpMessage } from './page-script.ts'
+import { createValueCodec } from './value-codec.ts'
+
+const codec = createValueCodec()
+
+export const readMessages = (payload: string): UpMessage[] => codec.decode(payload) as UpMessage[]
+
+/**
+ * The ordered conversation with one document's preload world, and the message ports that live there. It ends with
+ * the document.
+ */
+export class PageChannel {
+  #waiting: string[] = []
+  #held = false
+  #ports = new Map<number, PortPeer>()
+  #lastPort = 0
+  #ended = false
+
+  constructor(
+    readonly session: DevToolsSession,
+    readonly contextId: number,
+  ) {}
+
+  event(channel: string, args: unknown[], ports: MessagePortMain[] = []): void {
+    // The page must know a port before the messages that wait on it arrive.
+    const pages = ports.map(() => this.#remote(++this.#lastPort * 2))
+    this.post(['event', channel, args, pages.map(({ id }) => id)])
+    for (const [index, port] of ports.entries()) port.moveTo(pages[index]!.peer)
+  }
+
+  /** Throws at once for a value that can't be cloned, in the turn of whoever sent it. */
+  post(message: DownMessage): void {
+    const text = codec.encode(message)
+    if (this.#ended) return
+    this.#waiting.push(text)
+    if (this.#waiting.length === 1) queueMicrotask(() => this.#flush())
+  }
+
+  /** While the page stands still inside a question, nothing may run in it. */
+  hold(held: boolean): void {
+    this.#held = held
+    if (!held) this.#flush()
+  }
+
+  /** The ports that a page sent along, as ports of this process. */
+  adopt(ids: number[]): MessagePortMain[] {
+    return ids.map(id => {
+      const { peer } = this.#remote(id)
+      const port = new MessagePortMain()
+      port.far = peer
+      peer.far = port
+      return port
+    })
+  }
+
+  fromPort(id: number, data: unknown, ports: number[]): void {
+    this.#ports.get(id)?.far?.deliver({ data, ports: this.adopt(ports) })
+  }
+
+  portClosed(id: number): void {
+    const far = this.#ports.get(id)?.far
+    this.#ports.delete(id)
+    far?.farClosed()
+  }
+
+  end(): void {
+    this.#ended = true
+    for (const id of [...this.#ports.keys()]) this.portClosed(id)
+  }
+
+  #remote(id: number): { id: number; peer: PortPeer } {
+    const peer: PortPeer = {
+      far: undefined,
+      deliver: ({ data, ports }: PortMessage) => {
+        const pages = ports.map(() => this.#remote(++this.#lastPort * 2))
+        this.post(['port', id, data, pages.map(page => page.id)])
+        for (const [index, port] of ports.entries()) port.moveTo(pages[index]!.peer)
+      },
+      farClosed: () => {
+        if (this.#ports.delete(id)) this.post(['close', id])
+      },
+    }
+    this.#ports.set(id, peer)
+    return { id, peer }
+  }
+
+  #flush(): void {
+    if (this.#held || this.#waiting.length === 0) return
+    const batch = this.#waiting
+    this.#waiting = []
+    const params: Fields = {
+      contextId: this.contextId,
+      expression: `${DOWN}(${JSON.stringify(`[${batch.join()}]`)})`,
+    }
+    this.session.tell('Runtime.evaluate', params)
+  }
+}

@@ -1,0 +1,460 @@
+import { createValueCodec } from './value-codec.ts'
+
+/*
+ * The half of the host that runs inside pages. Every function here reaches the browser as text, so each may use
+ * only its arguments and the page's own globals.
+ */
+
+/** Where the preload's world lives, and the functions through which Node and that world talk. */
+export const PRELOAD_WORLD = 'corvana-preload'
+export const UP = '__corvanaUp'
+export const DOWN = '__corvanaDown'
+
+/**
+ * Lets the page's world and the preload's world call each other at once: both see the same document, an event's
+ * detail is cloned between them, and functions and promises travel as numbers.
+ */
+function createWorldLink(own: string, other: string) {
+  type Message = Record<string, unknown>
+  const MARK = '$corvana-link'
+  const { dispatchEvent } = document
+  const functions = new Map<number, (...args: unknown[]) => unknown>()
+  const numbers = new WeakMap<object, number>()
+  const strangers = new Map<number, unknown>()
+  const promises = new Map<number, (message: Message) => void>()
+  let last = 0
+  let reply: Message | undefined
+
+  const packError = (error: unknown) =>
+    error instanceof Error
+      ? { [MARK]: 'error', name: error.name, message: error.message }
+      : { [MARK]: 'thrown', value: pack(error) }
+
+  const pack = (value: unknown): unknown => {
+    if (typeof value === 'function') {
+      let id = numbers.get(value)
+      if (id === undefined) {
+        id = ++last
+        numbers.set(value, id)
+        functions.set(id, value as (...args: unknown[]) => unknown)
+      }
+      return { [MARK]: 'function', id }
+    }
+    if (value instanceof Promise) {
+      const id = ++last
+      value.then(
+        result => tell({ settle: id, value: pack(result) }),
+        error => tell({ settle: id, error: packError(error) }),
+      )
+      return { [MARK]: 'promise', id }
+    }
+    if (value instanceof Error) return packError(value)
+    if (Array.isArray(value)) return value.map(pack)
+    if (value && typeof value === 'object') {
+      const prototype = Object.getPrototypeOf(value)
+      if (prototype === null || Object.getPrototypeOf(prototype) === null) {
+        return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, pack(entry)]))
+      }
+    }
+    return value
+  }
+
+  const unpack = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(unpack)
+    if (!value || typeof value !== 'object') return value
+    const fields = value as Message
+    const id = fields.id as number
+    switch (fields[MARK]) {
+      case 'function': {
+        if (!strangers.has(id)) strangers.set(id, (...args: unknown[]) => call(id, args))
+        return strangers.get(id)
+      }
+      case 'promise':
+        return new Promise((resolve, reject) => {
+          promises.set(id, message => {
+            promises.delete(id)
+            if (message.error) reject(unpack(message.error))
+            else resolve(unpack(message.value))
+          })
+        })
+      case 'error':
+        return Object.assign(new Error(fields.message as string), { name: fields.name })
+      case 'thrown':
+        return unpack(fields.value)
+    }
+    if (Object.getPrototypeOf(value) !== Object.prototype) return value
+    return Object.fromEntries(Object.entries(fields).map(([key, entry]) => [key, unpack(entry)]))
+  }
+
+  const tell = (message: Message) => {
+    dispatchEvent.call(document, new CustomEvent(other, { detail: message }))
+  }
+
+  const call = (id: number, args: unknown[]): unknown => {
+    reply = undefined
+    tell({ call: id, args: pack(args) })
+    const answer = reply as Message | undefined
+    if (!answer) throw new Error('An object could not be cloned.')
+    if (answer.error) throw unpack(answer.error)
+    return unpack(answer.value)
+  }
+
+  document.addEventListener(own, event => {
+    const message = (event as CustomEvent<Message | null>).detail
+    if (!message) return
+    if ('reply' in message) {
+      reply = message
+    } else if ('settle' in message) {
+      promises.get(message.settle as number)?.(message)
+    } else {
+      let answer: Message
+      try {
+        const target = functions.get(message.call as number)
+        answer = { reply: true, value: pack(target?.(...(unpack(message.args) as unknown[]))) }
+      } catch (error) {
+        answer = { reply: true, error: packError(error) }
+      }
+      tell(answer)
+    }
+  })
+
+  return { pack, unpack, call, offer: (target: (...args: never[]) => unknown) => pack(target) }
+}
+
+/** In the page's own world: gives what the preload exposes its place on the window. */
+function installPageWorld(linkName: string, createLink: typeof createWorldLink) {
+  if (window !== window.top) return
+  const link = createLink(`${linkName}-page`, `${linkName}-preload`)
+  // The first function of this side: the preload calls it by its number, 1.
+  link.offer((name: string, api: unknown) => {
+    Object.defineProperty(window, name, {
+      value: api,
+      enumerable: true,
+      configurable: false,
+      writable: false,
+    })
+  })
+}
+
+type Up =
+  | ['send', string, unknown[]]
+  | ['invoke', number, string, unknown[]]
+  | ['post', string, unknown, number[]]
+  | ['port', number, unknown, number[]]
+  | ['close', number]
+  | ['pointer']
+  | ['head', string, string[]]
+  | ['full-screen', boolean]
+  | ['context-menu', ContextMenuRequest]
+  | ['key', KeyStroke]
+  | ['preload-error', string, string]
+export type UpMessage = Up
+
+export type DownMessage =
+  | ['event', string, unknown[], number[]]
+  | ['answer', number, unknown]
+  | ['failure', number, string]
+  | ['port', number, unknown, number[]]
+  | ['close', number]
+
+export interface KeyStroke {
+  type: 'keyDown' | 'keyUp'
+  key: string
+  code: string
+  control: boolean
+  shift: boolean
+  alt: boolean
+  meta: boolean
+  isAutoRepeat: boolean
+  isComposing: boolean
+  location: number
+}
+
+export interface ContextMenuRequest {
+  x: number
+  y: number
+  linkURL: string
+  linkText: string
+  srcURL: string
+  mediaType: string
+  selectionText: string
+  isEditable: boolean
+  editFlags: Record<string, boolean>
+}
+
+interface PreloadSetup {
+  linkName: string
+  up: string
+  down: string
+  process: { argv: string[]; platform: string; arch: string; versions: Record<string, string> }
+}
+
+type Preload = (
+  require: (name: string) => unknown,
+  module: { exports: unknown },
+  exports: unknown,
+  process: unknown,
+) => void
+
+/** In the preload's world: `ipcRenderer`, `contextBridge`, `webUtils`, and the keys that the main process sees first. */
+function installPreloadWorld(
+  setup: PreloadSetup,
+  createLink: typeof createWorldLink,
+  createCodec: typeof createValueCodec,
+  preload: Preload | undefined,
+) {
+  const scope = window as unknown as Record<string, (text: string) => void>
+  const codec = createCodec()
+
+  // Messages of one turn travel together, in order.
+  let waiting: Up[] = []
+  const up = (message: Up) => {
+    waiting.push(message)
+    if (waiting.length > 1) return
+    queueMicrotask(() => {
+      const batch = waiting
+      waiting = []
+      scope[setup.up]?.(codec.encode(batch))
+    })
+  }
+
+  /**
+   * Asks Node and waits for the answer: the host's debugger stops here, reads the question, writes its answer
+   * and goes on. Only for what Electron answers at once.
+   */
+  const corvanaAskHost = (question: { key?: string; file?: File; answer?: unknown }): unknown => {
+    // biome-ignore lint/suspicious/noDebugger: see above
+    debugger
+    return question.answer
+  }
+
+  const stroke = (event: KeyboardEvent): KeyStroke => ({
+    type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
+    key: event.key,
+    code: event.code,
+    control: event.ctrlKey,
+    shift: event.shiftKey,
+    alt: event.altKey,
+    meta: event.metaKey,
+    isAutoRepeat: event.repeat,
+    isComposing: event.isComposing,
+    location: event.location,
+  })
+  window.addEventListener(
+    'keydown',
+    event => {
+      const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
+      if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
+      const key = stroke(event)
+      if (corvanaAskHost({ key: JSON.stringify(key) })) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        return
+      }
+      setTimeout(() => {
+        if (!event.defaultPrevented) up(['key', key])
+      })
+    },
+    true,
+  )
+  window.addEventListener('pointerdown', () => up(['pointer']), true)
+  window.addEventListener('contextmenu', event => {
+    if (event.defaultPrevented) return
+    const path = event.composedPath().filter(part => part instanceof HTMLElement)
+    const link = path.find(part => part instanceof HTMLAnchorElement)
+    const media = path.find(part => part instanceof HTMLImageElement || part instanceof HTMLMediaElement)
+    const field = path.find(part => part instanceof HTMLInputElement || part instanceof HTMLTextAreaElement)
+    const isEditable = field ? !field.readOnly && !field.disabled : Boolean(path[0]?.isContentEditable)
+    const selectionText = field
+      ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+      : String(getSelection())
+    const selected = selectionText !== ''
+    up([
+      'context-menu',
+      {
+        x: event.clientX,
+        y: event.clientY,
+        linkURL: link?.href ?? '',
+        linkText: link?.textContent ?? '',
+        srcURL: media?.src ?? '',
+        mediaType: media instanceof HTMLImageElement ? 'image' : media ? 'video' : 'none',
+        selectionText,
+        isEditable,
+        editFlags: {
+          canUndo: isEditable,
+          canRedo: isEditable,
+          canCut: isEditable && selected,
+          canCopy: selected,
+          canPaste: isEditable,
+          canDelete: isEditable && selected,
+          canSelectAll: true,
+          canEditRichly: isEditable && !field,
+        },
+      },
+    ])
+  })
+  if (window !== window.top) return
+
+  document.addEventListener('fullscreenchange', () =>
+    up(['full-screen', document.fullscreenElement !== null]),
+  )
+  let lastHead = ''
+  const tellHead = () => {
+    const links = document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"][href]')
+    const head: Up = ['head', document.title, [...links].map(link => link.href)]
+    if (JSON.stringify(head) === lastHead) return
+    lastHead = JSON.stringify(head)
+    up(head)
+  }
+  document.addEventListener('DOMContentLoaded', () => {
+    tellHead()
+    if (!document.head) return
+    const changes = { childList: true, subtree: true, characterData: true, attributes: true }
+    new MutationObserver(tellHead).observe(document.head, changes)
+  })
+
+  const ports = new Map<number, MessagePort>()
+  let lastPort = 0
+  const take = (port: MessagePort, id: number) => {
+    ports.set(id, port)
+    port.onmessage = event => up(['port', id, event.data, event.ports.map(adopt)])
+    port.addEventListener('close', () => {
+      if (ports.delete(id)) up(['close', id])
+    })
+  }
+  // Numbers given here are odd and those given by Node even, so the two never meet.
+  const adopt = (port: MessagePort): number => {
+    const id = ++lastPort * 2 + 1
+    take(port, id)
+    return id
+  }
+  const give = (ids: number[]): MessagePort[] =>
+    ids.map(id => {
+      const channel = new MessageChannel()
+      take(channel.port1, id)
+      return channel.port2
+    })
+
+  type Listener = (event: unknown, ...args: unknown[]) => void
+  const listeners = new Map<string, Listener[]>()
+  const calls = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
+  let lastCall = 0
+
+  const removeListener = (channel: string, listener: Listener) => {
+    const all = listeners.get(channel) ?? []
+    const index = all.findIndex(one => one === listener || (one as { inner?: Listener }).inner === listener)
+    if (index >= 0) listeners.set(channel, all.toSpliced(index, 1))
+    return ipcRenderer
+  }
+  const addListener = (channel: string, listener: Listener) => {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
+    return ipcRenderer
+  }
+  const ipcRenderer = {
+    on: addListener,
+    addListener,
+    once(channel: string, listener: Listener) {
+      const once: Listener & { inner?: Listener } = (...args) => {
+        removeListener(channel, once)
+        listener(...args)
+      }
+      once.inner = listener
+      return addListener(channel, once)
+    },
+    off: removeListener,
+    removeListener,
+    removeAllListeners(channel?: string) {
+      if (channel === undefined) listeners.clear()
+      else listeners.delete(channel)
+      return ipcRenderer
+    },
+    listenerCount: (channel: string) => listeners.get(channel)?.length ?? 0,
+    send: (channel: string, ...args: unknown[]) => up(['send', channel, args]),
+    invoke(channel: string, ...args: unknown[]) {
+      const id = ++lastCall
+      return new Promise((resolve, reject) => {
+        calls.set(id, { resolve, reject })
+        up(['invoke', id, channel, args])
+      })
+    },
+    postMessage: (channel: string, message: unknown, transfer: MessagePort[] = []) =>
+      up(['post', channel, message, transfer.map(adopt)]),
+  }
+
+  scope[setup.down] = text => {
+    for (const message of codec.decode(text) as DownMessage[]) {
+      try {
+        receive(message)
+      } catch (error) {
+        // One listener's failure must not keep the later messages from theirs.
+        setTimeout(() => {
+          throw error
+        })
+      }
+    }
+  }
+  const receive = (message: DownMessage) => {
+    switch (message[0]) {
+      case 'event': {
+        const [, channel, args, portIds] = message
+        const event = { sender: ipcRenderer, ports: give(portIds) }
+        for (const listener of listeners.get(channel) ?? []) listener(event, ...args)
+        return
+      }
+      case 'answer':
+        calls.get(message[1])?.resolve(message[2])
+        calls.delete(message[1])
+        return
+      case 'failure':
+        calls.get(message[1])?.reject(new Error(message[2]))
+        calls.delete(message[1])
+        return
+      case 'port':
+        ports.get(message[1])?.postMessage(message[2], give(message[3]))
+        return
+      case 'close': {
+        const port = ports.get(message[1])
+        ports.delete(message[1])
+        port?.close()
+      }
+    }
+  }
+  if (!preload) return
+
+  const link = createLink(`${setup.linkName}-preload`, `${setup.linkName}-page`)
+  const electron: Record<string, unknown> = {
+    ipcRenderer,
+    contextBridge: {
+      exposeInMainWorld: (name: string, api: unknown) => void link.call(1, [name, api]),
+    },
+    webUtils: { getPathForFile: (file: File) => corvanaAskHost({ file }) || '' },
+  }
+  const require = (name: string) => {
+    if (name === 'electron') return electron
+    throw new Error(`module not found: ${name}`)
+  }
+  const module = { exports: {} }
+  try {
+    preload(require, module, module.exports, { ...setup.process, type: 'renderer', env: {}, sandboxed: true })
+  } catch (error) {
+    const { message, stack } = error as Error
+    console.error(`Unable to load preload script: ${stack ?? error}`)
+    up(['preload-error', message, stack ?? ''])
+  }
+}
+
+/** Scripts for the page's world and the preload's world, to be added in this order. */
+export function pageScripts(setup: Omit<PreloadSetup, 'up' | 'down'>, preloadSource: string | undefined) {
+  const preload =
+    preloadSource === undefined
+      ? 'undefined'
+      : `function (require, module, exports, process) {${preloadSource}\n}`
+  const full = JSON.stringify({ ...setup, up: UP, down: DOWN })
+  return {
+    page:
+      preloadSource === undefined
+        ? undefined
+        : `(${installPageWorld})(${JSON.stringify(setup.linkName)}, ${createWorldLink})`,
+    preload: `(${installPreloadWorld})(${full}, ${createWorldLink}, ${createValueCodec}, ${preload})`,
+  }
+}

@@ -1,0 +1,154 @@
+import { createReadStream, promises as fs } from 'node:fs'
+import path from 'node:path'
+import { Readable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
+import { fromBrowserAddress, isServedFile, widenPolicy } from './addresses.ts'
+import type { DevToolsSession, Fields } from './devtools-pipe.ts'
+
+export type SchemeHandler = (request: Request) => Response | Promise<Response>
+
+/**
+ * Video players ask for "everything from here", and what they get passes through memory. Outside of http they take
+ * the end of an answer for the end of the file, so only films lose their ends here.
+ */
+const LARGEST_RANGE = 64 << 20
+
+const MEDIA_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.ico': 'image/x-icon',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.pdf': 'application/pdf',
+  '.txt': 'text/plain; charset=utf-8',
+}
+
+/** A file as an answer, whole or the range asked for. */
+export async function fileResponse(file: string, range: string | null): Promise<Response> {
+  const info = await fs.stat(file).catch(() => undefined)
+  if (!info?.isFile()) return new Response('Not found', { status: 404 })
+  const headers = new Headers({
+    'content-type': MEDIA_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream',
+    'accept-ranges': 'bytes',
+  })
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (!from && !to) {
+    headers.set('content-length', `${info.size}`)
+    return new Response(info.size === 0 ? null : body(file), { headers })
+  }
+  const start = from ? Number(from) : Math.max(0, info.size - Number(to))
+  const end = from && to ? Math.min(Number(to), info.size - 1) : info.size - 1
+  if (start > end) {
+    return new Response(null, { status: 416, headers: { 'content-range': `bytes */${info.size}` } })
+  }
+  headers.set('content-range', `bytes ${start}-${end}/${info.size}`)
+  headers.set('content-length', `${end - start + 1}`)
+  return new Response(body(file, { start, end }), { status: 206, headers })
+}
+
+const body = (file: string, range?: { start: number; end: number }) =>
+  Readable.toWeb(createReadStream(file, range)) as ReadableStream<Uint8Array>
+
+/** Answers a request that the browser holds back for the host. */
+export async function answerRequest(
+  session: DevToolsSession,
+  paused: Fields,
+  handlers: Map<string, SchemeHandler>,
+): Promise<void> {
+  const { requestId, request } = paused
+  const address = fromBrowserAddress(request.url)
+  try {
+    const response = await respond(address, request, paused, handlers)
+    if (!response) {
+      session.tell('Fetch.failRequest', { requestId, errorReason: 'AddressUnreachable' })
+      return
+    }
+    const bytes = Buffer.from(await response.arrayBuffer())
+    const isPage = /^text\/html/i.test(response.headers.get('content-type') ?? '')
+    session.tell('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: response.status,
+      responseHeaders: responseHeaders(response, request),
+      body: (isPage ? widenPageText(bytes) : bytes).toString('base64'),
+    })
+  } catch (error) {
+    console.error(`Unable to answer ${address}:`, error)
+    session.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+  }
+}
+
+async function respond(
+  address: string,
+  request: Fields,
+  paused: Fields,
+  handlers: Map<string, SchemeHandler>,
+): Promise<Response | undefined> {
+  if (request.method === 'OPTIONS') return new Response(null, { status: 204 })
+  const headers = new Headers(request.headers)
+  const openRange = /^bytes=(\d+)-$/.exec(headers.get('range') ?? '')
+  if (openRange && paused.resourceType === 'Media') {
+    headers.set('range', `bytes=${openRange[1]}-${Number(openRange[1]) + LARGEST_RANGE - 1}`)
+  }
+  if (address.startsWith('file:')) {
+    const file = fileURLToPath(address.replace(/[?#].*$/s, ''))
+    return isServedFile(file)
+      ? fileResponse(file, headers.get('range'))
+      : new Response('Not found', { status: 404 })
+  }
+  const handler = handlers.get(address.slice(0, address.indexOf(':')).toLowerCase())
+  if (!handler) return undefined
+  const posted = (request.postDataEntries as { bytes?: string }[] | undefined)?.map(({ bytes }) =>
+    Buffer.from(bytes ?? '', 'base64'),
+  )
+  return handler(
+    new Request(address, {
+      method: request.method,
+      headers,
+      body:
+        posted && request.method !== 'GET' && request.method !== 'HEAD' ? Buffer.concat(posted) : undefined,
+    }),
+  )
+}
+
+function responseHeaders(response: Response, request: Fields): { name: string; value: string }[] {
+  const headers = new Headers(response.headers)
+  // The browser is given the whole, decoded body.
+  headers.delete('content-length')
+  headers.delete('content-encoding')
+  const policy = headers.get('content-security-policy')
+  if (policy) headers.set('content-security-policy', widenPolicy(policy))
+  const origin = request.headers.Origin ?? request.headers.origin
+  if (origin && !headers.has('access-control-allow-origin')) {
+    headers.set('access-control-allow-origin', origin)
+    headers.set('access-control-allow-headers', '*')
+    headers.set('access-control-allow-methods', '*')
+    headers.set('access-control-expose-headers', '*')
+  }
+  return [...headers].map(([name, value]) => ({ name, value }))
+}
+
+function widenPageText(bytes: Buffer): Buffer {
+  const text = bytes.toString('utf8')
+  const widened = text.replace(
+    /(<meta\s[^>]*http-equiv=["']?Content-Security-Policy["']?[^>]*\scontent=")([^"]*)(")/i,
+    (_, before, policy, after) => `${before}${widenPolicy(policy)}${after}`,
+  )
+  return widened === text ? bytes : Buffer.from(widened)
+}

@@ -1,0 +1,77 @@
+import { EventEmitter } from 'node:events'
+import { WORK_AREA } from './browser-window.ts'
+import { moveToTrash } from './trash.ts'
+import { platformObject } from './unavailable.ts'
+
+/*
+ * The desktop around the windows. Nobody sits in front of this host: questions are answered by the cancelling
+ * answer, and what a person's desktop would open is only told. Tests replace these functions with their own.
+ */
+
+const told = (what: string, target: string) => console.log(`Not opened on this host (${what}): ${target}`)
+
+export const dialog = platformObject('dialog', {
+  showOpenDialog: async () => ({ canceled: true, filePaths: [] as string[] }),
+  showOpenDialogSync: () => undefined,
+  showSaveDialog: async () => ({ canceled: true, filePath: '' }),
+  showSaveDialogSync: () => '',
+  showMessageBox: async (...args: [...unknown[], { cancelId?: number; buttons?: string[] }]) => ({
+    response: cancelAnswer(args.at(-1) as { cancelId?: number; buttons?: string[] }),
+    checkboxChecked: false,
+  }),
+  showMessageBoxSync: (...args: unknown[]) =>
+    cancelAnswer(args.at(-1) as { cancelId?: number; buttons?: string[] }),
+  showErrorBox: (title: string, text: string) => console.error(`${title}\n${text}`),
+})
+
+function cancelAnswer({ cancelId, buttons = [] }: { cancelId?: number; buttons?: string[] }): number {
+  if (cancelId !== undefined) return cancelId
+  return Math.max(
+    0,
+    buttons.findIndex(label => /^(cancel|no)$/i.test(label)),
+  )
+}
+
+export const shell = platformObject('shell', {
+  openExternal: async (address: string) => told('system browser', address),
+  openPath: async (file: string) => {
+    told('its own program', file)
+    return ''
+  },
+  showItemInFolder: (file: string) => told('file manager', file),
+  trashItem: moveToTrash,
+  beep: () => {},
+})
+
+class NativeTheme extends EventEmitter {
+  #source: 'system' | 'light' | 'dark' = 'system'
+  get themeSource() {
+    return this.#source
+  }
+  set themeSource(source) {
+    if (source === this.#source) return
+    this.#source = source
+    this.emit('updated')
+  }
+  get shouldUseDarkColors(): boolean {
+    return this.#source === 'dark'
+  }
+}
+export const nativeTheme = new NativeTheme()
+
+const display = {
+  id: 1,
+  bounds: WORK_AREA,
+  workArea: WORK_AREA,
+  size: { width: WORK_AREA.width, height: WORK_AREA.height },
+  workAreaSize: { width: WORK_AREA.width, height: WORK_AREA.height },
+  scaleFactor: 1,
+  rotation: 0,
+}
+export const screen = Object.assign(new EventEmitter(), {
+  getPrimaryDisplay: () => display,
+  getAllDisplays: () => [display],
+  getDisplayMatching: () => display,
+  getDisplayNearestPoint: () => display,
+  getCursorScreenPoint: () => ({ x: 0, y: 0 }),
+})

@@ -1,0 +1,105 @@
+import { EventEmitter } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import { declaredSchemes, declareSchemes } from './addresses.ts'
+import { browser } from './browser.ts'
+import { fileResponse, type SchemeHandler } from './served-request.ts'
+import { platformObject, refuseTheRest } from './unavailable.ts'
+
+/** Cookies and storage of a group of pages. Named ones live in memory: they end with the run. */
+export class Session extends EventEmitter {
+  /** The application's schemes are answered in its own session and in no other. */
+  readonly handlers: Map<string, SchemeHandler> | undefined
+  #context: Promise<string | undefined> | undefined
+
+  constructor(readonly partition: string | undefined) {
+    super()
+    this.handlers = partition === undefined ? new Map() : undefined
+  }
+
+  browserContext(): Promise<string | undefined> {
+    if (this.partition === undefined) return Promise.resolve(undefined)
+    this.#context ??= browser()
+      .then(pipe => pipe.root.send('Target.createBrowserContext', { disposeOnDetach: true }))
+      .then(({ browserContextId }) => browserContextId)
+    return this.#context
+  }
+
+  get protocol() {
+    return protocolOf(this)
+  }
+
+  async fetch(input: string | URL | Request, init?: RequestInit): Promise<Response> {
+    const request = new Request(input, init)
+    const pipe = await browser()
+    const { cookies } = await pipe.root.send('Storage.getCookies', {
+      browserContextId: await this.browserContext(),
+    })
+    const { hostname, pathname, protocol } = new URL(request.url)
+    const sent = (cookies as { name: string; value: string; domain: string; path: string; secure: boolean }[])
+      .filter(({ domain, path, secure }) => {
+        const sameHost = domain.startsWith('.') ? `.${hostname}`.endsWith(domain) : hostname === domain
+        return sameHost && pathname.startsWith(path) && (!secure || protocol === 'https:')
+      })
+      .map(({ name, value }) => `${name}=${value}`)
+    if (sent.length > 0) request.headers.set('cookie', sent.join('; '))
+    return netFetch(request)
+  }
+
+  // Nothing here asks for permissions or a proxy: the browser answers both itself.
+  setPermissionRequestHandler(): void {}
+  setPermissionCheckHandler(): void {}
+}
+refuseTheRest(Session)
+
+const defaultSession = new Session(undefined)
+const partitions = new Map<string, Session>()
+
+export function sessionFor(partition: string | undefined): Session {
+  if (!partition) return defaultSession
+  let session = partitions.get(partition)
+  if (!session) {
+    session = new Session(partition)
+    partitions.set(partition, session)
+  }
+  return session
+}
+
+export const session = platformObject('session', {
+  defaultSession,
+  fromPartition: (partition: string) => sessionFor(partition),
+})
+
+function protocolOf({ handlers, partition }: Session) {
+  const all = () => {
+    if (!handlers) throw new Error(`Schemes of the session ${partition} are not available on this host`)
+    return handlers
+  }
+  return platformObject('protocol', {
+    registerSchemesAsPrivileged: declareSchemes,
+    handle(scheme: string, handler: SchemeHandler) {
+      if (!declaredSchemes().includes(scheme)) declareSchemes([{ scheme }])
+      if (all().has(scheme)) throw new Error(`The scheme ${scheme} is handled already`)
+      all().set(scheme, handler)
+    },
+    unhandle: (scheme: string) => void all().delete(scheme),
+    isProtocolHandled: (scheme: string) => all().has(scheme),
+  })
+}
+
+export const protocol = protocolOf(defaultSession)
+
+async function netFetch(input: string | URL | Request, init?: RequestInit): Promise<Response> {
+  const request = new Request(input, init)
+  const scheme = request.url.slice(0, request.url.indexOf(':'))
+  if (scheme === 'file') {
+    return fileResponse(fileURLToPath(request.url.replace(/[?#].*$/s, '')), request.headers.get('range'))
+  }
+  const handler = defaultSession.handlers?.get(scheme)
+  return handler ? handler(request) : fetch(request)
+}
+
+export const net = platformObject('net', {
+  fetch: netFetch,
+  isOnline: () => true,
+  online: true,
+})

@@ -1,0 +1,62 @@
+import { EventEmitter } from 'node:events'
+import { refuseTheRest } from './unavailable.ts'
+import { WebContents, type WebPreferences } from './web-contents.ts'
+
+export interface Rectangle {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** A place in a window. Views lie over the window's own page, the last one uppermost. */
+export class View extends EventEmitter {
+  readonly children: View[] = []
+  readonly webContents: WebContents | undefined
+  parent: View | undefined
+  visible = true
+  borderRadius = 0
+  #bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
+
+  addChildView(view: View, index = this.children.length): void {
+    view.parent?.removeChildView(view)
+    this.children.splice(Math.min(index, this.children.length), 0, view)
+    view.parent = this
+    // The keyboard of a page belongs to the window that shows it.
+    for (let top: View | undefined = this; top; top = top.parent) top.emit('page-added', view.webContents)
+  }
+  removeChildView(view: View): void {
+    const index = this.children.indexOf(view)
+    if (index < 0) return
+    this.children.splice(index, 1)
+    view.parent = undefined
+  }
+  setBounds(bounds: Rectangle): void {
+    this.#bounds = { ...bounds }
+    this.emit('bounds-changed')
+  }
+  getBounds = (): Rectangle => ({ ...this.#bounds })
+  setVisible(visible: boolean): void {
+    this.visible = visible
+  }
+  getVisible = (): boolean => this.visible
+  setBorderRadius(radius: number): void {
+    this.borderRadius = radius
+  }
+  setBackgroundColor(): void {}
+}
+
+export class WebContentsView extends View {
+  declare readonly webContents: WebContents
+
+  constructor(options: { webPreferences?: WebPreferences; webContents?: WebContents } = {}) {
+    super()
+    this.webContents =
+      options.webContents ?? new WebContents(options.webPreferences ?? {}, { width: 800, height: 600 })
+  }
+  override setBounds(bounds: Rectangle): void {
+    super.setBounds(bounds)
+    this.webContents.resizeTo(bounds)
+  }
+}
+refuseTheRest(View)

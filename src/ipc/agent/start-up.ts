@@ -1,0 +1,52 @@
+import { readdirSync, rmdirSync } from 'node:fs'
+import path from 'node:path'
+import { fileErrorCode } from '../../main/project/file-errors.ts'
+import { projectServices } from '../../main/project/project-services.ts'
+import { scratchDirectories } from '../../main/project/scratch-directory.ts'
+import { agentReadiness } from './agents.ts'
+import { captureLoginShellEnvironment } from './login-shell.ts'
+import { agentRuntime, modelCatalogs } from './runtime.ts'
+import { type AgentServices, agentServices } from './services.ts'
+
+/** What start-up does for the agents. Nothing waits for it: the first run does, if it comes that early. */
+export function startAgentRuntime(application: AgentServices['application']): void {
+  agentServices.application = application
+  projectServices.releaseAgentSessions = request => agentRuntime.releaseSessions(request)
+  captureLoginShellEnvironment()
+    .then(() => modelCatalogs.warmUp())
+    .catch(error => console.warn('Agents could not be prepared:', error))
+  try {
+    const removed = sweepAgentScratchDirectories()
+    if (removed > 0) console.log(`Removed ${removed} empty Agent scratch directories`)
+  } catch (error) {
+    console.error('Agent scratch sweep failed', error)
+  }
+}
+
+/** On quit: a sign-in that nobody can finish any more must not stay behind. */
+export function cancelRuntimeLogins(): void {
+  for (const driverId of ['codex', 'claude-code'] as const) agentReadiness().cancelLogin(driverId)
+}
+
+/** Removes the scratch directories in which no agent has left anything, and answers their number. */
+export function sweepAgentScratchDirectories(): number {
+  let removed = 0
+  for (const name of entriesOf(scratchDirectories())) {
+    try {
+      rmdirSync(path.join(scratchDirectories(), name))
+      removed += 1
+    } catch {
+      // Not empty, or in use.
+    }
+  }
+  return removed
+}
+
+function entriesOf(directory: string): string[] {
+  try {
+    return readdirSync(directory)
+  } catch (error) {
+    if (fileErrorCode(error) === 'ENOENT') return []
+    throw error
+  }
+}

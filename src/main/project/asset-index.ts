@@ -1,0 +1,199 @@
+import { open, readFile, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { z } from 'zod'
+import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
+import { writeFileAtomically, writeJsonAtomically } from './atomic-write.ts'
+import { isNotFound } from './file-errors.ts'
+import { fileVersion } from './file-version.ts'
+import { readStoredJson } from './stored-json.ts'
+
+const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
+const assetId = z.string().regex(ASSET_ID_PATTERN)
+
+const AssetIndexEntrySchema = z.object({
+  createdAt: time,
+  mimeType: z.string().optional(),
+  refCount: z.int().min(0),
+  size: z.int().min(0),
+  unusedSince: time.optional(),
+})
+/** What is known of one stored asset. `unusedSince` is set while no source cites it. */
+export type AssetIndexEntry = z.infer<typeof AssetIndexEntrySchema>
+
+const AssetIndexFileSchema = z.object({
+  schemaVersion: z.literal(1),
+  assets: z.record(assetId, AssetIndexEntrySchema),
+  sources: z.record(z.string(), z.array(assetId)),
+})
+
+const AssetIndexLogRecordSchema = z.discriminatedUnion('type', [
+  z.object({ type: z.literal('asset-upsert'), assetId, asset: AssetIndexEntrySchema }),
+  z.object({ type: z.literal('asset-delete'), assetId }),
+  z.object({ type: z.literal('source-set'), sourceId: z.string(), refs: z.array(assetId), timestamp: time }),
+])
+export type AssetIndexLogRecord = z.infer<typeof AssetIndexLogRecordSchema>
+
+const LOG_COMPACTION_SIZE = 524_288
+
+/**
+ * One project's assets and what cites them: an index file, and a log of the changes since it was written.
+ * The content stays in memory between calls, and is read anew when somebody else has changed the files.
+ * Only the holder of the project's save lock may call it.
+ */
+export class AssetIndex {
+  readonly #indexFile: string
+  readonly #logFile: string
+  readonly #assets = new Map<string, AssetIndexEntry>()
+  readonly #sources = new Map<string, readonly string[]>()
+  /** How many sources cite an asset, also one that is not stored. */
+  readonly #citations = new Map<string, number>()
+  /** The files as they were when the content was last in step with them. */
+  #version: string | undefined
+  /** The log's good lines, when the file holds more than those. */
+  #repairedLog: string | undefined
+  /** No asset has been unused for longer than this, so that most clean-ups need not look. */
+  #oldestUnused = Number.POSITIVE_INFINITY
+
+  constructor(assetsFolder: string) {
+    this.#indexFile = path.join(assetsFolder, 'index.json')
+    this.#logFile = path.join(assetsFolder, 'index.log')
+  }
+
+  get(id: string): Readonly<AssetIndexEntry> | undefined {
+    return this.#assets.get(id)
+  }
+
+  /** The assets that a source cites. */
+  references(sourceId: string): readonly string[] {
+    return this.#sources.get(sourceId) ?? []
+  }
+
+  get sourceIds(): Iterable<string> {
+    return this.#sources.keys()
+  }
+
+  unusedSinceBefore(cutOff: Date): string[] {
+    if (this.#oldestUnused > cutOff.getTime()) return []
+    const expired: string[] = []
+    this.#oldestUnused = Number.POSITIVE_INFINITY
+    for (const [id, entry] of this.#assets) {
+      if (entry.unusedSince === undefined) continue
+      const unusedSince = Date.parse(entry.unusedSince)
+      this.#oldestUnused = Math.min(this.#oldestUnused, unusedSince)
+      if (unusedSince <= cutOff.getTime()) expired.push(id)
+    }
+    return expired
+  }
+
+  /** Brings the content in step with the files. Called once after the lock was taken. */
+  async refresh(): Promise<void> {
+    const version = await this.#versionOnDisk()
+    if (version === this.#version) return
+    this.#version = undefined
+    const file = await readStoredJson(this.#indexFile, AssetIndexFileSchema)
+    this.#assets.clear()
+    this.#sources.clear()
+    this.#citations.clear()
+    this.#oldestUnused = Number.POSITIVE_INFINITY
+    this.#repairedLog = undefined
+    for (const [sourceId, refs] of Object.entries(file?.sources ?? {}))
+      this.#setSource(sourceId, new Set(refs), '')
+    for (const [id, entry] of Object.entries(file?.assets ?? {})) this.#setEntry(id, entry)
+    await this.#replayLog()
+    this.#version = version
+  }
+
+  async append(records: readonly AssetIndexLogRecord[]): Promise<void> {
+    if (records.length === 0) return
+    // Until the write is complete, nobody knows what the log holds.
+    this.#version = undefined
+    if (this.#repairedLog !== undefined) await writeFileAtomically(this.#logFile, this.#repairedLog)
+    this.#repairedLog = undefined
+    const log = await open(this.#logFile, 'a')
+    let size: number
+    try {
+      await log.appendFile(records.map(record => `${JSON.stringify(record)}\n`).join(''))
+      // A claim must be on disk before the text that cites the asset, or a power cut leaves the asset unclaimed.
+      if (records.some(record => record.type === 'source-set' && record.refs.length > 0)) await log.sync()
+      size = (await log.stat()).size
+    } finally {
+      await log.close()
+    }
+    for (const record of records) this.#apply(record)
+    if (size >= LOG_COMPACTION_SIZE) await this.#compact()
+    this.#version = await this.#versionOnDisk()
+  }
+
+  async #compact(): Promise<void> {
+    await writeJsonAtomically(this.#indexFile, {
+      assets: Object.fromEntries(this.#assets),
+      schemaVersion: 1,
+      sources: Object.fromEntries(this.#sources),
+    })
+    // A crash before this line is harmless: the records only say again what the index holds.
+    await rm(this.#logFile)
+  }
+
+  async #replayLog(): Promise<void> {
+    let text: string
+    try {
+      text = await readFile(this.#logFile, 'utf8')
+    } catch (error) {
+      if (isNotFound(error)) return
+      throw error
+    }
+    const good: string[] = []
+    for (const line of text.split('\n')) {
+      if (line.trim() === '') continue
+      const record = parseRecord(line)
+      // A crash cuts a write off in the middle; whatever follows a bad line cannot be placed.
+      if (!record) break
+      this.#apply(record)
+      good.push(`${line}\n`)
+    }
+    const repaired = good.join('')
+    if (repaired !== text) this.#repairedLog = repaired
+  }
+
+  #apply(record: AssetIndexLogRecord): void {
+    if (record.type === 'asset-delete') this.#assets.delete(record.assetId)
+    else if (record.type === 'asset-upsert') this.#setEntry(record.assetId, record.asset)
+    else this.#setSource(record.sourceId, new Set(record.refs), record.timestamp)
+  }
+
+  /**
+   * The sources alone decide what is in use, not the count in a record. A crash during compaction leaves a log whose
+   * records the index already holds; taking their old counts would have clean-up delete assets that are still cited.
+   */
+  #setEntry(id: string, { unusedSince, ...entry }: AssetIndexEntry): void {
+    const refCount = this.#citations.get(id) ?? 0
+    const isUnused = refCount === 0 && unusedSince !== undefined
+    this.#assets.set(id, { ...entry, refCount, ...(isUnused && { unusedSince }) })
+    if (isUnused) this.#oldestUnused = Math.min(this.#oldestUnused, Date.parse(unusedSince))
+  }
+
+  #setSource(sourceId: string, refs: ReadonlySet<string>, timestamp: string): void {
+    const previous = new Set(this.references(sourceId))
+    this.#sources.set(sourceId, [...refs])
+    for (const id of previous) if (!refs.has(id)) this.#count(id, -1, timestamp)
+    for (const id of refs) if (!previous.has(id)) this.#count(id, 1, timestamp)
+  }
+
+  #count(id: string, change: 1 | -1, timestamp: string): void {
+    this.#citations.set(id, (this.#citations.get(id) ?? 0) + change)
+    const entry = this.#assets.get(id)
+    if (entry) this.#setEntry(id, { ...entry, unusedSince: timestamp })
+  }
+
+  async #versionOnDisk(): Promise<string> {
+    return (await Promise.all([this.#indexFile, this.#logFile].map(fileVersion))).join(' ')
+  }
+}
+
+function parseRecord(line: string): AssetIndexLogRecord | undefined {
+  try {
+    return AssetIndexLogRecordSchema.safeParse(JSON.parse(line)).data
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,123 @@
+import { readdir, readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { z } from 'zod'
+import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
+import {
+  projectDataDirectoryOf,
+  resolveWorkspaceEntryPath,
+  WorkspacePathBoundaryError,
+} from './workspace-paths.ts'
+
+/** Documents keep the pictures of callouts and toggles inside an encoded value, where the colon is escaped. */
+const CITATION = /asset(?::|%3[Aa])(sha256-[0-9a-f]{64})/g
+
+/** The assets that stored data cites. Text is searched as it is, anything else as its JSON. */
+export function assetReferencesIn(data: unknown): Set<string> {
+  const text = typeof data === 'string' ? data : (JSON.stringify(data) ?? '')
+  return new Set(Array.from(text.matchAll(CITATION), match => match[1] ?? ''))
+}
+
+const attachments = z
+  .array(z.object({ assetRef: z.string().optional() }))
+  .optional()
+  .catch(undefined)
+const ConversationAssetsSchema = z.object({
+  id: z.string(),
+  messages: z.array(
+    z
+      .object({
+        artifacts: attachments,
+        inputFiles: attachments,
+        inputImages: attachments,
+        inputPdfs: attachments,
+      })
+      .catch({}),
+  ),
+})
+
+/** The assets of a stored conversation's messages, or undefined when the value is no conversation of this id. */
+function conversationAssetReferences(value: unknown, id: string): Set<string> | undefined {
+  const conversation = ConversationAssetsSchema.safeParse(value).data
+  if (conversation?.id !== id) return undefined
+  const attached = conversation.messages.flatMap(message =>
+    Object.values(message).flatMap(list => list ?? []),
+  )
+  return new Set(
+    attached.flatMap(({ assetRef }) => (assetRef && ASSET_ID_PATTERN.test(assetRef) ? [assetRef] : [])),
+  )
+}
+
+/** Whether a Task's file is one of the application's own, whose text may cite assets. */
+export function hasNativeFile(tab: WorkspaceTab): tab is WorkspaceTab & { filePath: string } {
+  if (!tab.filePath) return false
+  return tab.fileType !== undefined || ['canvas', 'document', 'multi-table'].includes(tab.kind)
+}
+
+export function tabSourceId(tabId: string): string {
+  return `tab:${tabId}`
+}
+
+export function fileSourceId(workspacePath: string, filePath: string): string {
+  return `file:${path.relative(workspacePath, filePath).split(path.sep).join('/')}`
+}
+
+/** What a workspace file cites now; a missing file cites nothing. Undefined for a path outside the workspace. */
+export async function readFileReferences(
+  workspacePath: string,
+  filePath: string,
+): Promise<{ sourceId: string; refs: Set<string> } | undefined> {
+  try {
+    const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, filePath, {
+      allowMissing: true,
+    })
+    const text = await readFile(canonicalPath, 'utf8').catch(error => {
+      if (isNotFound(error)) return ''
+      throw error
+    })
+    return {
+      sourceId: fileSourceId(path.resolve(workspacePath), resolvedPath),
+      refs: assetReferencesIn(text),
+    }
+  } catch (error) {
+    if (error instanceof WorkspacePathBoundaryError) return undefined
+    throw error
+  }
+}
+
+function conversationsFolder(workspacePath: string): string {
+  return path.join(projectDataDirectoryOf(workspacePath), 'sessions', 'conversations')
+}
+
+export function conversationFile(workspacePath: string, id: string): string {
+  return path.join(conversationsFolder(workspacePath), `${id}.json`)
+}
+
+/** What the stored conversations cite, by source id. Files that hold no conversation are skipped. */
+export async function readConversationSources(workspacePath: string): Promise<Map<string, Iterable<string>>> {
+  const sources = new Map<string, Iterable<string>>()
+  const folder = conversationsFolder(workspacePath)
+  const names = await readdir(folder).catch(error => {
+    if (isNotFound(error) || fileErrorCode(error) === 'ENOTDIR') return []
+    throw error
+  })
+  for (const name of names) {
+    if (!name.endsWith('.json')) continue
+    const id = name.slice(0, -'.json'.length)
+    const refs = await readFile(path.join(folder, name), 'utf8').then(
+      text => conversationAssetReferences(parseJson(text), id),
+      () => undefined,
+    )
+    if (refs) sources.set(`conversation:${id}`, refs)
+  }
+  return sources
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // Not a conversation; the caller skips it.
+    return undefined
+  }
+}

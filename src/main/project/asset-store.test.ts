@@ -1,0 +1,207 @@
+import { appendFile, copyFile, mkdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
+
+let fixture: StoreFixture
+let projectId: string
+let root: string
+beforeEach(async () => {
+  fixture = await StoreFixture.create()
+  ;({ projectId, root } = await fixture.open())
+})
+afterEach(() => fixture.remove())
+
+const store = (text: string, mimeType?: string) =>
+  fixture.store.saveAsset(projectId, { content: Buffer.from(text), mimeType })
+const isStored = async (assetRef: string) => (await fixture.store.resolveAsset(projectId, assetRef)) !== null
+/** Any save runs the clean-up. */
+const save = () => fixture.store.saveTabData(projectId, 'canvas-other', { at: fixture.time })
+
+it('stores the same bytes once, also when they come as a file', async () => {
+  const asset = await store('picture', 'image/png')
+  expect(await readFile(asset.filePath, 'utf8')).toBe('picture')
+  await writeFile(fixture.path('picture'), 'picture')
+  const again = { filePath: fixture.path('picture'), maxBytes: 7 }
+  expect(await fixture.store.saveAssetFile(projectId, again)).toEqual({ asset, created: false, size: 7 })
+
+  await rm(asset.filePath)
+  expect(await isStored(asset.sha256)).toBe(false)
+  expect((await fixture.store.saveAssetFile(projectId, again)).created).toBe(true)
+  expect(await isStored(asset.sha256)).toBe(true)
+})
+
+it('refuses one byte too many and leaves nothing behind', async () => {
+  const objects = path.join(root, '.corvana', 'assets', 'objects')
+  const stream = [Buffer.alloc(5), Buffer.alloc(4)]
+  await expect(fixture.store.saveAssetFile(projectId, { maxBytes: 8, stream })).rejects.toThrow(
+    'Assets cannot be larger than 8 bytes.',
+  )
+  expect(await temporaryFilesIn(objects)).toEqual([])
+  expect((await fixture.store.saveAssetFile(projectId, { maxBytes: 9, stream })).size).toBe(9)
+})
+
+it('deletes an asset 15 days after its last source gave it up, and not before', async () => {
+  const { sha256, src } = await store('picture')
+  await fixture.store.saveTabData(projectId, 'canvas-1', { src })
+  // Documents hold the pictures of some blocks in an encoded value.
+  const encoded = `<!-- callout ${encodeURIComponent(src)} -->`
+  await fixture.store.saveTabData(projectId, 'document-1', encoded, { tabKind: 'document' })
+  fixture.passDays(20)
+  await fixture.store.saveTabData(projectId, 'canvas-1', {})
+  fixture.passDays(20)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+
+  await fixture.store.saveTabData(projectId, 'document-1', '', { tabKind: 'document' })
+  fixture.passDays(14.9)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+  fixture.passDays(0.2)
+  await save()
+  expect(await isStored(sha256)).toBe(false)
+})
+
+it('keeps cited assets when a crash leaves the old log beside the new index', async () => {
+  const log = path.join(root, '.corvana', 'assets', 'index.log')
+  const assets = await Promise.all(['a', 'b'].map(name => store(name)))
+  await fixture.store.saveTabData(projectId, 'canvas-1', { src: assets[0]!.src })
+  // Fill the log until it is folded into the index.
+  const line = `${JSON.stringify({ refs: [], sourceId: 'file:x', timestamp: '2026-03-01', type: 'source-set' })}\n`
+  await appendFile(log, line.repeat(530_000 / line.length))
+  await copyFile(log, fixture.path('index.log'))
+  await fixture.store.saveTabData(projectId, 'canvas-2', { src: assets[1]!.src })
+  await expect(stat(log)).rejects.toThrow('ENOENT')
+
+  await copyFile(fixture.path('index.log'), log)
+  fixture.passDays(16)
+  await save()
+  for (const { sha256 } of assets) expect(await isStored(sha256)).toBe(true)
+  fixture.restart()
+  for (const { sha256 } of assets) expect(await isStored(sha256)).toBe(true)
+})
+
+it('reads a log whose last line was cut off, and repairs it with the next change', async () => {
+  const log = path.join(root, '.corvana', 'assets', 'index.log')
+  const first = await store('first')
+  const { size } = await stat(log)
+  const second = await store('second')
+  await truncate(log, (await stat(log)).size - 20)
+  fixture.restart()
+  expect(await isStored(first.sha256)).toBe(true)
+  expect(await isStored(second.sha256)).toBe(false)
+  const third = await store('third')
+  expect((await readFile(log, 'utf8')).slice(size)).toContain(third.sha256)
+  fixture.restart()
+  for (const { sha256 } of [first, third]) expect(await isStored(sha256)).toBe(true)
+})
+
+it.each([
+  ['document', 'note.md'],
+  ['canvas', 'board.canvas'],
+  ['table', 'plan.table'],
+] as const)("keeps a %s file's pictures after its Task was closed", async (fileType, name) => {
+  const { sha256, src } = await store('picture')
+  const filePath = path.join(root, name)
+  await fixture.store.createWorkspaceFile(root, filePath, `![](${src})`)
+  const kind = fileType === 'table' ? 'multi-table' : fileType
+  const tab: WorkspaceTab = { filePath, fileType, id: `${kind}-1`, kind, title: name }
+  await fixture.store.saveWorkspace(projectId, workspaceOf([tab]))
+  await fixture.store.saveWorkspace(projectId, workspaceOf([]))
+  for (const days of [31, 16]) {
+    fixture.passDays(days)
+    await fixture.store.saveWorkspace(projectId, workspaceOf([]))
+  }
+  await fixture.store.saveWorkspace(projectId, workspaceOf([tab]))
+  expect(await isStored(sha256)).toBe(true)
+})
+
+it('lets the claims of a file follow its Task to another name', async () => {
+  const { sha256, src } = await store('picture')
+  const tab = (name: string): WorkspaceTab => ({
+    filePath: path.join(root, name),
+    fileType: 'document',
+    id: 'document-1',
+    kind: 'document',
+    title: name,
+  })
+  await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), src)
+  await fixture.store.saveWorkspace(projectId, workspaceOf([tab('a.md')]))
+  await copyFile(path.join(root, 'a.md'), path.join(root, 'b.md'))
+  await rm(path.join(root, 'a.md'))
+  await fixture.store.saveWorkspace(projectId, workspaceOf([tab('b.md')]))
+  await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), 'something else')
+  fixture.passDays(16)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+})
+
+it("keeps a Task's session asset while its data is saved, and gives it up with the Task", async () => {
+  const { sha256 } = await store('picture')
+  const preview: WorkspaceTab = {
+    id: 'preview-1',
+    kind: 'preview',
+    sessionAsset: { assetRef: sha256, fileName: 'a.png', kind: 'image', mediaType: 'image/png', size: 7 },
+    title: 'a.png',
+  }
+  await fixture.store.saveWorkspace(projectId, workspaceOf([preview]))
+  await fixture.store.saveTabData(projectId, 'preview-1', { zoom: 2 })
+  fixture.passDays(16)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+  await fixture.store.saveWorkspace(projectId, workspaceOf([]))
+  fixture.passDays(15)
+  await save()
+  expect(await isStored(sha256)).toBe(false)
+})
+
+it('counts what conversations attach, and keeps it while one cannot be read', async () => {
+  const [kept, dropped] = await Promise.all(['kept', 'dropped'].map(name => store(name)))
+  const folder = path.join(root, '.corvana', 'sessions', 'conversations')
+  await mkdir(folder, { recursive: true })
+  const conversation = (id: string, assetRef: string) =>
+    JSON.stringify({ id, messages: [{ content: 'x' }, { inputImages: [{ assetRef }, { assetRef: 'x' }] }] })
+  await writeFile(path.join(folder, 'a.json'), conversation('a', kept!.sha256))
+  await writeFile(path.join(folder, 'b.json'), conversation('another', dropped!.sha256))
+  await fixture.open()
+  await writeFile(path.join(folder, 'a.json'), '{')
+  fixture.passDays(16)
+  await fixture.open()
+  expect(await isStored(kept!.sha256)).toBe(true)
+  expect(await isStored(dropped!.sha256)).toBe(false)
+})
+
+it('sets sources back when the work that changed them fails', async () => {
+  const [before, after] = await Promise.all(['before', 'after'].map(name => store(name)))
+  await fixture.store.setWorkspaceAssetSource(root, 'conversation:a', [before!.sha256])
+  const failed = fixture.store.runWorkspaceAssetTransaction(root, async setSource => {
+    await setSource('conversation:a', [after!.sha256])
+    await setSource('conversation:a', [])
+    throw new Error('The disk is full.')
+  })
+  await expect(failed).rejects.toThrow('The disk is full.')
+  fixture.passDays(16)
+  await save()
+  expect([await isStored(before!.sha256), await isStored(after!.sha256)]).toEqual([true, false])
+  expect(await fixture.store.runWorkspaceAssetTransaction(fixture.path('home'), async () => 1)).toBeNull()
+})
+
+it('takes back the Tasks of an import that were not saved, and no others', async () => {
+  const { src, sha256 } = await store('picture')
+  const batch = { nativeTabIds: ['document-1', 'document-2'], tabIds: ['document-1', 'document-2'] }
+  for (const id of batch.tabIds) await fixture.store.saveTabData(projectId, id, src, { tabKind: 'document' })
+  await fixture.store.saveWorkspace(
+    projectId,
+    workspaceOf([{ id: 'document-1', kind: 'document', title: '' }]),
+  )
+  await expect(fixture.store.finalizeTaskSessionImport(projectId, batch, 'commit')).rejects.toThrow(
+    'The imported Tasks batch was not persisted.',
+  )
+  expect(await fixture.store.finalizeTaskSessionImport(projectId, batch, 'rollback')).toBe(true)
+  expect(await fixture.store.readTabData(projectId, 'document-1', 'document')).not.toBeNull()
+  expect(await fixture.store.readTabData(projectId, 'document-2', 'document')).toBeNull()
+  fixture.passDays(16)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+})

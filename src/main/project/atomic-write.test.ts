@@ -1,0 +1,55 @@
+import {
+  chmod,
+  lstat,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { writeFileAtomically } from './atomic-write.ts'
+
+let folder: string
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'corvana-write-'))
+})
+afterEach(() => rm(folder, { force: true, recursive: true }))
+
+it('keeps the permissions of the file that it replaces', async () => {
+  const file = path.join(folder, 'run.sh')
+  await writeFile(file, 'old')
+  await chmod(file, 0o757)
+  await writeFileAtomically(file, 'new')
+  expect((await stat(file)).mode & 0o777).toBe(0o757)
+  expect(await readFile(file, 'utf8')).toBe('new')
+})
+
+it('writes through a link to the file behind it, whether that exists or not', async () => {
+  for (const name of ['real.md', 'missing.md']) {
+    const link = path.join(folder, `link-${name}`)
+    if (name === 'real.md') await writeFile(path.join(folder, name), 'old')
+    await symlink(name, link)
+    await writeFileAtomically(link, 'new')
+    expect((await lstat(link)).isSymbolicLink()).toBe(true)
+    expect(await readFile(path.join(folder, name), 'utf8')).toBe('new')
+  }
+})
+
+it('leaves nothing behind when it fails', async () => {
+  const target = path.join(folder, 'taken')
+  await mkdir(path.join(target, 'full'), { recursive: true })
+  await expect(writeFileAtomically(target, 'new')).rejects.toThrow()
+  expect(await readdir(folder)).toEqual(['taken'])
+})
+
+it('writes a file whose name leaves no room for a suffix', async () => {
+  const file = path.join(folder, `${'文'.repeat(84)}.md`)
+  await writeFileAtomically(file, 'new')
+  expect(await readFile(file, 'utf8')).toBe('new')
+})

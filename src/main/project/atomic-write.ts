@@ -1,0 +1,89 @@
+import { randomUUID } from 'node:crypto'
+import { lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { isNotFound } from './file-errors.ts'
+
+export interface AtomicWriteOptions {
+  /** Creates the missing folders above the file. */
+  createFolder?: boolean
+  /** Permissions of a file that does not exist yet; an existing one keeps its own. */
+  mode?: number
+}
+
+/**
+ * Replaces a file's content whole or not at all: after a crash or on a full disk the old content is still there.
+ * A link stays a link, because the file that it names is replaced.
+ */
+export async function writeFileAtomically(
+  filePath: string,
+  content: string | Uint8Array,
+  options: AtomicWriteOptions = {},
+): Promise<void> {
+  if (options.createFolder) await mkdir(path.dirname(filePath), { recursive: true })
+  const { existingMode, target } = await fileToReplace(filePath)
+  const temporary = temporaryPathFor(target)
+  try {
+    const file = await open(temporary, 'wx', existingMode ?? options.mode ?? 0o666)
+    try {
+      await file.writeFile(content)
+      await Promise.all([
+        // Without the flush a power cut after the rename can leave an empty file under the real name.
+        file.sync(),
+        // The process's umask may have narrowed the mode that `open` was given.
+        existingMode !== undefined && file.chmod(existingMode),
+      ])
+    } finally {
+      await file.close()
+    }
+    await rename(temporary, target)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {
+      // The write's own failure is the one to report; the next open of the project removes the leftover.
+    })
+    throw error
+  }
+}
+
+/** Records are stored with two-space indentation and a final line feed, so that people can read and diff them. */
+export function writeJsonAtomically(
+  filePath: string,
+  value: unknown,
+  options?: AtomicWriteOptions,
+): Promise<void> {
+  return writeFileAtomically(filePath, serialiseRecord(value), options)
+}
+
+export function serialiseRecord(value: unknown): string {
+  return `${JSON.stringify(value, null, 2)}\n`
+}
+
+const UUID = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'
+const TEMPORARY_NAME = new RegExp(`(?:^\\.upload-|\\.)(\\d+)[.-]${UUID}\\.tmp$`)
+
+function temporaryPathFor(target: string): string {
+  const name = `${shortenedFileName(target)}.${process.pid}.${randomUUID()}.tmp`
+  return path.join(path.dirname(target), name)
+}
+
+/** Leaves room for a temporary file's suffix: file systems take 255 bytes, which a long name uses up alone. */
+export function shortenedFileName(filePath: string): string {
+  const name = path.basename(filePath)
+  return Buffer.byteLength(name) > 180 ? name.slice(0, 60) : name
+}
+
+/** The id of the process that writes a record or an asset upload under this temporary name, or undefined. */
+export function temporaryFileOwner(fileName: string): number | undefined {
+  const match = TEMPORARY_NAME.exec(fileName)
+  return match ? Number(match[1]) : undefined
+}
+
+/** The file itself, or the one that a link names, with its permissions when it exists. */
+async function fileToReplace(filePath: string): Promise<{ target: string; existingMode?: number }> {
+  const entry = await lstat(filePath).catch(error => {
+    if (isNotFound(error)) return undefined
+    throw error
+  })
+  if (!entry) return { target: filePath }
+  if (!entry.isSymbolicLink()) return { existingMode: entry.mode & 0o7777, target: filePath }
+  return fileToReplace(path.resolve(await realpath(path.dirname(filePath)), await readlink(filePath)))
+}

@@ -1,0 +1,68 @@
+import { appendFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { isNotFound } from './file-errors.ts'
+import { PROJECT_DATA_DIRECTORY } from './workspace-paths.ts'
+
+/** Keeps the user's conversations and drafts out of commits, without touching a file that the repository shares. */
+export async function excludeDataDirectoryFromGit(workspacePath: string): Promise<void> {
+  const realWorkspace = await realpath(workspacePath)
+  const repository = await findRepository(realWorkspace)
+  if (!repository) return
+  const entry = excludePattern(path.relative(repository.workingTree, realWorkspace))
+  const excludeFile = path.join(repository.gitDirectory, 'info', 'exclude')
+  try {
+    const text = await readFile(excludeFile, 'utf8').catch(error => {
+      if (isNotFound(error)) return ''
+      throw error
+    })
+    if (text.split('\n').some(line => line.trimEnd() === entry)) return
+    await mkdir(path.dirname(excludeFile), { recursive: true })
+    await appendFile(excludeFile, `${text === '' || text.endsWith('\n') ? '' : '\n'}${entry}\n`)
+  } catch (error) {
+    console.warn(`[corvana] Could not add ${entry} to ${excludeFile}: ${error}`)
+  }
+}
+
+/** Unescaped, a folder named "app[1]" would be read as a pattern that matches "app1" and not itself. */
+function excludePattern(relativeWorkspace: string): string {
+  const folders = relativeWorkspace.split(path.sep).filter(Boolean)
+  const escaped = folders.map(folder => folder.replace(/[\\*?[]/g, '\\$&').replace(/[\r\n]/g, '?'))
+  return `/${[...escaped, PROJECT_DATA_DIRECTORY].join('/')}/`
+}
+
+async function findRepository(
+  folder: string,
+): Promise<{ workingTree: string; gitDirectory: string } | undefined> {
+  for (let current = folder; ; current = path.dirname(current)) {
+    const gitDirectory = await gitDirectoryAt(current)
+    if (gitDirectory) return { workingTree: current, gitDirectory: await commonDirectory(gitDirectory) }
+    if (path.dirname(current) === current) return undefined
+  }
+}
+
+async function gitDirectoryAt(folder: string): Promise<string | undefined> {
+  const dotGit = path.join(folder, '.git')
+  if (await isDirectory(dotGit)) return dotGit
+  const pointer = /^gitdir: (.+)$/m.exec(await readPointer(dotGit))?.[1]
+  if (!pointer) return undefined
+  const target = path.resolve(folder, pointer.trim())
+  return (await isDirectory(target)) ? target : undefined
+}
+
+/** Linked worktrees share one exclude file, in the main repository. */
+async function commonDirectory(gitDirectory: string): Promise<string> {
+  const pointer = (await readPointer(path.join(gitDirectory, 'commondir'))).trim()
+  return pointer ? path.resolve(gitDirectory, pointer) : gitDirectory
+}
+
+async function isDirectory(target: string): Promise<boolean> {
+  return stat(target).then(
+    entry => entry.isDirectory(),
+    () => false,
+  )
+}
+
+/** A pointer that is missing or cannot be read names no repository. */
+function readPointer(filePath: string): Promise<string> {
+  return readFile(filePath, 'utf8').catch(() => '')
+}

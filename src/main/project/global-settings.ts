@@ -1,0 +1,45 @@
+import { writeJsonAtomically } from './atomic-write.ts'
+import { type GlobalRoot, GlobalSettingsFileSchema, globalRoot } from './global-root.ts'
+import { KeyedQueue } from './keyed-queue.ts'
+import { readStoredJson } from './stored-json.ts'
+
+/** Settings by their top-level key. Each reader checks the value that it takes. */
+export type GlobalSettings = Record<string, unknown>
+
+const writes = new KeyedQueue()
+
+/** The settings as stored; none when the file is missing or damaged, so that the application still starts. */
+export async function readGlobalSettings(root: GlobalRoot = globalRoot()): Promise<GlobalSettings> {
+  try {
+    await root.ready()
+    return (await readStoredJson(root.settingsFile, GlobalSettingsFileSchema))?.settings ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** Replaces the given top-level keys. A damaged file fails the update: writing would drop every other setting. */
+export function updateGlobalSettings(
+  settings: GlobalSettings,
+  root: GlobalRoot = globalRoot(),
+): Promise<void> {
+  return writes.run(root.path, async () => {
+    await root.ready()
+    const stored = await readStoredJson(root.settingsFile, GlobalSettingsFileSchema)
+    await writeJsonAtomically(
+      root.settingsFile,
+      { schemaVersion: 1, settings: { ...stored?.settings, ...settings } },
+      { createFolder: true },
+    )
+  })
+}
+
+/** Opening a project leaves a settings file behind, which marks the install as used. */
+export function createMissingGlobalSettings(root: GlobalRoot = globalRoot()): Promise<void> {
+  return writes.run(root.path, async () => {
+    await root.ready()
+    const stored = await readStoredJson(root.settingsFile, GlobalSettingsFileSchema).catch(() => 'damaged')
+    if (stored !== undefined) return
+    await writeJsonAtomically(root.settingsFile, { schemaVersion: 1, settings: {} }, { createFolder: true })
+  })
+}

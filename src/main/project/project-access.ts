@@ -1,0 +1,204 @@
+import path from 'node:path'
+import { isPermissionDenied } from './file-errors.ts'
+import type { GlobalRoot } from './global-root.ts'
+import { KeyedQueue } from './keyed-queue.ts'
+import { currentDataDirectoryOf, migrateLegacyDataDirectory } from './legacy-project-data.ts'
+import { assertProjectLayout, readManifest, requireManifest } from './project-directory.ts'
+import { notRegistered, ProjectIdentityError } from './project-errors.ts'
+import type { ProjectManifest, ProjectRegistryEntry } from './project-records.ts'
+import { canonicalPathOf, ProjectRegistry, withEntryFirst } from './project-registry.ts'
+import { projectDataDirectoryOf } from './workspace-paths.ts'
+
+export type ProjectAvailability = 'available' | 'permission-denied' | 'unavailable'
+
+export interface ProjectStoreOptions {
+  now?: () => Date
+}
+
+/** How a project is found, told from its copies, and locked. Every operation of the store starts here. */
+export class ProjectAccess {
+  protected readonly root: GlobalRoot
+  protected readonly registry: ProjectRegistry
+  protected readonly now: () => Date
+  /** One writer a project. */
+  protected readonly saveLocks = new KeyedQueue()
+
+  constructor(root: GlobalRoot, options: ProjectStoreOptions = {}) {
+    this.root = root
+    this.registry = new ProjectRegistry(root)
+    this.now = options.now ?? (() => new Date())
+  }
+
+  async findProject(projectId: string, checkIdentity = true): Promise<ProjectRegistryEntry | undefined> {
+    const entry = (await this.registry.read()).find(project => project.projectId === projectId)
+    if (entry && checkIdentity) await this.assertProjectIdentity(entry)
+    return entry
+  }
+
+  async findProjectByWorkspacePath(
+    folder: string,
+    checkIdentity = true,
+  ): Promise<ProjectRegistryEntry | undefined> {
+    const entry = await entryAtFolder(await this.registry.read(), folder)
+    if (entry && checkIdentity) await this.assertProjectIdentity(entry)
+    return entry
+  }
+
+  async getProjectWorkspacePath(projectId: string): Promise<string | null> {
+    return (await this.findProject(projectId))?.workspacePath ?? null
+  }
+
+  async isProjectAtWorkspace(projectId: string, folder: string): Promise<boolean> {
+    const entry = await this.findProject(projectId)
+    if (!entry) return false
+    return (await canonicalPathOf(entry.workspacePath)) === (await canonicalPathOf(folder))
+  }
+
+  /** Refuses a registration whose folder now holds another project, or none. */
+  async assertProjectIdentity(entry: ProjectRegistryEntry): Promise<void> {
+    const dataDirectory = await currentDataDirectoryOf(entry.workspacePath)
+    await assertProjectLayout(entry.workspacePath, dataDirectory)
+    const manifest = await readManifest(dataDirectory)
+    if (manifest?.projectId !== entry.projectId) throw staleRegistration(entry.workspacePath)
+  }
+
+  /** Refuses a folder whose project is registered elsewhere and still lies there, or that is registered as another. */
+  async assertProjectRegistration(projectId: string, folder: string): Promise<void> {
+    await assertRegistration(await this.registry.read(), projectId, folder)
+  }
+
+  /** Newest first. */
+  async listProjects(): Promise<ProjectRegistryEntry[]> {
+    const projects = await this.registry.read()
+    return projects.toSorted((a, b) =>
+      a.lastOpenedAt === b.lastOpenedAt ? 0 : a.lastOpenedAt > b.lastOpenedAt ? -1 : 1,
+    )
+  }
+
+  /** Forgets the registration only: the folder and its data stay. */
+  removeProject(projectId: string): Promise<void> {
+    return this.registry.change(projects => projects.filter(project => project.projectId !== projectId))
+  }
+
+  async getProjectAvailability(entry: ProjectRegistryEntry): Promise<ProjectAvailability> {
+    try {
+      await this.assertProjectIdentity(entry)
+      return 'available'
+    } catch (error) {
+      return isPermissionDenied(error) ? 'permission-denied' : 'unavailable'
+    }
+  }
+
+  /** Registers a project, or renews its entry. Its own manifest knows its names best. */
+  async upsertProject(fields: ProjectRegistryEntry): Promise<void> {
+    await this.registry.change(async projects => {
+      const { projectId, workspacePath } = fields
+      await assertRegistration(projects, projectId, workspacePath)
+      await assertProjectLayout(workspacePath)
+      const manifest = await readManifest(projectDataDirectoryOf(workspacePath))
+      const existing = projects.find(project => project.projectId === projectId)
+      const customName = manifest?.customName ?? fields.customName
+      return withEntryFirst(projects, {
+        ...existing,
+        ...fields,
+        ...(customName !== undefined && { customName }),
+        title: manifest?.customName ?? manifest?.name ?? fields.title,
+        updatedAt: manifest?.updatedAt ?? fields.updatedAt,
+      })
+    })
+  }
+
+  /** Merges fields into an entry and moves it to the head; an unknown project stays unknown. */
+  updateProject(projectId: string, fields: Partial<Omit<ProjectRegistryEntry, 'projectId'>>): Promise<void> {
+    return this.registry.change(projects => {
+      const entry = projects.find(project => project.projectId === projectId)
+      return entry && withEntryFirst(projects, { ...entry, ...fields })
+    })
+  }
+
+  updateProjectPreview({
+    projectId,
+    ...preview
+  }: {
+    projectId: string
+    previewUpdatedAt: string
+    previewUrl?: string
+    updatedAt: string
+  }): Promise<void> {
+    return this.updateProject(projectId, preview)
+  }
+
+  protected async requireProject(projectId: string): Promise<ProjectRegistryEntry> {
+    const entry = await this.findProject(projectId, false)
+    if (!entry) throw notRegistered(projectId)
+    return entry
+  }
+
+  /** What every save does before it touches the project. Runs inside the save lock. */
+  protected async prepareSave(
+    projectId: string,
+  ): Promise<{ workspacePath: string; manifest: ProjectManifest }> {
+    const { workspacePath } = await this.requireProject(projectId)
+    await migrateLegacyDataDirectory(workspacePath)
+    await assertProjectLayout(workspacePath)
+    const manifest = await requireManifest(workspacePath, projectId)
+    if (manifest.projectId !== projectId) throw staleRegistration(workspacePath)
+    return { workspacePath, manifest }
+  }
+}
+
+function staleRegistration(workspacePath: string): ProjectIdentityError {
+  return new ProjectIdentityError(
+    `Project identity conflict at "${workspacePath}". Refusing access through the stale registration. Reopen the original project.`,
+  )
+}
+
+/** The registered project whose folder this is, under whatever path. */
+export async function entryAtFolder(
+  projects: readonly ProjectRegistryEntry[],
+  folder: string,
+): Promise<ProjectRegistryEntry | undefined> {
+  const resolved = path.resolve(folder)
+  // Nearly every caller has the path as registered, which saves resolving each project's folder.
+  const exact = projects.find(project => project.workspacePath === resolved)
+  if (exact) return exact
+  const canonical = await canonicalPathOf(resolved)
+  const paths = await Promise.all(projects.map(project => reachablePathOf(project)))
+  return projects.find((_, index) => paths[index] === canonical)
+}
+
+/** A folder that may not be looked at cannot be the one that the caller has open. */
+function reachablePathOf(project: ProjectRegistryEntry): Promise<string> {
+  return canonicalPathOf(project.workspacePath).catch(() => project.workspacePath)
+}
+
+export async function assertRegistration(
+  projects: readonly ProjectRegistryEntry[],
+  projectId: string,
+  folder: string,
+): Promise<void> {
+  const canonical = await canonicalPathOf(folder)
+  const paths = await Promise.all(projects.map(project => reachablePathOf(project)))
+  for (const [index, project] of projects.entries()) {
+    if (paths[index] === canonical) {
+      if (project.projectId !== projectId)
+        throw new ProjectIdentityError(
+          `Project identity conflict at "${folder}". The registered project differs from its metadata.`,
+        )
+    } else if (project.projectId === projectId && (await holdsProject(project.workspacePath, projectId))) {
+      throw new ProjectIdentityError(
+        `Project identity conflict: "${folder}" is a copy of an existing project at "${project.workspacePath}". Open the original project or move it instead.`,
+      )
+    }
+  }
+}
+
+/** A moved project leaves nothing behind, or a folder that has since become something else. */
+async function holdsProject(workspacePath: string, projectId: string): Promise<boolean> {
+  try {
+    return (await readManifest(await currentDataDirectoryOf(workspacePath)))?.projectId === projectId
+  } catch (error) {
+    // A folder that may not be looked at is taken for the original: two folders would share one identity otherwise.
+    return isPermissionDenied(error)
+  }
+}

@@ -1,0 +1,160 @@
+import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { serialiseRecord, temporaryFileOwner, writeFileAtomically } from './atomic-write.ts'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
+import { readStoredJson } from './stored-json.ts'
+import { UserError } from './user-error.ts'
+import {
+  isPathInside,
+  PROJECT_DATA_DIRECTORY,
+  projectDataDirectoryOf,
+  resolveDataDirectoryPath,
+  resolveProjectDataPath,
+  WorkspacePathBoundaryError,
+} from './workspace-paths.ts'
+
+const STATE_ELSEWHERE = 'Corvana project state points outside the project workspace.'
+
+/** Where the store's own records lie; none of them may lead out of the data directory. */
+const LAYOUT = [
+  'project.json',
+  'workspace.json',
+  'tabs',
+  'sessions',
+  'sessions/index.json',
+  'sessions/conversations',
+  'agent-sessions.json',
+  'conversations',
+  'assets',
+  'assets/objects',
+  'assets/index.json',
+  'assets/index.log',
+]
+
+/** Refuses a data directory whose records are links to somewhere else. */
+export async function assertProjectLayout(
+  workspacePath: string,
+  dataDirectory: string = projectDataDirectoryOf(workspacePath),
+): Promise<void> {
+  const directory = await entryOf(dataDirectory)
+  if (!directory) {
+    // A workspace that is gone must show as missing, not as a project without data.
+    await realpath(workspacePath)
+    return
+  }
+  if (!directory.isDirectory()) throw new WorkspacePathBoundaryError(STATE_ELSEWHERE)
+  await Promise.all(
+    LAYOUT.map(async name => {
+      const target = path.join(dataDirectory, name)
+      // Only a link can lead out, so the full check is kept for links: this runs before every save.
+      if (!(await entryOf(target))?.isSymbolicLink()) return
+      await resolveDataDirectoryPath(dataDirectory, target, {
+        allowMissing: true,
+        boundaryErrorMessage: STATE_ELSEWHERE,
+      })
+    }),
+  )
+}
+
+/** The entry itself, never what a link names; undefined when there is none. */
+export async function entryOf(target: string) {
+  try {
+    return await lstat(target)
+  } catch (error) {
+    if (isNotFound(error) || fileErrorCode(error) === 'ENOTDIR') return undefined
+    throw error
+  }
+}
+
+/** The checked path of a file or folder in the project's data directory. It may be missing. */
+export async function projectDataFile(workspacePath: string, ...segments: string[]): Promise<string> {
+  const target = path.join(projectDataDirectoryOf(workspacePath), ...segments)
+  return (await resolveProjectDataPath(workspacePath, target, { allowMissing: true })).canonicalPath
+}
+
+/** Writes a file below the workspace folder, creating the missing folders in between. */
+export async function writeProjectFile(
+  workspacePath: string,
+  filePath: string,
+  content: string | Uint8Array,
+): Promise<void> {
+  await createProjectFolder(workspacePath, path.dirname(filePath))
+  await writeFileAtomically(filePath, content)
+}
+
+export function writeProjectRecord(workspacePath: string, filePath: string, record: unknown): Promise<void> {
+  return writeProjectFile(workspacePath, filePath, serialiseRecord(record))
+}
+
+/** Creates a folder level by level, so that a link on the way never has folders made behind it. */
+export async function createProjectFolder(workspacePath: string, folder: string): Promise<void> {
+  const target = path.resolve(folder)
+  const [realRoot, realTarget] = await Promise.all([
+    realpath(workspacePath),
+    realpath(target).catch(error => {
+      if (isNotFound(error)) return undefined
+      throw error
+    }),
+  ])
+  const assertInside = (realFolder: string) => {
+    if (!isPathInside(realRoot, realFolder))
+      throw new UserError('The atomic write is outside its project root.')
+  }
+  if (realTarget !== undefined) return assertInside(realTarget)
+  // Without this, a missing folder elsewhere would have its parents asked for one by one up to the root.
+  if (!isPathInside(path.resolve(workspacePath), target)) assertInside(target)
+  await createProjectFolder(workspacePath, path.dirname(target))
+  await mkdir(target).catch(error => {
+    if (fileErrorCode(error) !== 'EEXIST') throw error
+  })
+  assertInside(await realpath(target))
+}
+
+export function readManifest(dataDirectory: string): Promise<ProjectManifest | undefined> {
+  return readStoredJson(path.join(dataDirectory, 'project.json'), ProjectManifestSchema)
+}
+
+export function writeManifest(workspacePath: string, manifest: ProjectManifest): Promise<void> {
+  return writeProjectRecord(
+    workspacePath,
+    path.join(projectDataDirectoryOf(workspacePath), 'project.json'),
+    manifest,
+  )
+}
+
+/** The manifest that a save builds on. */
+export async function requireManifest(workspacePath: string, projectId: string): Promise<ProjectManifest> {
+  const manifest = await readManifest(projectDataDirectoryOf(workspacePath))
+  if (!manifest)
+    throw new UserError(`Project ${projectId} is missing ${PROJECT_DATA_DIRECTORY}/project.json.`)
+  return manifest
+}
+
+const MIGRATION_LEFTOVER = /^\..+\.migration-[0-9a-f-]{36}\.tmp$/
+
+/**
+ * Removes the temporary files that a killed run left behind. This run may be writing one of its own right now; a
+ * file with this process's id is only a leftover when it is older than the process, whose id was then used before.
+ */
+export async function removeLeftoverTemporaryFiles(dataDirectory: string): Promise<void> {
+  for (const entry of await readdir(dataDirectory, { withFileTypes: true })) {
+    const target = path.join(dataDirectory, entry.name)
+    if (entry.isDirectory()) {
+      // Asset objects are written beside their folders, not inside them: there may be thousands.
+      const isObjectFolder = path.basename(dataDirectory) === 'objects' && /^[0-9a-f]{2}$/.test(entry.name)
+      if (!isObjectFolder) await removeLeftoverTemporaryFiles(target)
+      continue
+    }
+    const owner = temporaryFileOwner(entry.name)
+    const isLeftover =
+      MIGRATION_LEFTOVER.test(entry.name) ||
+      (owner !== undefined && (owner !== process.pid || (await isOlderThanThisProcess(target))))
+    if (isLeftover) await rm(target, { force: true })
+  }
+}
+
+async function isOlderThanThisProcess(filePath: string): Promise<boolean> {
+  const entry = await entryOf(filePath)
+  return entry !== undefined && entry.mtimeMs < performance.timeOrigin
+}

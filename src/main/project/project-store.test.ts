@@ -1,0 +1,283 @@
+import { execFileSync } from 'node:child_process'
+import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { ClosedDraft, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
+
+let fixture: StoreFixture
+beforeEach(async () => {
+  fixture = await StoreFixture.create()
+})
+afterEach(() => fixture.remove())
+
+const readJson = async (...segments: string[]) =>
+  JSON.parse(await readFile(fixture.path(...segments), 'utf8'))
+
+describe('identity', () => {
+  it('gives a folder that is opened twice at once a single identity', async () => {
+    const opened = await Promise.all([fixture.open(), fixture.open()])
+    expect(opened[0].projectId).toBe(opened[1].projectId)
+    expect(await fixture.store.listProjects()).toHaveLength(1)
+  })
+
+  it('refuses a copy while the original is there, and opens it afterwards', async () => {
+    const { projectId, root } = await fixture.open()
+    const copy = fixture.path('copy')
+    await cp(root, copy, { recursive: true })
+    await expect(fixture.store.openProject(copy)).rejects.toMatchObject({
+      code: 'CONFLICT',
+      message: `Project identity conflict: "${copy}" is a copy of an existing project at "${root}". Open the original project or move it instead.`,
+    })
+    await rename(root, fixture.path('away'))
+    // Something else may have taken the old place.
+    await mkdir(root)
+    const { manifest } = await fixture.store.openProject(copy)
+    expect(manifest.projectId).toBe(projectId)
+    expect(await fixture.store.getProjectWorkspacePath(projectId)).toBe(copy)
+  })
+
+  it("keeps a moved project's id and lets its Tasks' files follow", async () => {
+    const { projectId, root } = await fixture.open()
+    const tab = (id: string, filePath: string): WorkspaceTab => ({ filePath, id, kind: 'preview', title: id })
+    await fixture.store.saveWorkspace(
+      projectId,
+      workspaceOf([tab('a', path.join(root, 'notes', 'a.txt')), tab('b', '/elsewhere/b.txt')]),
+    )
+    const moved = fixture.path('moved')
+    await rename(root, moved)
+    const { manifest, workspace } = await fixture.store.openProject(moved)
+    expect(manifest.projectId).toBe(projectId)
+    expect(workspace.tabs?.map(({ filePath }) => filePath)).toEqual([
+      path.join(moved, 'notes', 'a.txt'),
+      '/elsewhere/b.txt',
+    ])
+  })
+
+  it('creates nothing in place of a registered folder that is gone', async () => {
+    const { root } = await fixture.open()
+    await rm(root, { recursive: true })
+    await expect(fixture.store.openProject(root)).rejects.toThrow(
+      'This workspace folder is no longer available.',
+    )
+    expect(await readdir(fixture.folder)).not.toContain('work')
+  })
+
+  it('refuses a registered folder without its data, a linked data directory and a strange one', async () => {
+    const { projectId, root } = await fixture.open()
+    const data = path.join(root, '.corvana')
+    await rename(data, fixture.path('data'))
+    await expect(fixture.store.openProject(root)).rejects.toThrow('its .corvana metadata is missing')
+
+    await symlink(fixture.path('data'), data)
+    const before = await readFile(fixture.path('data', 'workspace.json'), 'utf8')
+    await expect(fixture.store.openProject(root)).rejects.toThrow(
+      `"${data}" is a symbolic link; refusing to write through it.`,
+    )
+    await expect(fixture.store.saveWorkspace(projectId, workspaceOf([]))).rejects.toThrow(
+      'Corvana project state points outside the project workspace.',
+    )
+    expect(await readFile(fixture.path('data', 'workspace.json'), 'utf8')).toBe(before)
+
+    await mkdir(fixture.path('strange', '.corvana'), { recursive: true })
+    await writeFile(fixture.path('strange', '.corvana', 'mine.txt'), '')
+    await expect(fixture.store.openProject(fixture.path('strange'))).rejects.toThrow(
+      'that is not a Corvana project',
+    )
+  })
+
+  it('opens a project whose very first open was killed', async () => {
+    const data = fixture.path('work', '.corvana')
+    await mkdir(data, { recursive: true })
+    await writeFile(path.join(data, `project.json.1.${crypto.randomUUID()}.tmp`), '{')
+    await fixture.open()
+    expect(await temporaryFilesIn(data)).toEqual([])
+  })
+})
+
+describe("Tasks' data", () => {
+  it('lets only one of two saves against the same revision through', async () => {
+    const { projectId } = await fixture.open()
+    for (const count of [1, 2, 3]) await fixture.store.saveTabData(projectId, 'canvas-1', { count })
+    const saves = await Promise.allSettled(
+      ['a', 'b'].map(name =>
+        fixture.store.saveTabData(projectId, 'canvas-1', { name }, { expectedRevision: 3 }),
+      ),
+    )
+    expect(saves).toEqual([
+      { status: 'fulfilled', value: { revision: 4 } },
+      {
+        reason: expect.objectContaining({
+          code: 'PROJECT_CONFLICT',
+          message: `Tab canvas-1 in project ${projectId} changed on disk (expected revision 3, actual revision 4).`,
+        }),
+        status: 'rejected',
+      },
+    ])
+    expect(await fixture.store.readTabData(projectId, 'canvas-1')).toEqual({
+      data: { name: 'a' },
+      revision: 4,
+    })
+  })
+
+  it('writes nothing for unchanged data, and documents only as text', async () => {
+    const { projectId } = await fixture.open()
+    await fixture.store.saveTabData(projectId, 'canvas-1', { a: 1 })
+    const manifest = await readFile(fixture.path('work', '.corvana', 'project.json'), 'utf8')
+    expect(await fixture.store.saveTabData(projectId, 'canvas-1', { a: 1 })).toEqual({ revision: 1 })
+    expect(await readFile(fixture.path('work', '.corvana', 'project.json'), 'utf8')).toBe(manifest)
+
+    await expect(
+      fixture.store.saveTabData(projectId, 'document-1', { a: 1 }, { tabKind: 'document' }),
+    ).rejects.toThrow('Document tab data must be Markdown text.')
+    await expect(fixture.store.saveTabData(projectId, '../x', {})).rejects.toThrow(
+      'Invalid workspace tab id: ../x.',
+    )
+  })
+
+  it('goes when the Task can no longer be reopened, and not before', async () => {
+    const { projectId, root } = await fixture.open()
+    const files = async () => (await readdir(path.join(root, '.corvana', 'tabs'))).sort()
+    const note: WorkspaceTab = { id: 'document-1', kind: 'document', title: 'a_b' }
+    const board: WorkspaceTab = { id: 'canvas-1', kind: 'canvas', title: 'Board' }
+    await fixture.store.saveWorkspace(projectId, workspaceOf([note, board]))
+    expect(await fixture.store.readTabData(projectId, 'document-1', 'document')).toEqual({
+      data: '# a\\_b\n',
+      revision: 0,
+    })
+
+    const draft: ClosedDraft = {
+      closedAt: fixture.time.toISOString(),
+      expiresAt: new Date(fixture.time.getTime() + 1000).toISOString(),
+      tab: note,
+    }
+    await fixture.store.saveWorkspace(projectId, workspaceOf([], { closedDrafts: [draft] }))
+    expect(await files()).toEqual(['document-1.md'])
+
+    fixture.time = new Date(draft.expiresAt)
+    await fixture.store.saveWorkspace(projectId, workspaceOf([], { closedDrafts: [draft] }))
+    expect(await files()).toEqual([])
+    expect(await fixture.store.readWorkspace(projectId)).not.toHaveProperty('closedDrafts')
+  })
+})
+
+describe('the workspace record', () => {
+  const terminal = (id: string, session: string): WorkspaceTab => ({
+    id,
+    kind: 'terminal',
+    terminalLayout: {
+      activePaneId: 'p',
+      root: { id: 'p', type: 'terminal', tabs: [session], activeTabId: session },
+      version: 1,
+    },
+    title: id,
+  })
+
+  it.each([
+    ['a shared terminal session', [terminal('terminal-1', 's'), terminal('terminal-2', 's')]],
+    ['a Task id that names no file', [{ id: 'a/b', kind: 'canvas', title: '' } satisfies WorkspaceTab]],
+  ])('refuses %s, which it could not open again', async (_, tabs) => {
+    const { projectId } = await fixture.open()
+    const good = workspaceOf([terminal('terminal-1', 's')])
+    await fixture.store.saveWorkspace(projectId, good)
+    await expect(fixture.store.saveWorkspace(projectId, workspaceOf(tabs))).rejects.toThrow(/^Invalid /)
+    const { workspace } = await fixture.store.openProject(fixture.path('work'))
+    expect(workspace.tabs).toEqual(good.tabs)
+  })
+
+  it('gives a group the project that its Tasks share', async () => {
+    const { projectId, root } = await fixture.open()
+    const tabs: WorkspaceTab[] = [{ id: 'a', kind: 'agent', projectId, title: 'a' }]
+    await fixture.store.saveWorkspace(
+      projectId,
+      workspaceOf(tabs, { groups: [{ id: 'g', projectId: 'old', tabIds: ['a', 'gone'], title: 'g' }] }),
+    )
+    expect((await fixture.store.readWorkspace(projectId))?.groups?.[0]?.projectId).toBe(projectId)
+    expect(await readJson(path.relative(fixture.folder, root), '.corvana', 'workspace.json')).toMatchObject({
+      groups: [{ projectId }],
+      workspaceRootPath: root,
+    })
+  })
+})
+
+it('renames a project for good', async () => {
+  const { projectId } = await fixture.open()
+  await fixture.open('other')
+  await fixture.store.renameProject({ projectId, title: ' Plans ' })
+  await fixture.open()
+  expect((await fixture.store.listProjects()).find(project => project.projectId === projectId)).toMatchObject(
+    { customName: 'Plans', title: 'Plans' },
+  )
+})
+
+it("writes the user's files, and replaces none that it is to create", async () => {
+  const { root } = await fixture.open()
+  const file = path.join(root, 'notes', 'a.md')
+  await fixture.store.createWorkspaceFile(root, file, 'first')
+  await expect(fixture.store.createWorkspaceFile(root, file, 'second')).rejects.toThrow(
+    'A file named "a.md" already exists.',
+  )
+  expect(await readFile(file, 'utf8')).toBe('first')
+  await fixture.store.saveWorkspaceFile(root, file, 'third')
+  expect(await readFile(file, 'utf8')).toBe('third')
+  await expect(
+    fixture.store.saveWorkspaceFile(root, path.join(root, '.corvana', 'x.md'), ''),
+  ).rejects.toThrow('The .corvana directory is reserved for Corvana project data.')
+  expect(await temporaryFilesIn(root)).toEqual([])
+})
+
+it('takes over the data of early versions', async () => {
+  const { projectId, root } = await fixture.open()
+  const data = path.join(root, '.corvana')
+  await writeFile(
+    path.join(data, 'tabs', 'canvas.json'),
+    JSON.stringify({ revision: 7, savedAt: '', schemaVersion: 1, snapshot: { old: true }, tabId: 'canvas' }),
+  )
+  await mkdir(path.join(data, 'conversations'))
+  await writeFile(path.join(data, 'conversations', 'c.json'), '{}')
+  await rename(data, path.join(root, 'corvana'))
+  await mkdir(fixture.path('home', 'corvana'))
+  await rename(
+    fixture.path('user-data', 'project-store', 'projects.json'),
+    fixture.path('home', 'corvana', 'projects.json'),
+  )
+  fixture.restart()
+
+  expect((await fixture.open()).projectId).toBe(projectId)
+  expect(await readdir(path.join(data, 'sessions', 'conversations'))).toEqual(['c.json'])
+  const canvas = (id: string): WorkspaceTab => ({ id, kind: 'canvas', title: '' })
+  await fixture.store.saveWorkspace(projectId, workspaceOf([canvas('canvas-1')]))
+  await fixture.store.saveWorkspace(projectId, workspaceOf([canvas('canvas-1'), canvas('canvas-2')]))
+  expect(await fixture.store.readTabData(projectId, 'canvas-1')).toEqual({ data: { old: true }, revision: 7 })
+  expect(await fixture.store.readTabData(projectId, 'canvas-2')).toEqual({ data: {}, revision: 0 })
+})
+
+it("keeps the data directory out of the repository's commits, whatever the folders are named", async () => {
+  const repository = fixture.path('repository')
+  const git = (folder: string, ...words: string[]) =>
+    execFileSync('git', ['-C', folder, ...words], {
+      encoding: 'utf8',
+      env: { GIT_CONFIG_NOSYSTEM: '1', HOME: fixture.folder, PATH: process.env.PATH },
+    })
+  await mkdir(repository)
+  git(repository, 'init', '--quiet')
+  git(
+    repository,
+    '-c',
+    'user.name=a',
+    '-c',
+    'user.email=a@b',
+    'commit',
+    '--allow-empty',
+    '--quiet',
+    '-m',
+    'a',
+  )
+  git(repository, 'worktree', 'add', '--quiet', fixture.path('linked'))
+  for (const folder of ['repository/app[1]', 'repository', 'linked']) await fixture.open(folder)
+  await fixture.open('repository')
+  for (const folder of [repository, fixture.path('linked')])
+    expect(git(folder, 'status', '--porcelain', '--untracked-files=all')).toBe('')
+  const exclude = await readFile(path.join(repository, '.git', 'info', 'exclude'), 'utf8')
+  expect(exclude.match(/^\/\.corvana\/$/gm)).toHaveLength(1)
+})

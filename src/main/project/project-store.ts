@@ -1,0 +1,484 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, readdir, realpath, stat } from 'node:fs/promises'
+import path from 'node:path'
+import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { userDataPath } from './app-paths.ts'
+import {
+  assetReferencesIn,
+  fileSourceId,
+  hasNativeFile,
+  readFileReferences,
+  tabSourceId,
+} from './asset-references.ts'
+import { ProjectAssetStore } from './asset-store.ts'
+import { temporaryFileOwner } from './atomic-write.ts'
+import { createFileExclusively } from './exclusive-copy.ts'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { excludeDataDirectoryFromGit } from './git-exclude.ts'
+import { type GlobalRoot, globalRoot } from './global-root.ts'
+import {
+  createMissingGlobalSettings,
+  type GlobalSettings,
+  readGlobalSettings,
+  updateGlobalSettings,
+} from './global-settings.ts'
+import { KeyedQueue } from './keyed-queue.ts'
+import {
+  legacyDataDirectoryOf,
+  migrateLegacyDataDirectory,
+  migrateLegacySessionFiles,
+} from './legacy-project-data.ts'
+import { entryAtFolder } from './project-access.ts'
+import {
+  assertProjectLayout,
+  createProjectFolder,
+  entryOf,
+  readManifest,
+  removeLeftoverTemporaryFiles,
+  writeManifest,
+  writeProjectFile,
+} from './project-directory.ts'
+import { ProjectConflictError, ProjectIdentityError } from './project-errors.ts'
+import type { ProjectManifest } from './project-records.ts'
+import {
+  assertStorableWorkspace,
+  keptClosedDrafts,
+  readWorkspaceRecord,
+  rebaseFilePaths,
+  type StoredWorkspaceRecord,
+  withGroupProjectIds,
+  writeWorkspaceRecord,
+} from './stored-workspace.ts'
+import {
+  assertTabId,
+  createMissingTabData,
+  isTabId,
+  readTabDataFile,
+  removeTabDataFiles,
+  type TabData,
+  type TabDataKind,
+  tabDataKindOf,
+  writeTabDataFile,
+} from './tab-data.ts'
+import { taskChanges } from './task-changes.ts'
+import { UserError } from './user-error.ts'
+import {
+  assertProjectDataDirectory,
+  assertRootNotReserved,
+  projectDataDirectoryOf,
+  resolveWorkspaceEntryPath,
+} from './workspace-paths.ts'
+
+/*
+ * The locks, in the order in which they are taken. None is re-entrant: code that holds one calls the unlocked bodies.
+ *
+ * 1. Open lock, one a folder (`#openLocks`): two opens of a new folder must not give it two identities.
+ * 2. Save lock, one a project (`saveLocks`): every read-modify-write of a project's records, Tasks' data and assets.
+ * 3. Registry lock (`ProjectRegistry`) and settings lock (`global-settings.ts`): the two files in the user-data folder.
+ *    Their holders never take a project's lock.
+ *
+ * Reads of the registry take no lock: files are replaced whole.
+ */
+
+interface SaveOptions {
+  now?: Date
+}
+
+/** The one service that creates, finds and guards projects, and that reads and writes their records. */
+export class ProjectStore extends ProjectAssetStore {
+  readonly #openLocks = new KeyedQueue()
+
+  /** Opens a folder as a project: adopts the data that it holds, or begins a new project in it. */
+  async openProject(
+    folder: string,
+    options: SaveOptions & { displayName?: string } = {},
+  ): Promise<{ manifest: ProjectManifest; workspace: StoredWorkspaceRecord }> {
+    const workspacePath = path.resolve(folder)
+    await assertRootNotReserved(workspacePath)
+    await this.#createNewWorkspaceFolder(workspacePath)
+    return this.#openLocks.run(await realpath(workspacePath), async () => {
+      const existing = await findProjectData(workspacePath)
+      if (!existing && (await this.findProjectByWorkspacePath(workspacePath, false)))
+        throw new ProjectIdentityError(
+          `Project "${workspacePath}" is registered but its .corvana metadata is missing; refusing to create a new project identity. Restore the original .corvana directory before reopening.`,
+        )
+      const projectId = existing?.projectId ?? `proj_${randomUUID()}`
+      return this.saveLocks.run(projectId, () => this.#openProjectUnlocked(workspacePath, projectId, options))
+    })
+  }
+
+  /** A folder that is known but gone was moved or deleted by the user; an empty one in its place would hide that. */
+  async #createNewWorkspaceFolder(workspacePath: string): Promise<void> {
+    const entry = await stat(workspacePath).catch(error => {
+      if (isNotFound(error)) return undefined
+      throw fileErrorCode(error) === 'ENOTDIR' ? notADirectory(workspacePath) : error
+    })
+    if (entry?.isDirectory()) return
+    if (entry) throw notADirectory(workspacePath)
+    if (await entryAtFolder(await this.registry.read(), workspacePath))
+      throw new UserError('This workspace folder is no longer available.', { code: 'NOT_FOUND' })
+    await mkdir(workspacePath, { recursive: true })
+  }
+
+  async #openProjectUnlocked(
+    workspacePath: string,
+    projectId: string,
+    options: SaveOptions & { displayName?: string },
+  ): Promise<{ manifest: ProjectManifest; workspace: StoredWorkspaceRecord }> {
+    const now = options.now ?? this.now()
+    // Before anything is written: a copy or a stranger is refused as it is.
+    await this.assertProjectRegistration(projectId, workspacePath)
+    await migrateLegacyDataDirectory(workspacePath)
+    const dataDirectory = await assertProjectDataDirectory(workspacePath)
+    await assertProjectLayout(workspacePath)
+    await removeLeftoverTemporaryFiles(dataDirectory)
+
+    const stored = await readManifest(dataDirectory)
+    if (stored && stored.projectId !== projectId)
+      throw new ProjectIdentityError(`Project identity changed while opening "${workspacePath}".`)
+    const manifest = openedManifest(stored, {
+      displayName: options.displayName,
+      now,
+      projectId,
+      workspacePath,
+    })
+    // First of all records: a data directory without it is taken for a stranger's.
+    await writeManifest(workspacePath, manifest)
+    await excludeDataDirectoryFromGit(workspacePath)
+    await migrateLegacySessionFiles(workspacePath)
+
+    const record: StoredWorkspaceRecord = (await readWorkspaceRecord(workspacePath)) ?? {
+      activeTabId: null,
+      layout: {},
+      schemaVersion: 1,
+    }
+    const registered = await this.findProject(projectId, false)
+    const workspace = rebaseFilePaths(withGroupProjectIds(record), registered?.workspacePath, workspacePath)
+    await writeWorkspaceRecord(workspacePath, workspace)
+    const tabs = workspace.tabs ?? []
+    await createMissingTabData(workspacePath, tabs, now)
+    await this.synchroniseAssetSources(
+      workspacePath,
+      tabs.filter(hasNativeFile).map(tab => tab.filePath),
+      now,
+    )
+    await this.cleanupProjectAssets(workspacePath, now)
+    await createMissingGlobalSettings(this.root)
+    await this.#register(workspacePath, manifest, now)
+    return { manifest, workspace }
+  }
+
+  /** Puts an existing project back on the list. Nothing in its folder is written. */
+  async restoreProjectRegistration(folder: string, options: SaveOptions = {}): Promise<ProjectManifest> {
+    const workspacePath = path.resolve(folder)
+    if (!(await stat(workspacePath)).isDirectory()) throw notADirectory(workspacePath)
+    await findProjectData(workspacePath)
+    await assertProjectLayout(workspacePath)
+    const manifest = await readManifest(projectDataDirectoryOf(workspacePath))
+    if (!manifest) throw new UserError(`Cannot restore "${workspacePath}" without .corvana/project.json.`)
+    await createMissingGlobalSettings(this.root)
+    await this.#register(workspacePath, manifest, options.now ?? this.now())
+    return manifest
+  }
+
+  #register(workspacePath: string, manifest: ProjectManifest, now: Date): Promise<void> {
+    return this.upsertProject({
+      customName: manifest.customName,
+      lastOpenedAt: now.toISOString(),
+      projectId: manifest.projectId,
+      title: manifest.name,
+      updatedAt: manifest.updatedAt,
+      workspacePath,
+    })
+  }
+
+  async saveWorkspace(
+    projectId: string,
+    workspace: WorkspaceRecord,
+    options: SaveOptions = {},
+  ): Promise<void> {
+    await this.saveLocks.run(projectId, async () => {
+      const { workspacePath, manifest } = await this.prepareSave(projectId)
+      const now = options.now ?? this.now()
+      const previous = await readWorkspaceRecord(workspacePath)
+      const { closedDrafts, ...rest } = workspace
+      const kept = keptClosedDrafts(closedDrafts ?? [], workspace.tabs ?? [], now)
+      const record: StoredWorkspaceRecord = {
+        ...rest,
+        ...(kept.length > 0 && { closedDrafts: kept }),
+        workspaceRootPath: workspacePath,
+      }
+      assertStorableWorkspace(workspacePath, record)
+      const changes = taskChanges(previous, record)
+
+      const index = await this.assetIndex(workspacePath)
+      const claims = changes.withOtherSessionAsset.flatMap(({ id, sessionAsset }) =>
+        sessionAsset ? [[tabSourceId(id), [sessionAsset.assetRef]] as const] : [],
+      )
+      await this.claimAssets(index, new Map(claims), now)
+      // Before Tasks' data is deleted: a crash in between leaves files that nobody needs, not Tasks without content.
+      await writeWorkspaceRecord(workspacePath, record)
+
+      const sources = new Map<string, Iterable<string>>()
+      for (const { id } of changes.removed) {
+        // An older version may have stored an id that names no data file.
+        if (isTabId(id)) await removeTabDataFiles(workspacePath, id)
+        sources.set(tabSourceId(id), [])
+      }
+      await createMissingTabData(workspacePath, record.tabs ?? [], now)
+      for (const tab of changes.withOtherSessionAsset) {
+        const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab))
+        const refs = assetReferencesIn(data?.data)
+        if (tab.sessionAsset) refs.add(tab.sessionAsset.assetRef)
+        sources.set(tabSourceId(tab.id), refs)
+      }
+      for (const filePath of changes.files) {
+        const references = await readFileReferences(workspacePath, filePath)
+        if (references) sources.set(references.sourceId, references.refs)
+      }
+      await this.setAssetSources(index, sources, now)
+      await writeManifest(workspacePath, { ...manifest, updatedAt: now.toISOString() })
+      await this.updateProject(projectId, { updatedAt: now.toISOString() })
+      await this.cleanupProjectAssets(workspacePath, now)
+    })
+  }
+
+  async readWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
+    return this.saveLocks.run(projectId, async () => {
+      const workspacePath = await this.#prepareRead(projectId)
+      if (workspacePath === undefined) return null
+      await excludeDataDirectoryFromGit(workspacePath)
+      await migrateLegacySessionFiles(workspacePath)
+      const record = await readWorkspaceRecord(workspacePath)
+      if (!record) return null
+      const normalised = withGroupProjectIds(record)
+      if (normalised !== record) await writeWorkspaceRecord(workspacePath, normalised)
+      return normalised
+    })
+  }
+
+  async readTabData(projectId: string, tabId: string, kind: TabDataKind = 'json'): Promise<TabData | null> {
+    assertTabId(tabId)
+    return this.saveLocks.run(projectId, async () => {
+      const workspacePath = await this.#prepareRead(projectId)
+      if (workspacePath === undefined) return null
+      return (await readTabDataFile(workspacePath, tabId, kind)) ?? null
+    })
+  }
+
+  /** Saves a Task's data and answers its new revision. A stale expected revision writes nothing. */
+  async saveTabData(
+    projectId: string,
+    tabId: string,
+    data: unknown,
+    options: SaveOptions & { expectedRevision?: number; tabKind?: TabDataKind } = {},
+  ): Promise<{ revision: number }> {
+    assertTabId(tabId)
+    const kind = options.tabKind ?? 'json'
+    return this.saveLocks.run(projectId, async () => {
+      const { workspacePath, manifest } = await this.prepareSave(projectId)
+      const now = options.now ?? this.now()
+      const current = await readTabDataFile(workspacePath, tabId, kind)
+      const actualRevision = current?.revision ?? 0
+      const { expectedRevision = actualRevision } = options
+      if (expectedRevision !== actualRevision)
+        throw new ProjectConflictError({ actualRevision, expectedRevision, projectId, tabId })
+      if (kind === 'document' && typeof data !== 'string')
+        throw new UserError('Document tab data must be Markdown text.')
+      const serialised = kind === 'document' ? data : JSON.stringify(data)
+      if (serialised === undefined) throw new UserError('The Task has no data to save.')
+      if (current && serialised === (kind === 'document' ? current.data : JSON.stringify(current.data)))
+        return { revision: actualRevision }
+
+      const index = await this.assetIndex(workspacePath)
+      const sourceId = tabSourceId(tabId)
+      const refs = assetReferencesIn(serialised)
+      // Until the new text is on disk either version may be the one that survives, so both keep their assets.
+      await this.claimAssets(index, new Map([[sourceId, refs]]), now)
+      const revision = kind === 'document' ? 0 : actualRevision + 1
+      const updatedAt = now.toISOString()
+      // The project list is large and says nothing that this save depends on, so it is written meanwhile.
+      const listed = this.updateProject(projectId, { updatedAt }).then(
+        () => undefined,
+        error => ({ error }),
+      )
+      await writeTabDataFile(
+        workspacePath,
+        tabId,
+        kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
+      )
+      try {
+        await writeManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt })
+        if (index.references(sourceId).some(id => !refs.has(id))) {
+          const task = (await readWorkspaceRecord(workspacePath))?.tabs?.find(tab => tab.id === tabId)
+          if (task?.sessionAsset) refs.add(task.sessionAsset.assetRef)
+          await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
+        }
+        await this.cleanupProjectAssets(workspacePath, now)
+        const failure = await listed
+        if (failure) throw failure.error
+      } catch (error) {
+        // The data is saved. Reporting a failure would have the page save again, against a revision that is now stale.
+        console.warn(`[corvana] The records of project ${projectId} are behind its saved data:`, error)
+      }
+      return { revision }
+    })
+  }
+
+  /** Projects once had one canvas, whose data is still read and written under the Task id "canvas". */
+  async readSnapshot(
+    projectId: string,
+    tabId = 'canvas',
+  ): Promise<{ revision: number; snapshot: unknown } | null> {
+    const stored = await this.readTabData(projectId, tabId)
+    return stored && { revision: stored.revision, snapshot: stored.data }
+  }
+
+  saveSnapshot(
+    projectId: string,
+    snapshot: unknown,
+    options?: SaveOptions & { expectedRevision?: number },
+  ): Promise<{ revision: number }> {
+    return this.saveTabData(projectId, 'canvas', snapshot, options)
+  }
+
+  async renameProject({ projectId, title }: { projectId: string; title: string }): Promise<void> {
+    const name = title.trim()
+    if (!name) throw new UserError('Project name cannot be empty.')
+    await this.saveLocks.run(projectId, async () => {
+      const { workspacePath } = await this.requireProject(projectId)
+      await this.#prepareRead(projectId)
+      const updatedAt = this.now().toISOString()
+      const manifest = await readManifest(projectDataDirectoryOf(workspacePath))
+      if (manifest) await writeManifest(workspacePath, { ...manifest, customName: name, name, updatedAt })
+      await this.updateProject(projectId, { customName: name, title: name, updatedAt })
+    })
+  }
+
+  /** Writes a file of the user's, replacing what is there. */
+  async saveWorkspaceFile(
+    workspacePath: string,
+    filePath: string,
+    text: string,
+    options: SaveOptions = {},
+  ): Promise<void> {
+    await this.#writeWorkspaceFile(workspacePath, filePath, text, options, target =>
+      writeProjectFile(workspacePath, target, text),
+    )
+  }
+
+  /** Writes a new file of the user's; an existing one is never replaced. */
+  async createWorkspaceFile(
+    workspacePath: string,
+    filePath: string,
+    text: string,
+    options: SaveOptions = {},
+  ): Promise<void> {
+    await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
+      await createProjectFolder(workspacePath, path.dirname(target))
+      await createFileExclusively(target, text).catch(error => {
+        if (fileErrorCode(error) !== 'EEXIST') throw error
+        throw new UserError(`A file named "${path.basename(filePath)}" already exists.`, { cause: error })
+      })
+    })
+  }
+
+  async #writeWorkspaceFile(
+    workspacePath: string,
+    filePath: string,
+    text: string,
+    options: SaveOptions,
+    write: (target: string) => Promise<void>,
+  ): Promise<void> {
+    const project = await this.findProjectByWorkspacePath(workspacePath, false)
+    if (!project) throw new UserError(`Project at ${workspacePath} is not registered.`)
+    await this.saveLocks.run(project.projectId, async () => {
+      await this.assertProjectIdentity(project)
+      const now = options.now ?? this.now()
+      const target = await resolveWorkspaceEntryPath(workspacePath, filePath, {
+        allowMissing: true,
+        boundaryErrorMessage: 'The file is outside the project workspace.',
+      })
+      const sourceId = fileSourceId(path.resolve(workspacePath), target.resolvedPath)
+      const refs = assetReferencesIn(text)
+      const index = await this.assetIndex(project.workspacePath)
+      await this.claimAssets(index, new Map([[sourceId, refs]]), now)
+      await write(target.canonicalPath)
+      await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
+      await this.cleanupProjectAssets(project.workspacePath, now)
+    })
+  }
+
+  readGlobalSettings(): Promise<GlobalSettings> {
+    return readGlobalSettings(this.root)
+  }
+
+  updateGlobalSettings(settings: GlobalSettings): Promise<void> {
+    return updateGlobalSettings(settings, this.root)
+  }
+
+  /** The workspace folder of a registered project, checked and up to date. Runs inside the save lock. */
+  async #prepareRead(projectId: string): Promise<string | undefined> {
+    const project = await this.findProject(projectId)
+    if (!project) return undefined
+    await migrateLegacyDataDirectory(project.workspacePath)
+    await assertProjectLayout(project.workspacePath)
+    return project.workspacePath
+  }
+}
+
+function notADirectory(workspacePath: string): UserError {
+  return new UserError(`Project path is not a directory: ${workspacePath}`)
+}
+
+/** The manifest of the project that a folder holds, in its present or its legacy place. Strangers are refused. */
+async function findProjectData(workspacePath: string): Promise<ProjectManifest | undefined> {
+  const dataDirectory = projectDataDirectoryOf(workspacePath)
+  const entry = await entryOf(dataDirectory)
+  if (!entry) return readManifest(legacyDataDirectoryOf(workspacePath)).catch(() => undefined)
+  if (entry.isSymbolicLink())
+    throw new UserError(`"${dataDirectory}" is a symbolic link; refusing to write through it.`)
+  if (!entry.isDirectory())
+    throw new UserError(`"${dataDirectory}" exists but is not a folder; refusing to overwrite it.`)
+  const manifest = await readManifest(dataDirectory).catch(() => undefined)
+  if (manifest) return manifest
+  // A run that was killed while it began the project leaves the directory with at most a temporary file.
+  const names = await readdir(dataDirectory).catch(() => undefined)
+  if (names?.every(name => temporaryFileOwner(name) !== undefined)) return undefined
+  throw new UserError(
+    `"${workspacePath}" already contains a .corvana directory that is not a Corvana project (or could not be read); refusing to overwrite it. Remove or rename that directory to open the folder.`,
+  )
+}
+
+function openedManifest(
+  stored: ProjectManifest | undefined,
+  opened: { displayName?: string; now: Date; projectId: string; workspacePath: string },
+): ProjectManifest {
+  const displayName = opened.displayName?.trim()
+  const updatedAt = opened.now.toISOString()
+  if (stored)
+    return displayName ? { ...stored, customName: displayName, name: displayName, updatedAt } : stored
+  return {
+    createdAt: updatedAt,
+    customName: displayName || null,
+    name: displayName || path.basename(opened.workspacePath) || 'Untitled',
+    projectId: opened.projectId,
+    revision: 0,
+    schemaVersion: 1,
+    updatedAt,
+  }
+}
+
+let current: { root: GlobalRoot; store: ProjectStore } | undefined
+
+/** The running application's store, made on first use. */
+export function projectStore(): ProjectStore {
+  const root = globalRoot()
+  if (current?.root !== root) current = { root, store: new ProjectStore(root) }
+  return current.store
+}
+
+/** Conversations that could not be saved in their project wait here. */
+export function conversationRecoveryDirectory(): string {
+  return userDataPath('conversation-recovery')
+}

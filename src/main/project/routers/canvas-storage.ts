@@ -1,0 +1,190 @@
+import { z } from 'zod'
+import { WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
+import { MAX_ASSET_BYTES, storeIncomingAsset } from '../asset-intake.ts'
+import type { StoredAsset } from '../asset-store.ts'
+import { registerFilePreview } from '../file-previews.ts'
+import { ProjectIdentityError } from '../project-errors.ts'
+import { projectServices } from '../project-services.ts'
+import { projectStore } from '../project-store.ts'
+import { projectSummary } from '../project-summary.ts'
+import { rpcProcedureBuilder } from '../rpc.ts'
+import { takeStagedMediaFile } from '../staged-files.ts'
+import { readFailure, saveFailure } from '../storage-failure.ts'
+
+const id = z.string().min(1)
+const project = z.object({ projectId: id })
+const tabKind = z.literal('document').optional()
+
+/** Base64 takes four characters for three bytes. */
+const MAX_ASSET_TEXT = (MAX_ASSET_BYTES / 3) * 4
+
+const assetFileSchema = z
+  .object({
+    data: z.string().min(1).max(MAX_ASSET_TEXT).optional(),
+    fileName: z.string().trim().min(1).max(255),
+    mimeType: z
+      .string()
+      .regex(/^[\w!#$&^.+-]+\/[\w!#$&^.+-]+$/)
+      .optional(),
+    projectId: id,
+    selectionToken: z.uuid().optional(),
+  })
+  .refine(input => (input.data === undefined) !== (input.selectionToken === undefined), {
+    message: 'Give either the data of the file or the token of a selected one.',
+  })
+
+/** A stored asset with the address under which a page can show it. */
+async function withPreview(asset: StoredAsset) {
+  return { ...asset, fileUrl: await registerFilePreview(asset.filePath, 'project-asset', asset.mimeType) }
+}
+
+/** Runs a save and reports its failure once a run, in the form that the page shows. */
+async function save<T>(work: Promise<T>): Promise<T> {
+  try {
+    return await work
+  } catch (error) {
+    projectServices.analytics.trackWorkspaceSaveFailed(error)
+    throw saveFailure(error)
+  }
+}
+
+/** The project list, each project's workspace record, and the saved data of its Tasks. */
+export const canvasStorageRouter = {
+  openProject: rpcProcedureBuilder
+    .input(z.object({ rootPath: id, title: z.string().optional() }))
+    .handler(async ({ input }) => {
+      const startedAt = Date.now()
+      const store = projectStore()
+      try {
+        const { manifest } = await store.openProject(input.rootPath, { displayName: input.title })
+        await projectServices.recoverConversations(input.rootPath)
+        projectServices.analytics.setCurrentProjectId(manifest.projectId)
+        projectServices.analytics.track('Workspace Opened', {
+          duration_ms: Date.now() - startedAt,
+          is_new: Date.parse(manifest.createdAt) >= startedAt,
+        })
+        const entry = await store.findProject(manifest.projectId, false)
+        if (!entry) throw new ProjectIdentityError('The project was removed while it was being opened.')
+        return projectSummary(entry)
+      } catch (error) {
+        projectServices.analytics.trackWorkspaceOpenFailed(error, Date.now() - startedAt)
+        throw readFailure(error)
+      }
+    }),
+
+  listProjects: rpcProcedureBuilder.handler(async () => {
+    const store = projectStore()
+    return Promise.all(
+      (await store.listProjects()).map(async entry => {
+        const availability = await store.getProjectAvailability(entry)
+        return {
+          ...projectSummary(entry),
+          available: availability === 'available',
+          ...(availability === 'permission-denied' && { unavailableReason: availability }),
+        }
+      }),
+    )
+  }),
+
+  deleteProject: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    await projectStore().removeProject(input.projectId)
+    projectServices.analytics.track('Project Deleted')
+    return true
+  }),
+
+  renameProject: rpcProcedureBuilder
+    .input(z.object({ projectId: id, title: z.string().trim().min(1).max(200) }))
+    .handler(async ({ input }) => {
+      await projectStore().renameProject(input)
+      projectServices.analytics.track('Project Renamed')
+      return true
+    }),
+
+  updateProjectPreview: rpcProcedureBuilder
+    .input(
+      z.object({
+        projectId: id,
+        previewUpdatedAt: z.string(),
+        previewUrl: z.string().optional(),
+        updatedAt: z.string(),
+      }),
+    )
+    .handler(async ({ input }) => {
+      await projectStore().updateProjectPreview(input)
+      return true
+    }),
+
+  readWorkspace: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    try {
+      const workspace = await projectStore().readWorkspace(input.projectId)
+      projectServices.analytics.setCurrentProjectId(input.projectId)
+      return workspace
+    } catch (error) {
+      projectServices.analytics.trackWorkspaceRestoreFailed('load', error)
+      throw readFailure(error)
+    }
+  }),
+
+  /** The same record for a project that the user only looks at. */
+  readWorkspaceSnapshot: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    try {
+      return await projectStore().readWorkspace(input.projectId)
+    } catch (error) {
+      throw readFailure(error)
+    }
+  }),
+
+  saveWorkspace: rpcProcedureBuilder
+    .input(z.object({ projectId: id, workspace: WorkspaceRecordSchema }))
+    .handler(async ({ input }) => {
+      await save(projectStore().saveWorkspace(input.projectId, input.workspace))
+      return true
+    }),
+
+  readTabData: rpcProcedureBuilder
+    .input(z.object({ projectId: id.optional(), tabId: id, tabKind }))
+    .handler(async ({ input }) => {
+      if (input.projectId === undefined) return null
+      return projectStore().readTabData(input.projectId, input.tabId, input.tabKind)
+    }),
+
+  saveTabData: rpcProcedureBuilder
+    .input(
+      z.object({
+        projectId: id,
+        tabId: id,
+        data: z.unknown(),
+        expectedRevision: z.int().min(0).optional(),
+        tabKind,
+      }),
+    )
+    .handler(({ input: { projectId, tabId, data, ...options } }) =>
+      save(projectStore().saveTabData(projectId, tabId, data, options)),
+    ),
+
+  saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {
+    const { created, storedAsset } = await storeIncomingAsset({
+      fileName: input.fileName,
+      mediaType: input.mimeType,
+      source:
+        input.selectionToken !== undefined
+          ? { file: takeStagedMediaFile(input.selectionToken, input.projectId), type: 'renderer-file' }
+          : { data: input.data ?? '', type: 'base64' },
+      target: { projectId: input.projectId },
+    })
+    if (created)
+      projectServices.analytics.track('Content Created', {
+        object_id: storedAsset.sha256,
+        object_kind: 'asset',
+        origin: 'user',
+      })
+    return withPreview(storedAsset)
+  }),
+
+  resolveProjectAsset: rpcProcedureBuilder
+    .input(z.object({ assetRef: id, projectId: id }))
+    .handler(async ({ input }) => {
+      const asset = await projectStore().resolveAsset(input.projectId, input.assetRef)
+      return asset && withPreview(asset)
+    }),
+}

@@ -1,0 +1,99 @@
+import path from 'node:path'
+import { dialog } from 'electron'
+import { z } from 'zod'
+import { createWorkspace, WORKSPACE_TEMPLATE_NAMES } from '../create-workspace.ts'
+import {
+  ensureCurrentWorkspaceProject,
+  readCurrentWorkspaceRoot,
+  writeCurrentWorkspaceRoot,
+} from '../current-workspace.ts'
+import type { ProjectRegistryEntry } from '../project-records.ts'
+import { projectServices } from '../project-services.ts'
+import { projectStore } from '../project-store.ts'
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
+import type { StoredWorkspaceRecord } from '../stored-workspace.ts'
+import { UserError } from '../user-error.ts'
+import { assertRootNotReserved } from '../workspace-paths.ts'
+import { previewProcedures } from './workspace-previews.ts'
+
+/** How the last run's project comes back at start. */
+export type StartupWorkspaceSession =
+  | { status: 'home' }
+  | { status: 'ready'; project: ProjectRegistryEntry; workspace: StoredWorkspaceRecord }
+  | { status: 'unavailable'; message: string }
+
+const currentWorkspaceProcedures = {
+  getCurrentWorkspace: rpcProcedureBuilder.handler(async (): Promise<{ rootPath: string | null }> => {
+    const rootPath = await readCurrentWorkspaceRoot()
+    try {
+      if (rootPath !== undefined) await ensureCurrentWorkspaceProject(rootPath)
+    } catch (error) {
+      console.warn('Failed to recover the current workspace project registration.', error)
+      projectServices.watchWorkspace(undefined)
+      return { rootPath: null }
+    }
+    projectServices.watchWorkspace(rootPath)
+    return { rootPath: rootPath ?? null }
+  }),
+
+  restoreStartupWorkspaceSession: rpcProcedureBuilder.handler(async (): Promise<StartupWorkspaceSession> => {
+    const rootPath = await readCurrentWorkspaceRoot()
+    if (rootPath === undefined) return { status: 'home' }
+    try {
+      const project = await ensureCurrentWorkspaceProject(rootPath)
+      const workspace = await projectStore().readWorkspace(project.projectId)
+      if (!workspace) throw new Error('The saved project workspace is unavailable.')
+      projectServices.analytics.setCurrentProjectId(project.projectId)
+      projectServices.watchWorkspace(project.workspacePath)
+      return { status: 'ready', project, workspace }
+    } catch (error) {
+      console.warn('Failed to restore the startup workspace session.', error)
+      projectServices.analytics.trackWorkspaceRestoreFailed('load', error)
+      projectServices.watchWorkspace(undefined)
+      return {
+        status: 'unavailable',
+        message:
+          'The last project could not be restored. Choose a project folder or reopen a recent project.',
+      }
+    }
+  }),
+
+  setCurrentWorkspace: rpcProcedureBuilder
+    .input(z.object({ rootPath: z.string().min(1).nullable() }))
+    .handler(async ({ input }): Promise<{ rootPath: string | null }> => {
+      const rootPath = input.rootPath === null ? undefined : path.resolve(input.rootPath)
+      if (rootPath !== undefined) await assertRootNotReserved(rootPath)
+      const previous = await readCurrentWorkspaceRoot()
+      if (rootPath !== previous && !(await projectServices.closeOfficeEditors()))
+        throw new UserError('Workspace switch cancelled because an Office document is still open.')
+      await writeCurrentWorkspaceRoot(rootPath)
+      projectServices.watchWorkspace(rootPath)
+      return { rootPath: rootPath ?? null }
+    }),
+
+  chooseWorkspaceFolder: rpcProcedureBuilder
+    .use(IPC_CONTEXT.mainWindowContext)
+    .handler(async ({ context }): Promise<string | null> => {
+      const { canceled, filePaths } = await dialog.showOpenDialog(context.window, {
+        title: 'Choose project folder',
+        properties: ['openDirectory', 'createDirectory'],
+      })
+      return (!canceled && filePaths[0]) || null
+    }),
+
+  createWorkspace: rpcProcedureBuilder
+    .input(
+      z.object({
+        name: z.string().optional(),
+        parentPath: z.string().trim().min(1).optional(),
+        template: z.enum(WORKSPACE_TEMPLATE_NAMES).default('empty'),
+      }),
+    )
+    .handler(({ input }) => createWorkspace(input)),
+}
+
+/** The user's files. */
+export const workspaceRouter = {
+  ...currentWorkspaceProcedures,
+  ...previewProcedures,
+}

@@ -1,0 +1,150 @@
+import { readdir, readFile, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { z } from 'zod'
+import { markdownForTitle } from '../../shared/document/index.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { isNotFound } from './file-errors.ts'
+import {
+  createProjectFolder,
+  entryOf,
+  projectDataFile,
+  writeProjectFile,
+  writeProjectRecord,
+} from './project-directory.ts'
+import { readStoredJson } from './stored-json.ts'
+import { UserError } from './user-error.ts'
+import { projectDataDirectoryOf } from './workspace-paths.ts'
+
+/** Documents are kept as Markdown text, every other Task's data as JSON with a revision. */
+export type TabDataKind = 'json' | 'document'
+
+export interface TabData {
+  data: unknown
+  /** Always 0 for documents. */
+  revision: number
+}
+
+const CurrentTabDataSchema = z
+  .object({
+    schemaVersion: z.literal(1),
+    tabId: z.string().min(1),
+    revision: z.int().min(0),
+    savedAt: z.string(),
+    data: z.unknown(),
+  })
+  .refine(file => file.data !== undefined, 'Expected data.')
+
+/** Projects once had a single canvas, stored as a snapshot. */
+const LegacyCanvasSchema = z
+  .object({
+    schemaVersion: z.literal(1),
+    tabId: z.literal('canvas'),
+    revision: z.int().min(1),
+    savedAt: z.string(),
+    snapshot: z.unknown(),
+  })
+  .refine(file => file.snapshot !== undefined, 'Expected a snapshot.')
+  .transform(({ snapshot, ...file }) => ({ ...file, data: snapshot }))
+
+const TabDataFileSchema = z.union([CurrentTabDataSchema, LegacyCanvasSchema])
+type TabDataFile = z.infer<typeof TabDataFileSchema>
+
+const TAB_ID_PATTERN = /^[a-zA-Z0-9][a-zA-Z0-9._-]*$/
+
+/** Tab ids name files, so anything that could lead elsewhere is refused before a file is touched. */
+export function assertTabId(tabId: string): void {
+  if (!isTabId(tabId)) throw new UserError(`Invalid workspace tab id: ${tabId}.`)
+}
+
+export function isTabId(tabId: string): boolean {
+  return TAB_ID_PATTERN.test(tabId)
+}
+
+export function tabDataKindOf(tab: WorkspaceTab): TabDataKind {
+  return tab.kind === 'document' ? 'document' : 'json'
+}
+
+function tabFileName(tabId: string, kind: TabDataKind): string {
+  return `${tabId}${kind === 'document' ? '.md' : '.json'}`
+}
+
+async function tabFile(workspacePath: string, tabId: string, kind: TabDataKind): Promise<string> {
+  assertTabId(tabId)
+  const name = tabFileName(tabId, kind)
+  const filePath = path.join(projectDataDirectoryOf(workspacePath), 'tabs', name)
+  // The layout check has seen to the folder, so that only a file which is itself a link can lead out.
+  if ((await entryOf(filePath))?.isSymbolicLink()) return projectDataFile(workspacePath, 'tabs', name)
+  return filePath
+}
+
+export async function readTabDataFile(
+  workspacePath: string,
+  tabId: string,
+  kind: TabDataKind,
+): Promise<TabData | undefined> {
+  const filePath = await tabFile(workspacePath, tabId, kind)
+  if (kind === 'json') {
+    const file = await readStoredJson(filePath, TabDataFileSchema)
+    return file && { data: file.data, revision: file.revision }
+  }
+  try {
+    return { data: await readFile(filePath, 'utf8'), revision: 0 }
+  } catch (error) {
+    if (isNotFound(error)) return undefined
+    throw error
+  }
+}
+
+export async function writeTabDataFile(
+  workspacePath: string,
+  tabId: string,
+  content: { kind: 'document'; text: string } | { kind: 'json'; data: unknown; revision: number; now: Date },
+): Promise<void> {
+  const filePath = await tabFile(workspacePath, tabId, content.kind)
+  if (content.kind === 'document') return writeProjectFile(workspacePath, filePath, content.text)
+  const file: TabDataFile = {
+    data: content.data,
+    revision: content.revision,
+    savedAt: content.now.toISOString(),
+    schemaVersion: 1,
+    tabId,
+  }
+  await writeProjectRecord(workspacePath, filePath, file)
+}
+
+export async function removeTabDataFiles(workspacePath: string, tabId: string): Promise<void> {
+  for (const kind of ['json', 'document'] as const)
+    await rm(await tabFile(workspacePath, tabId, kind), { force: true })
+}
+
+/**
+ * Gives every Task of the record a data file. A project that still has its legacy canvas, and no other canvas with
+ * data, hands it to its first canvas Task.
+ */
+export async function createMissingTabData(
+  workspacePath: string,
+  tabs: readonly WorkspaceTab[],
+  now: Date,
+): Promise<void> {
+  for (const tab of tabs) assertTabId(tab.id)
+  const folder = await projectDataFile(workspacePath, 'tabs')
+  await createProjectFolder(workspacePath, folder)
+  const existing = new Set(await readdir(folder))
+  const hasData = (tab: WorkspaceTab) => existing.has(tabFileName(tab.id, tabDataKindOf(tab)))
+  const missing = tabs.filter(tab => !hasData(tab))
+  if (missing.length === 0) return
+
+  const canvases = tabs.filter(tab => tab.kind === 'canvas')
+  const heir = canvases.some(hasData) ? undefined : canvases[0]
+  const legacyCanvas = heir && (await readTabDataFile(workspacePath, 'canvas', 'json'))
+  for (const tab of missing) {
+    const kind = tabDataKindOf(tab)
+    await writeTabDataFile(
+      workspacePath,
+      tab.id,
+      kind === 'document'
+        ? { kind, text: markdownForTitle(tab.title) }
+        : { kind, now, data: {}, revision: 0, ...(tab === heir && legacyCanvas) },
+    )
+  }
+}

@@ -1,0 +1,92 @@
+import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import {
+  assertProjectDataDirectory,
+  assertRootNotReserved,
+  resolveProjectDataPath,
+  resolveWorkspaceEntryPath,
+} from './workspace-paths.ts'
+
+const OUTSIDE = 'The path is outside the current workspace.'
+const RESERVED = 'The .corvana directory is reserved for Corvana project data.'
+const DANGLING = 'The path contains a symbolic link that cannot be resolved safely.'
+
+let base: string
+let root: string
+beforeAll(async () => {
+  base = await realpath(await mkdtemp(path.join(tmpdir(), 'corvana-paths-')))
+  root = path.join(base, 'work')
+  await mkdir(path.join(root, '.corvana', 'tabs'), { recursive: true })
+  await mkdir(path.join(root, 'notes'))
+  await mkdir(path.join(base, 'elsewhere'))
+  await writeFile(path.join(root, 'notes', 'a.md'), '')
+  await symlink(path.join(base, 'elsewhere'), path.join(root, 'out'))
+  await symlink(path.join(base, 'gone'), path.join(root, 'dangling'))
+  await symlink('.corvana', path.join(root, 'data'))
+  await symlink('notes', path.join(root, 'inside'))
+})
+afterAll(() => rm(base, { force: true, recursive: true }))
+
+describe("the user's files", () => {
+  it.each([
+    ['notes/../../x', OUTSIDE],
+    ['.', OUTSIDE],
+    ['out', OUTSIDE],
+    ['out/new.md', OUTSIDE],
+    ['dangling/new.md', DANGLING],
+    ['dangling', DANGLING],
+    ['.corvana', RESERVED],
+    ['.Corvana/tabs/x.json', RESERVED],
+    ['.CORVANA', RESERVED],
+    ['notes/../.corvana/workspace.json', RESERVED],
+    ['data', RESERVED],
+    ['data/tabs/new.json', RESERVED],
+  ])('refuses %s', async (target, message) => {
+    const refused = resolveWorkspaceEntryPath(root, path.join(root, target), { allowMissing: true })
+    await expect(refused).rejects.toMatchObject({ message, name: 'WorkspacePathBoundaryError' })
+  })
+
+  it.each([
+    ['inside/a.md', 'notes/a.md'],
+    ['notes/new/b.md', 'notes/new/b.md'],
+    ['.corvana-notes', '.corvana-notes'],
+  ])('accepts %s', async (target, canonical) => {
+    const accepted = await resolveWorkspaceEntryPath(root, path.join(root, target), { allowMissing: true })
+    expect(accepted).toEqual({
+      canonicalPath: path.join(root, canonical),
+      canonicalRootPath: root,
+      resolvedPath: path.join(root, target),
+    })
+  })
+
+  it("refuses a workspace inside a project's data directory, also through a link", async () => {
+    await expect(assertRootNotReserved(path.join(root, '.Corvana', 'x'))).rejects.toThrow(RESERVED)
+    await expect(assertRootNotReserved(path.join(root, 'data'))).rejects.toThrow(RESERVED)
+  })
+})
+
+describe('the data directory', () => {
+  it('gives canonical paths before it exists', async () => {
+    const target = path.join(base, 'elsewhere', '.corvana', 'assets', 'a')
+    const { canonicalPath } = await resolveProjectDataPath(path.join(base, 'elsewhere'), target)
+    expect(canonicalPath).toBe(target)
+  })
+
+  it('may be neither a link nor a file', async () => {
+    const message = 'Corvana project state points outside the project workspace.'
+    for (const [name, make] of [
+      ['linked', (entry: string) => symlink(path.join(base, 'elsewhere'), entry)],
+      ['file', (entry: string) => writeFile(entry, '')],
+    ] as const) {
+      const workspace = path.join(base, name)
+      await mkdir(workspace)
+      await make(path.join(workspace, '.corvana'))
+      await expect(assertProjectDataDirectory(workspace)).rejects.toThrow(message)
+      await expect(
+        resolveProjectDataPath(workspace, path.join(workspace, '.corvana', 'x'), { allowMissing: true }),
+      ).rejects.toThrow('Corvana project state points outside its data directory.')
+    }
+  })
+})

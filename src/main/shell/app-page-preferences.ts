@@ -1,0 +1,13 @@
+import type { WebPreferences } from 'electron'
+import { appFiles } from './app-page.ts'
+
+/** What every page of ours runs with. No frame of it reaches Node, and none but the page itself the bridge. */
+export function appPagePreferences(): WebPreferences {
+  return {
+    preload: appFiles().bridgeScript,
+    contextIsolation: true,
+    sandbox: true,
+    nodeIntegration: false,
+    nodeIntegrationInSubFrames: false,
+  }
+}

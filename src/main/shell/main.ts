@@ -1,0 +1,158 @@
+import path from 'node:path'
+import { app, dialog, nativeImage, nativeTheme } from 'electron'
+import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { setAppPaths } from '../project/app-paths.ts'
+import { IPC_CONTEXT } from '../project/rpc.ts'
+import { loadVibrancySetting } from '../project/vibrancy-setting.ts'
+import { buildAppMenu } from './app-menu.ts'
+import { appFiles, locateAppFiles } from './app-page.ts'
+import { appState } from './app-state.ts'
+import { applyApplicationName } from './application-name.ts'
+import { installAssetStaging } from './asset-staging.ts'
+import { DEEP_LINK_SCHEME, DeepLinks, deepLinkIn } from './deep-links.ts'
+import { createFatalErrorReporter, ignoreBrokenPipes, installFatalErrorObserver } from './fatal-errors.ts'
+import { createMainWindow, showOrCreateMainWindow } from './main-window.ts'
+import { attachToMainWindow } from './main-window-parts.ts'
+import { installOverlayWindows, registerOverlayMessages } from './overlays/index.ts'
+import { installProjectSchemes } from './project-schemes.ts'
+import { installQuitSequence, onQuitAccepted } from './quit.ts'
+import { type ReadyStep, runReadySequence } from './ready-sequence.ts'
+import { startRpcServerListener } from './rpc-server.ts'
+import { declareSchemes } from './schemes.ts'
+import { registerMainWindowMessages } from './window-message-handlers.ts'
+import { pushToWindow } from './window-messages.ts'
+
+/** What happens once the platform is ready, in this order. */
+const readySteps: readonly ReadyStep[] = [
+  { name: 'serve RPC ports', run: startRpcServerListener },
+  { name: 'prepare the agents', run: prepareAgents },
+  { name: 'stage project assets', run: installAssetStaging },
+  { name: 'load the vibrancy setting', run: loadVibrancySetting },
+  {
+    name: 'open the main window',
+    run: () => {
+      createMainWindow()
+      appState.isStarting = false
+    },
+  },
+  { name: 'set the dock icon', run: setDockIcon, onFailure: 'Unable to set the dock icon:' },
+  { name: 'build the menu', run: buildAppMenu },
+  {
+    name: 'answer window messages',
+    run: () => {
+      registerMainWindowMessages()
+      registerOverlayMessages()
+    },
+  },
+  { name: "serve the project's files", run: installProjectSchemes },
+]
+
+/** Each takes a link that it waits for and answers whether it did. */
+const deepLinkAcceptors: readonly ((url: string) => boolean)[] = []
+
+ignoreBrokenPipes()
+installFatalErrorObserver(
+  createFatalErrorReporter({
+    observe: ({ kind, message, error }) => console.error(`Main process ${kind}: ${message}`, error),
+    present: ({ message }) =>
+      dialog.showErrorBox(
+        'Corvana hit an unexpected problem',
+        `A background error was caught. Corvana is still running; restart it if the window stops behaving.\n\n${message}`,
+      ),
+  }),
+)
+locateAppFiles(import.meta.url)
+applyApplicationName()
+setAppPaths({
+  userData: app.getPath('userData'),
+  home: app.getPath('home'),
+  documents: app.getPath('documents'),
+  temp: app.getPath('temp'),
+})
+if (process.env.CORVANA_DISABLE_HARDWARE_ACCELERATION === '1') app.disableHardwareAcceleration()
+nativeTheme.themeSource = 'light'
+declareSchemes()
+claimDeepLinks()
+
+appState.hasInstanceLock = app.requestSingleInstanceLock()
+if (appState.hasInstanceLock) start()
+else app.quit()
+
+function start(): void {
+  followDeepLinks()
+  installOverlayWindows()
+  installQuitSequence()
+
+  app.on('activate', (_event, hasVisibleWindows) => {
+    if (!hasVisibleWindows) showOrCreateMainWindow()
+  })
+  app.on('window-all-closed', () => {
+    // On macOS an application outlives its windows; an end-to-end test waits for it to end.
+    if (process.platform !== 'darwin' || process.env.CI === 'e2e') app.quit()
+  })
+
+  app
+    .whenReady()
+    .then(() => runReadySequence(readySteps, () => appState.isQuitting))
+    .finally(() => {
+      appState.isStarting = false
+    })
+}
+
+/** Another start of the application, or the system, may bring a link; either way the user wants to see the window. */
+function followDeepLinks(): void {
+  let mainPageListens = false
+  const deepLinks = new DeepLinks(deepLinkAcceptors, () => {
+    if (mainPageListens) pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.AUTH_CALLBACK)
+    return mainPageListens
+  })
+  attachToMainWindow({
+    created: ({ webContents: page }) => {
+      page.on('did-navigate', () => {
+        mainPageListens = false
+      })
+    },
+    pageLoaded: () => {
+      mainPageListens = true
+      deepLinks.pageLoaded()
+    },
+    pageGone: () => {
+      mainPageListens = false
+    },
+  })
+  app.on('second-instance', (_event, commandLine) => {
+    if (appState.isQuitting) return
+    const link = deepLinkIn(commandLine)
+    if (link) deepLinks.open(link)
+    showOrCreateMainWindow()
+  })
+  app.on('open-url', (event, url) => {
+    event.preventDefault()
+    if (appState.isQuitting) return
+    deepLinks.open(url)
+    showOrCreateMainWindow()
+  })
+}
+
+/** While developing on macOS the system would start the bare platform for our links, so we stay out of its list. */
+function claimDeepLinks(): void {
+  if (process.platform === 'darwin' && !app.isPackaged) app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+  else app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+}
+
+function setDockIcon(): void {
+  if (process.platform !== 'darwin' || app.isPackaged) return
+  const icon = nativeImage.createFromPath(path.join(appFiles().root, 'src/assets/corvana.png'))
+  if (!icon.isEmpty()) app.dock?.setIcon(icon)
+}
+
+/** Loaded beside the window, which needn't wait for it. */
+function prepareAgents(): void {
+  import('../../ipc/agent/start-up.ts').then(
+    ({ cancelRuntimeLogins, startAgentRuntime }) => {
+      startAgentRuntime({ path: appFiles().root, isPackaged: app.isPackaged })
+      onQuitAccepted(cancelRuntimeLogins)
+    },
+    error => console.error('Agents could not be prepared:', error),
+  )
+}

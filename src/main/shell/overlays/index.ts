@@ -1,0 +1,59 @@
+import { attachToMainWindow } from '../main-window-parts.ts'
+import { onQuitAccepted } from '../quit.ts'
+import { agentReadinessDialog, registerAgentReadinessDialogMessages } from './agent-readiness-dialog.ts'
+import { registerCommandDialogMessages } from './command-dialog.ts'
+import { registerGlobalTabSearchMessages } from './global-tab-search.ts'
+import { registerImagePreviewMessages } from './image-preview.ts'
+import { registerImportFileDialogMessages } from './import-file-dialog.ts'
+import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
+import {
+  closeOverlayWindows,
+  letOverlayWindowsClose,
+  mainWindow,
+  type OverlayWindow,
+} from './overlay-window.ts'
+import { registerSaveToFilesDialogMessages } from './save-to-files-dialog.ts'
+import { registerWorkspaceCloseDialogMessages, workspaceCloseDialog } from './workspace-close-dialog.ts'
+import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './workspace-context-menu.ts'
+
+/**
+ * Made as soon as the main page stands, in this order, so that the first request finds a loaded page. A window joins
+ * when its page exists: an empty one would only cost memory. The Import file window is rare and made when asked for.
+ */
+const madeAhead: readonly OverlayWindow[] = [
+  workspaceContextMenu,
+  newWorkspaceDialog,
+  workspaceCloseDialog,
+  agentReadinessDialog,
+]
+
+export function installOverlayWindows(): void {
+  attachToMainWindow({
+    pageLoaded: () => {
+      // One a turn, so that the main window's own first messages aren't held up.
+      const next = (index: number) => {
+        const overlay = madeAhead[index]
+        if (!overlay || !mainWindow()) return
+        overlay.prepare()
+        setImmediate(next, index + 1)
+      }
+      setImmediate(next, 0)
+    },
+    pageGone: () => {
+      if (!mainWindow()) closeOverlayWindows()
+    },
+  })
+  onQuitAccepted(letOverlayWindowsClose)
+}
+
+export function registerOverlayMessages(): void {
+  registerCommandDialogMessages()
+  registerGlobalTabSearchMessages()
+  registerImagePreviewMessages()
+  registerNewWorkspaceDialogMessages()
+  registerImportFileDialogMessages()
+  registerSaveToFilesDialogMessages()
+  registerWorkspaceCloseDialogMessages()
+  registerAgentReadinessDialogMessages()
+  registerWorkspaceContextMenuMessages()
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { imageDownloadName } from './download-name.ts'
+import { contextMenuPlacement, dialogHeight } from './placement.ts'
+
+const screen = { x: 100, y: 50, width: 1000, height: 600 }
+
+test.each([
+  ['in the middle', { x: 500, y: 300 }, { x: 444, y: 244 }],
+  ['in the upper left corner', { x: 100, y: 50 }, { x: 108, y: 58 }],
+  ['in the lower right corner', { x: 1099, y: 649 }, { x: 752, y: 322 }],
+])('a menu opened %s stays on the screen with its corner at the pointer', (_name, point, place) => {
+  const { bounds, anchorX, anchorY } = contextMenuPlacement(point, 200, screen)
+  expect(bounds).toEqual({ ...place, width: 340, height: 320 })
+  expect({ x: bounds.x + anchorX, y: bounds.y + anchorY }).toEqual({ x: point.x + 6, y: point.y + 8 })
+})
+
+test('a menu higher than the screen is as high as the screen allows', () => {
+  expect(contextMenuPlacement({ x: 500, y: 300 }, 2_000, screen).bounds).toMatchObject({ y: 58, height: 584 })
+})
+
+test.each([
+  [300.2, 301],
+  [10, 200],
+  [5_000, 552],
+])('a dialog that wants %d pixels gets %d', (wanted, height) => {
+  expect(dialogHeight(wanted, 200, screen)).toBe(height)
+})
+
+test.each([
+  ['Photo.PNG', undefined, 'Photo.png'],
+  ['a/b:c?.jpeg', 'image/png', 'a_b_c_.jpeg'],
+  ['notes.txt', 'image/webp', 'notes.txt.webp'],
+  ['..hidden', undefined, 'hidden.png'],
+  ['.png', undefined, 'image.png'],
+  ['x'.repeat(300), 'image/jpeg', `${'x'.repeat(96)}.jpg`],
+])('%s of type %s is downloaded as %s', (fileName, mediaType, name) => {
+  expect(imageDownloadName(fileName, mediaType)).toBe(name)
+})

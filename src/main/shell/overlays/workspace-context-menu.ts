@@ -1,0 +1,92 @@
+import { type BrowserWindow, screen } from 'electron'
+import { z } from 'zod'
+import { IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
+import {
+  dialogHeightSchema,
+  type WorkspaceContextMenuOpen,
+  type WorkspaceContextMenuRequest,
+  workspaceContextMenuOpenSchema,
+} from '../../../shared/window-records.ts'
+import { answerRequest, pushToWindow, receiveMessage } from '../window-messages.ts'
+import { FLOATING, mainWindow, OverlayWindow } from './overlay-window.ts'
+import { PageAnswers } from './page-answers.ts'
+import { CONTEXT_MENU_WIDTH, contextMenuPlacement } from './placement.ts'
+
+/** Until the page has told how high its menu is. */
+const FIRST_MENU_HEIGHT = 192
+const CONTENT_LIMIT_MS = 1_000
+
+let lastRequest = 0
+const heights = new PageAnswers<number>()
+
+export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
+  view: 'native-workspace-context-menu',
+  look: () => ({
+    ...FLOATING,
+    width: CONTEXT_MENU_WIDTH,
+    height: FIRST_MENU_HEIGHT,
+    closable: false,
+    movable: false,
+    hasShadow: false,
+    roundedCorners: false,
+  }),
+  created: window => {
+    window.on('blur', close)
+  },
+  gone: () => heights.release(),
+})
+
+function close(): void {
+  if (!workspaceContextMenu.isVisible()) return
+  workspaceContextMenu.hide()
+  workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
+  pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
+}
+
+function place(window: BrowserWindow, owner: BrowserWindow, at: WorkspaceContextMenuOpen, height: number) {
+  const content = owner.getContentBounds()
+  const point = { x: content.x + at.x, y: content.y + at.y }
+  const { workArea } = screen.getDisplayNearestPoint({ x: Math.round(point.x), y: Math.round(point.y) })
+  const { bounds, anchorX, anchorY } = contextMenuPlacement(point, height, workArea)
+  window.setBounds(bounds)
+  return { anchorX, anchorY }
+}
+
+async function open(request: WorkspaceContextMenuOpen): Promise<void> {
+  const requestId = ++lastRequest
+  const window = await workspaceContextMenu.ready()
+  const owner = mainWindow()
+  if (!window || !owner || requestId !== lastRequest) return
+  workspaceContextMenu.hide()
+  const announcement: WorkspaceContextMenuRequest = {
+    ...place(window, owner, request, FIRST_MENU_HEIGHT),
+    entry: request.entry,
+    requestId,
+  }
+  const reported = heights.for(requestId, CONTENT_LIMIT_MS)
+  workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
+  pushToWindow(owner, IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
+  const height = Math.ceil((await reported) ?? FIRST_MENU_HEIGHT)
+  // A newer menu has taken the window over.
+  if (requestId !== lastRequest || window.isDestroyed() || owner.isDestroyed()) return
+  const anchor = place(window, owner, request, height)
+  workspaceContextMenu.show()
+  workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_REVEAL, { ...anchor, requestId })
+}
+
+export function registerWorkspaceContextMenuMessages(): void {
+  answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, { payload: workspaceContextMenuOpenSchema }, open)
+  receiveMessage(
+    IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CONTENT_READY,
+    {
+      from: workspaceContextMenu.current,
+      payload: z.object({ height: dialogHeightSchema, requestId: z.int() }),
+    },
+    report => heights.answer(report.requestId, report.height),
+  )
+  answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE, {}, close)
+  answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_SELECT, { payload: z.unknown() }, selection => {
+    close()
+    pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_SELECT, selection)
+  })
+}

@@ -1,0 +1,51 @@
+import { app } from 'electron'
+import { hasUnfinishedWork, settleUnfinishedWork } from '../project/unfinished-work.ts'
+import { appState } from './app-state.ts'
+import { hasOpenRpcPorts, rpcPortsClosed } from './rpc-server.ts'
+
+/** How long the last saves may keep the process alive after its windows are gone. */
+const LAST_WORK_LIMIT_MS = 3_000
+const PORT_CLOSE_LIMIT_MS = 1_000
+
+/** Keeps the application running when it answers true, and then asks for the quit again itself. */
+type QuitHolder = () => boolean
+const holders: QuitHolder[] = []
+const steps: (() => void)[] = []
+
+/** For open documents that have to be saved or closed first. */
+export function holdQuitWhile(holder: QuitHolder): void {
+  holders.push(holder)
+}
+
+/** Runs when nothing holds the quit, before the windows close. A page may still refuse, so nothing final here. */
+export function onQuitAccepted(step: () => void): void {
+  steps.push(step)
+}
+
+export function installQuitSequence(): void {
+  /** The windows are gone; only the last work is left between here and the end. */
+  let windowsGone = false
+
+  app.on('before-quit', event => {
+    if (windowsGone) return
+    if (holders.some(holds => holds())) {
+      event.preventDefault()
+      return
+    }
+    appState.isQuitting = true
+    for (const step of steps) step()
+  })
+
+  app.on('will-quit', event => {
+    if (windowsGone || (!hasUnfinishedWork() && !hasOpenRpcPorts())) return
+    windowsGone = true
+    event.preventDefault()
+    finishLastWork().finally(() => app.quit())
+  })
+}
+
+/** A closing page saves on its way out. Its port closes after the last message, so those saves have begun by then. */
+async function finishLastWork(): Promise<void> {
+  await rpcPortsClosed(PORT_CLOSE_LIMIT_MS)
+  await settleUnfinishedWork(LAST_WORK_LIMIT_MS)
+}

@@ -1,0 +1,67 @@
+import { ipcMain, type MessagePortMain, type WebContents } from 'electron'
+import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { trustedRendererUrl } from './app-page.ts'
+import { appWebContents, describeSenderFrame } from './app-windows.ts'
+import { RpcPortClaims } from './rpc-port-claims.ts'
+
+/** Ports whose page is still there or has messages left for us. */
+const openPorts = new Set<MessagePortMain>()
+
+/**
+ * Serves the RPC router on the ports that application pages offer. The router starts loading at once, so that
+ * the first page's calls don't wait for it.
+ */
+export function startRpcServerListener(): void {
+  const loading = import('../project/rpc-server-handler.ts')
+  // Each accepted port reports the failure; without this line it would count as unhandled before the first one.
+  loading.catch(() => undefined)
+  const claims = new RpcPortClaims<WebContents, MessagePortMain>()
+
+  ipcMain.on(IPC_CHANNELS.START_ORPC_SERVER, event => {
+    const { ports, sender, senderFrame } = event
+    const trustedSender = appWebContents.has(sender) ? sender : undefined
+    const offer = {
+      ...describeSenderFrame({ senderFrame, trustedRendererUrl: trustedRendererUrl(), trustedSender }),
+      port: ports[0],
+      portCount: ports.length,
+      sender,
+      trustedSender,
+    }
+    if (!claims.claim(offer)) {
+      for (const port of ports) port.close()
+      console.warn('Rejected an untrusted ORPC transport upgrade.')
+      return
+    }
+    const { port } = offer
+    openPorts.add(port)
+    port.once('close', () => {
+      openPorts.delete(port)
+      claims.release(sender, port)
+    })
+    loading.then(
+      ({ serveRpcPort }) => {
+        // Listeners first: once started, the port delivers what the page has sent already.
+        serveRpcPort(port)
+        port.start()
+      },
+      error => {
+        claims.release(sender, port)
+        port.close()
+        console.error('Unable to start the ORPC server:', error)
+      },
+    )
+  })
+}
+
+export const hasOpenRpcPorts = (): boolean => openPorts.size > 0
+
+/** A port closes after its last message, so whatever the pages asked for has begun when this resolves. */
+export async function rpcPortsClosed(limitMs: number): Promise<void> {
+  const closed = [...openPorts].map(port => new Promise<void>(resolve => port.once('close', resolve)))
+  let timer: NodeJS.Timeout | undefined
+  const timeUp = new Promise<void>(resolve => {
+    timer = setTimeout(resolve, limitMs)
+  })
+  await Promise.race([Promise.all(closed), timeUp])
+  clearTimeout(timer)
+}

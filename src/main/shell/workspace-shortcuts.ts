@@ -1,0 +1,30 @@
+import type { Input } from 'electron'
+import type { WorkspaceShortcut } from '../../shared/window-records.ts'
+
+type KeyInput = Pick<Input, 'type' | 'key' | 'shift' | 'alt' | 'control' | 'meta' | 'isComposing'>
+
+const PLAIN: Record<string, WorkspaceShortcut> = {
+  t: 'new-chat',
+  l: 'focus-browser-address',
+  r: 'reload-active-browser',
+  w: 'close-active-tab',
+}
+/** With Shift the brackets arrive as braces on most layouts. */
+const SHIFTED: Record<string, WorkspaceShortcut> = {
+  '[': 'previous-tab',
+  '{': 'previous-tab',
+  ']': 'next-tab',
+  '}': 'next-tab',
+  t: 'reopen-closed-tab',
+}
+
+export function workspaceShortcutForInput(
+  input: KeyInput,
+  platform: NodeJS.Platform,
+): WorkspaceShortcut | undefined {
+  const primary = platform === 'darwin' ? input.meta : input.control
+  if (input.type !== 'keyDown' || input.isComposing || input.alt || !primary) return undefined
+  const key = input.key.toLowerCase()
+  if (input.shift) return SHIFTED[key]
+  return /^[1-9]$/.test(key) ? (`select-tab-${key}` as WorkspaceShortcut) : PLAIN[key]
+}

@@ -1,0 +1,221 @@
+import type { AgentDriverId, AgentModelCatalog, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import type {
+  BrowserSelectionReference,
+  ContextReference,
+  ImageAttachmentRef,
+  MessageArtifact,
+  RunFailure,
+} from '../../shared/conversation.ts'
+import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
+
+/** The transcript as every chat holds it, and what a chat's view sees of its controller. */
+
+export interface TextPart {
+  type: 'text' | 'reasoning'
+  text: string
+  state: 'streaming' | 'done'
+}
+
+/** A file of a message: an attachment of the user, stored once it has an `assetRef`, or an artifact (with a `kind`). */
+export interface FilePart {
+  type: 'file'
+  /** A data or blob address until the file is stored in the project. */
+  url: string
+  mediaType: string
+  filename: string
+  assetRef?: string
+  fileName?: string
+  id?: string
+  kind?: MessageArtifact['kind']
+  size?: number
+  prompt?: string
+}
+
+/** `input-available` means that the call is running. */
+export type ToolPartState = 'input-available' | 'output-available' | 'output-error'
+
+export interface ToolPart {
+  type: 'dynamic-tool'
+  toolCallId: string
+  toolName: string
+  title?: string
+  input: unknown
+  state: ToolPartState
+  output?: unknown
+  errorText?: string
+}
+
+/** At most one a message. */
+export interface RunFailurePart {
+  type: 'data-run-failure'
+  data: RunFailure
+}
+
+export type ChatPart = TextPart | FilePart | ToolPart | RunFailurePart
+
+/** How a finished run came to its answer. */
+export interface Trajectory {
+  durationMs?: number
+  /** The answer, trimmed: the message's last text part. What stands before it is how the agent got there. */
+  finalText?: string
+}
+
+export interface ChatMessageMetadata {
+  driverId?: AgentDriverId
+  model?: string
+  reasoningEffort?: ReasoningEffort
+  /** Sent into a turn that was already running. */
+  steered?: boolean
+  contextReferences?: ContextReference[]
+  browserSelectionReferences?: BrowserSelectionReference[]
+  scheduledTaskContext?: string
+  trajectory?: Trajectory
+}
+
+/** Never changed in place: a message that is the same object looks the same. */
+export interface ChatMessage {
+  id: string
+  role: 'user' | 'assistant'
+  parts: readonly ChatPart[]
+  metadata?: ChatMessageMetadata
+  /** Milliseconds since the epoch. */
+  agentGenerationStartedAt?: number
+  /** Set while the agent waits before it asks its provider again. */
+  providerRetryAttempt?: number
+  providerRetryDelayMs?: number
+  providerRetryMaxRetries?: number
+  /** A caption under the message. */
+  secondaryText?: string
+}
+
+export type ChatStatus = 'idle' | 'streaming' | 'error'
+
+/** Context of a turn: a Task, a file, a selection. Two items with one id are the same context. */
+export interface ContextItem {
+  id: string
+  kind:
+    | 'active-tab'
+    | 'task'
+    | 'group'
+    | 'file'
+    | 'document-selection'
+    | 'multi-table-selection'
+    | 'browser-selection'
+    | 'canvas'
+  label: string
+  /** What the agent reads. */
+  text: string
+  /** The chip's text, where it differs from the label. */
+  displayLabel?: string
+  /** Follows what the user is looking at. */
+  isCurrentContext?: boolean
+  tabKind?: TabKind
+  filePath?: string
+  fileName?: string
+  fileType?: WorkspaceFileType
+  mimeType?: string
+  image?: ImageAttachmentRef
+  browserTabId?: string
+  browserPageLocation?: string
+  browserPageTitle?: string
+  browserPageReadIdentity?: string
+  browserSelectionReference?: BrowserSelectionReference
+  referenceText?: string
+}
+
+/** What the message box hands over. */
+export interface ComposedMessage {
+  text: string
+  files: readonly FilePart[]
+}
+
+export interface SendOptions {
+  contextItems?: readonly ContextItem[]
+  driverId?: AgentDriverId
+  /** Null asks for the agent's own default; absent means the user's choice for this agent. */
+  model?: string | null
+  /** Null asks for no effort; absent means the user's choice. */
+  reasoningEffort?: ReasoningEffort | null
+}
+
+/** Written while a run streamed; it is sent when that run has ended. */
+export interface QueuedChatMessage extends ComposedMessage {
+  id: string
+  contextItems: readonly ContextItem[]
+  driverId: AgentDriverId
+  model: string | null
+  reasoningEffort?: ReasoningEffort | null
+}
+
+export interface QueuedChatMessageView extends QueuedChatMessage {
+  /** Can go into the running turn as it is. */
+  steerable: boolean
+}
+
+/** One row of the agent menu. */
+export interface AgentDriverOption {
+  id: AgentDriverId
+  name: string
+  description: string
+  installed: boolean
+  loginRequired: boolean
+  updateRequired: boolean
+}
+
+/** What a chat's view draws. Everything that did not change since the last snapshot is the same object. */
+export interface ChatSnapshot {
+  readonly conversationId: string
+  readonly messages: readonly ChatMessage[]
+  readonly status: ChatStatus
+  /** The stored conversation has been read: the message box takes input from now on. */
+  readonly loaded: boolean
+  readonly queuedMessages: readonly QueuedChatMessageView[]
+  /** The running turn takes steered messages. */
+  readonly canSteer: boolean
+
+  readonly drivers: readonly AgentDriverOption[]
+  readonly selectedDriverId: AgentDriverId
+  /** The driver of the running turn, else the selected one. */
+  readonly effectiveDriverId: AgentDriverId
+  readonly driverSelectionDisabled: boolean
+  readonly modelCatalogs: readonly AgentModelCatalog[]
+  /** Of the selected driver; absent means the agent's own default. */
+  readonly selectedModel?: string
+  /** Absent where the selected agent or model takes none. */
+  readonly reasoningEffort?: ReasoningEffort
+
+  /** While the agents are being looked for. */
+  readonly submitDisabled: boolean
+  /** For the empty message box. */
+  readonly placeholder: string
+  /** Set while this chat is empty and waits for its first words. */
+  readonly wantsFocus: boolean
+}
+
+/**
+ * A conversation without its view. `subscribe` and `getSnapshot` fit `useSyncExternalStore`, and all members can be
+ * handed around alone. No operation throws: what was refused is told in a toast and answers false.
+ */
+export interface ChatController {
+  readonly subscribe: (listener: () => void) => () => void
+  readonly getSnapshot: () => ChatSnapshot
+
+  /** Sends, or queues while a run streams. False: refused, the draft stays as it is. */
+  readonly submit: (message: ComposedMessage, options?: SendOptions) => Promise<boolean>
+  /** Sends into the running turn. */
+  readonly steer: (message: ComposedMessage, options?: Pick<SendOptions, 'contextItems'>) => Promise<boolean>
+  readonly stop: () => Promise<void>
+
+  readonly steerQueued: (id: string) => Promise<void>
+  readonly removeQueued: (id: string) => void
+  /** Moves one queued message to the place of another. */
+  readonly reorderQueued: (id: string, targetId: string) => void
+  /** Hands a queued message back to the message box; it leaves the queue if `restore` answers true. */
+  readonly recallQueued: (id: string, restore: (message: QueuedChatMessage) => boolean) => void
+
+  readonly selectDriver: (driverId: string) => void
+  readonly selectModel: (driverId: AgentDriverId, model: string) => void
+  readonly selectReasoningEffort: (effort: ReasoningEffort) => void
+  /** The menu has opened: looks again which agents and models there are. */
+  readonly refreshAgents: () => void
+}

@@ -1,0 +1,31 @@
+import { cn } from './cn.ts'
+
+/** The common look of dropdown menus, context menus, menu bars, select lists and command lists. */
+export const menuPanelClass = cn(
+  'scrollbar-thin z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-lg border bg-popover p-1',
+  'text-popover-foreground text-sm shadow-floating outline-none',
+  'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
+)
+
+export const menuItemClass = cn(
+  'relative flex min-h-7 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 outline-none',
+  'data-[highlighted]:bg-accent data-[highlighted]:text-accent-foreground',
+  'data-[disabled]:pointer-events-none data-[disabled]:opacity-60',
+  "[&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0",
+  "[&>svg:not([class*='text-'])]:text-muted-foreground",
+)
+
+/** For an item whose action can't be undone. */
+export const menuItemDestructiveClass =
+  "text-destructive data-[highlighted]:bg-destructive/10 data-[highlighted]:text-destructive [&>svg:not([class*='text-'])]:text-destructive"
+
+/** Leaves room for the mark of a checked item. */
+export const menuCheckItemClass = 'pl-7'
+
+export const menuCheckMarkClass = 'absolute left-2 flex size-4 items-center justify-center'
+
+export const menuLabelClass = 'px-2 py-1 font-medium text-muted-foreground text-xs'
+
+export const menuSeparatorClass = '-mx-1 my-1 h-px bg-border'
+
+export const menuShortcutClass = 'ml-auto pl-4 text-muted-foreground text-xs tabular-nums'

@@ -1,0 +1,48 @@
+import { Popover as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from './cn.ts'
+import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
+import { useFocusReturn } from './use-focus-return.ts'
+
+export function Popover(props: ComponentProps<typeof Primitive.Root>) {
+  return <Primitive.Root {...props} />
+}
+
+export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
+  return <Primitive.Trigger data-slot="popover-trigger" {...props} />
+}
+
+/** What the popover is placed against, where that isn't its trigger. */
+export function PopoverAnchor(props: ComponentProps<typeof Primitive.Anchor>) {
+  return <Primitive.Anchor data-slot="popover-anchor" {...props} />
+}
+
+export function PopoverClose(props: ComponentProps<typeof Primitive.Close>) {
+  return <Primitive.Close data-slot="popover-close" {...props} />
+}
+
+export interface PopoverContentProps extends ComponentProps<typeof Primitive.Content> {
+  container?: PortalTarget
+}
+
+export function PopoverContent({ className, container, sideOffset = 6, ...props }: PopoverContentProps) {
+  const focusReturn = useFocusReturn(props)
+  return (
+    <Primitive.Portal container={usePortalTarget(container)}>
+      <Primitive.Content
+        data-slot="popover-content"
+        collisionPadding={8}
+        sideOffset={sideOffset}
+        className={cn(
+          'scrollbar-thin z-50 w-72 overflow-y-auto rounded-lg border bg-popover p-3 text-popover-foreground text-sm',
+          'max-h-(--radix-popover-content-available-height) max-w-(--radix-popover-content-available-width)',
+          'origin-(--radix-popover-content-transform-origin) shadow-floating outline-none',
+          'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
+          className,
+        )}
+        {...props}
+        {...focusReturn}
+      />
+    </Primitive.Portal>
+  )
+}

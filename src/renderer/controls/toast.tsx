@@ -1,0 +1,50 @@
+import { CircleAlertIcon, CircleCheckIcon, InfoIcon, TriangleAlertIcon } from 'lucide-react'
+import type { ComponentProps, CSSProperties } from 'react'
+import { Toaster as Primitive, toast } from 'sonner'
+import { buttonVariants } from './button.tsx'
+import { cn } from './cn.ts'
+import { Spinner } from './spinner.tsx'
+
+export { toast }
+
+const tokens = {
+  '--normal-bg': 'var(--popover)',
+  '--normal-border': 'var(--border)',
+  '--normal-text': 'var(--popover-foreground)',
+  '--border-radius': 'var(--radius)',
+  '--width': '340px',
+  fontFamily: 'inherit',
+} as CSSProperties
+
+/** The place where `toast()` shows its messages: one for each window, beside everything else. */
+export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof Primitive>) {
+  return (
+    <Primitive
+      position="bottom-right"
+      gap={8}
+      offset={16}
+      containerAriaLabel="Notifications"
+      icons={{
+        success: <CircleCheckIcon className="size-4" />,
+        info: <InfoIcon className="size-4" />,
+        warning: <TriangleAlertIcon className="size-4" />,
+        error: <CircleAlertIcon className="size-4 text-destructive" />,
+        loading: <Spinner aria-hidden />,
+      }}
+      style={{ ...tokens, ...style }}
+      toastOptions={{
+        ...toastOptions,
+        classNames: {
+          toast: 'items-start! gap-2! p-3! text-sm! shadow-floating!',
+          icon: 'mt-0.5! mx-0! size-4!',
+          title: 'font-medium! leading-5!',
+          description: 'text-muted-foreground! leading-5!',
+          actionButton: cn(buttonVariants({ size: 'sm' }), 'h-6! bg-primary! text-primary-foreground!'),
+          cancelButton: cn(buttonVariants({ size: 'sm', variant: 'secondary' }), 'h-6!'),
+          ...toastOptions?.classNames,
+        },
+      }}
+      {...props}
+    />
+  )
+}

@@ -1,0 +1,43 @@
+import { useRef } from 'react'
+
+type FocusHandler = (event: Event) => void
+
+interface FocusHandlers {
+  onCloseAutoFocus?: FocusHandler
+  onOpenAutoFocus?: FocusHandler
+}
+
+/** An item of a menu is gone once it has opened something; what stays is the button that the menu belongs to. */
+function lastingElement(element: Element | null): Element | null {
+  const buttonId = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby')
+  const button = buttonId ? document.getElementById(buttonId) : null
+  return button && button !== element ? lastingElement(button) : element
+}
+
+/**
+ * Gives the focus back to where it was. The dialog kit itself only knows the trigger inside a dialog, so
+ * one that is opened by a command or a menu would leave the focus nowhere.
+ */
+export function useFocusReturn({
+  onCloseAutoFocus,
+  onOpenAutoFocus,
+}: FocusHandlers): Required<FocusHandlers> {
+  const previous = useRef<Element | null>(null)
+  return {
+    onOpenAutoFocus(event) {
+      previous.current = lastingElement(document.activeElement)
+      onOpenAutoFocus?.(event)
+    },
+    onCloseAutoFocus(event) {
+      onCloseAutoFocus?.(event)
+      const element = previous.current
+      previous.current = null
+      const isFocusLost = document.activeElement === null || document.activeElement === document.body
+      if (event.defaultPrevented || !isFocusLost) return
+      if (element instanceof HTMLElement && element !== document.body && element.isConnected) {
+        event.preventDefault()
+        element.focus({ preventScroll: true })
+      }
+    },
+  }
+}

@@ -1,0 +1,104 @@
+/**
+ * The editor kit's block records as plain data. The kit's own types follow the schema through five type parameters;
+ * code that walks any block tree needs only what is here.
+ */
+
+/** Styles without a value are `true`; colours and abbreviations carry their text. */
+export type InlineStyles = Record<string, boolean | string>
+
+export interface TextItem {
+  type: 'text'
+  text: string
+  styles: InlineStyles
+}
+
+export interface LinkItem {
+  type: 'link'
+  href: string
+  content: TextItem[]
+}
+
+export interface InlineMathItem {
+  type: 'inlineMath'
+  props: { expression: string }
+  content?: undefined
+}
+
+export type InlineItem = TextItem | LinkItem | InlineMathItem
+
+export interface TableCellRecord {
+  type: 'tableCell'
+  content: InlineItem[]
+  props: {
+    colspan: number
+    rowspan: number
+    backgroundColor: string
+    textColor: string
+    textAlignment: string
+  }
+}
+
+export interface TableContentRecord {
+  type: 'tableContent'
+  columnWidths: (number | undefined)[]
+  headerRows: number | undefined
+  headerCols: number | undefined
+  rows: { cells: TableCellRecord[] }[]
+}
+
+export interface BlockRecord {
+  id: string
+  type: string
+  props: Record<string, unknown>
+  content: InlineItem[] | TableContentRecord | undefined
+  children: BlockRecord[]
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** The text of inline content as a person sees it. */
+export function inlineText(content: readonly InlineItem[]): string {
+  return content
+    .map(item => {
+      if (item.type === 'text') return item.text
+      return item.type === 'link' ? inlineText(item.content) : item.props.expression
+    })
+    .join('')
+}
+
+/** What the schema tells about a block type, as far as making a block of it goes. */
+export interface BlockSchemaSource {
+  schema: { blockSchema: Record<string, { propSchema: Record<string, { default?: unknown }> }> }
+}
+
+export type BlockMaker = (
+  type: string,
+  props?: Record<string, unknown>,
+  content?: BlockRecord['content'],
+  children?: BlockRecord[],
+) => BlockRecord
+
+/** Makes whole blocks, as the editor would give them back: with an id and every prop that has a default. */
+export function createBlockMaker({ schema }: BlockSchemaSource): BlockMaker {
+  const defaults = new Map<string, Record<string, unknown>>()
+  const defaultsOf = (type: string) => {
+    let props = defaults.get(type)
+    if (!props) {
+      const specs = Object.entries(schema.blockSchema[type]?.propSchema ?? {})
+      props = Object.fromEntries(
+        specs.filter(([, spec]) => spec.default !== undefined).map(([name, spec]) => [name, spec.default]),
+      )
+      defaults.set(type, props)
+    }
+    return props
+  }
+  return (type, props, content, children = []) => {
+    const allProps = { ...defaultsOf(type) }
+    for (const name in props) {
+      if (props[name] !== undefined) allProps[name] = props[name]
+    }
+    return { id: crypto.randomUUID(), type, props: allProps, content, children }
+  }
+}

@@ -1,0 +1,60 @@
+import { BlockNoteEditor, BlockNoteSchema, createHeadingBlockSpec, defaultBlockSpecs } from '@blocknote/core'
+import { createCalloutBlockSpec } from './blocks/callout-block.ts'
+import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
+import { createDocumentDividerBlockSpec } from './blocks/divider-block.ts'
+import { inlineMathSpec } from './blocks/inline-math.ts'
+import { createLinkPreviewBlockSpec } from './blocks/link-preview-block.ts'
+import {
+  createDocumentFileBlockSpec,
+  createDocumentImageBlockSpec,
+  createDocumentVideoBlockSpec,
+  createPdfBlockSpec,
+} from './blocks/media-blocks.tsx'
+import { createMultiTableBlockSpec } from './blocks/multi-table-block.ts'
+import { documentStyleSpecs } from './document-styles.ts'
+import { isAllowedLinkAddress } from './link-address.ts'
+
+/**
+ * The one schema of every document editor, in a Task, on a canvas or detached. The type names are stored in documents
+ * and never change.
+ */
+export const documentSchema = BlockNoteSchema.create({
+  blockSpecs: {
+    ...defaultBlockSpecs,
+    // Markdown has no heading that folds, so none is offered.
+    heading: createHeadingBlockSpec({ allowToggleHeadings: false }),
+    callout: createCalloutBlockSpec(),
+    codeBlock: createDocumentCodeBlockSpec(),
+    divider: createDocumentDividerBlockSpec(),
+    file: createDocumentFileBlockSpec(),
+    image: createDocumentImageBlockSpec(),
+    linkPreview: createLinkPreviewBlockSpec(),
+    multiTable: createMultiTableBlockSpec(),
+    pdf: createPdfBlockSpec(),
+    video: createDocumentVideoBlockSpec(),
+  },
+  inlineContentSpecs: {
+    text: { config: 'text', implementation: {} as never },
+    link: { config: 'link', implementation: {} as never },
+    inlineMath: inlineMathSpec,
+  },
+  styleSpecs: documentStyleSpecs,
+})
+
+export type DocumentEditor = typeof documentSchema.BlockNoteEditor
+export type DocumentBlock = typeof documentSchema.Block
+export type PartialDocumentBlock = typeof documentSchema.PartialBlock
+
+type EditorOptions = Parameters<typeof BlockNoteEditor.create>[0]
+
+/** An editor on the document schema. Without a view around it, it serves to convert blocks. */
+export function createDocumentEditor(
+  options: Omit<NonNullable<EditorOptions>, 'schema'> = {},
+): DocumentEditor {
+  return BlockNoteEditor.create({
+    ...options,
+    schema: documentSchema,
+    links: { isValidLink: isAllowedLinkAddress, ...options.links },
+    tables: { cellBackgroundColor: true, cellTextColor: true, headers: true, ...options.tables },
+  } as never) as unknown as DocumentEditor
+}

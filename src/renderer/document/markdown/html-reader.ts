@@ -1,0 +1,216 @@
+import type { BlockRecord, InlineItem } from '../block-record.ts'
+import { readCode } from './code-reader.ts'
+import { InlineBuilder, type InlinePiece } from './inline-builder.ts'
+import { openTag } from './inline-reader.ts'
+import type { ReaderContext } from './reader-context.ts'
+import { type CellText, tableBlock } from './table-blocks.ts'
+import { leadingText, quoteBlock, textBlocks, trimInline } from './text-blocks.ts'
+
+/**
+ * Reads the HTML that people mix into Markdown. The kit's own HTML parser is made for pasted text: it loses pictures
+ * inside sentences, the links around them, and whatever doesn't fit its schema. Here every word and address stays.
+ */
+export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
+  // Without a window of its own a document neither loads pictures nor runs scripts.
+  inertDocument ??= document.implementation.createHTMLDocument('')
+  const root = inertDocument.createElement('div')
+  root.innerHTML = html
+  return readElement(root, {}, context)
+}
+
+let inertDocument: Document | undefined
+
+const BLOCK_TAGS = (
+  'address article aside blockquote body caption center dd details dialog div dl dt fieldset figcaption figure ' +
+  'footer form h1 h2 h3 h4 h5 h6 header hgroup hr li main menu nav ol optgroup option p pre section select summary ' +
+  'table tbody td tfoot th thead tr ul'
+).split(' ')
+const blockTags = new Set(BLOCK_TAGS)
+const anyBlock = BLOCK_TAGS.join(',')
+const UNSEEN_TAGS = new Set(['head', 'script', 'style', 'svg', 'template', 'title'])
+
+/** What an element passes on to the blocks inside it. */
+interface Surroundings {
+  alignment?: string
+  href?: string
+}
+
+function readElement(element: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
+  const surroundings = { ...outer, alignment: alignmentOf(element) ?? outer.alignment }
+  const blocks: BlockRecord[] = []
+  let builder = startText(surroundings)
+  const endText = () => {
+    builder.close(1)
+    blocks.push(...paragraphs(builder.pieces, surroundings, context))
+    builder = startText(surroundings)
+  }
+  for (const child of element.childNodes) {
+    if (!isElement(child)) {
+      if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
+    } else if (UNSEEN_TAGS.has(child.localName)) {
+      // Nothing of it shows.
+    } else if (blockTags.has(child.localName)) {
+      endText()
+      blocks.push(...readBlockElement(child, surroundings, context))
+    } else if (child.querySelector(anyBlock)) {
+      endText()
+      const href = child.localName === 'a' ? (child.getAttribute('href') ?? undefined) : undefined
+      blocks.push(...readElement(child, { ...surroundings, ...(href && { href }) }, context))
+    } else {
+      addInlineElement(builder, child)
+    }
+  }
+  endText()
+  return blocks
+}
+
+function readBlockElement(element: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
+  const { make } = context
+  const name = element.localName
+  if (/^h[1-6]$/.test(name)) {
+    const props = { level: Number(name[1]), textAlignment: alignmentOf(element) ?? outer.alignment }
+    return [make('heading', props, unsplitText(element, outer))]
+  }
+  switch (name) {
+    case 'hr':
+      return [make('divider')]
+    case 'pre': {
+      const code = element.querySelector('code')
+      const language =
+        code?.getAttribute('data-language') ?? /\blanguage-(\S+)/.exec(code?.className ?? '')?.[1]
+      return readCode(language ?? '', (element.textContent ?? '').replace(/\n$/, ''), context)
+    }
+    case 'ul':
+    case 'ol':
+    case 'menu':
+      return [...element.children].flatMap(child =>
+        child.localName === 'li'
+          ? [readItem(child, name === 'ol', context)]
+          : readBlockElement(child, outer, context),
+      )
+    case 'li':
+      return [readItem(element, false, context)]
+    case 'blockquote':
+      return [quoteBlock(readElement(element, {}, context), make)]
+    case 'table':
+      return readTable(element, outer, context)
+    case 'figure': {
+      const blocks = readElement(element, outer, context)
+      const [media, caption, ...rest] = blocks
+      const isCaptioned = media?.type === 'image' && caption?.type === 'paragraph' && rest.length === 0
+      return isCaptioned
+        ? [{ ...media, props: { ...media.props, caption: textOf(element, 'figcaption') } }]
+        : blocks
+    }
+    default:
+      return readElement(element, outer, context)
+  }
+}
+
+function readItem(item: Element, isNumbered: boolean, context: ReaderContext): BlockRecord {
+  const { content, children } = leadingText(readElement(item, {}, context))
+  const box = item.querySelector('input[type=checkbox]')
+  if (box && box.closest('li') === item) {
+    return context.make('checkListItem', { checked: box.hasAttribute('checked') }, content, children)
+  }
+  return context.make(isNumbered ? 'numberedListItem' : 'bulletListItem', {}, content, children)
+}
+
+function readTable(table: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
+  const rows = [...table.querySelectorAll('tr')].filter(row => row.closest('table') === table)
+  const cells = rows.map(row =>
+    [...row.children].flatMap((cell): CellText[] => {
+      const alignment = alignmentOf(cell) ?? alignmentOf(row)
+      const merged = Math.min(Math.max(1, Number(cell.getAttribute('colspan')) || 1), 100)
+      const empty = Array.from({ length: merged - 1 }, () => ({ alignment, content: [] }))
+      return [{ alignment, content: unsplitText(cell, outer) }, ...empty]
+    }),
+  )
+  const caption = table.querySelector('caption')
+  const before = caption ? readElement(caption, outer, context) : []
+  if (cells.length === 0) return before
+  const hasHeader = [...rows[0]!.children].every(cell => cell.localName === 'th')
+  return [...before, tableBlock(cells, hasHeader, context.make)]
+}
+
+/** Text of an element that can hold nothing else: blocks inside it become lines, pictures become links. */
+function unsplitText(element: Element, outer: Surroundings): InlineItem[] {
+  const builder = startText(outer, true)
+  const addChildren = (parent: Element) => {
+    for (const child of parent.childNodes) {
+      if (!isElement(child)) {
+        if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
+      } else if (!UNSEEN_TAGS.has(child.localName)) {
+        const isBlock = blockTags.has(child.localName)
+        if (isBlock && !builder.isAtLineStart) builder.lineBreak()
+        const depth = builder.depth
+        openTag(builder, tagOf(child))
+        addChildren(child)
+        builder.close(depth)
+        if (isBlock && child.nextSibling && !builder.isAtLineStart) builder.lineBreak()
+      }
+    }
+  }
+  addChildren(element)
+  builder.close(1)
+  return trimInline(builder.pieces as InlineItem[])
+}
+
+function addInlineElement(builder: InlineBuilder, element: Element): void {
+  if (UNSEEN_TAGS.has(element.localName)) return
+  const depth = builder.depth
+  openTag(builder, tagOf(element))
+  for (const child of element.childNodes) {
+    if (isElement(child)) addInlineElement(builder, child)
+    else if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
+  }
+  builder.close(depth)
+}
+
+function startText({ href }: Surroundings, mediaAsLinks = false): InlineBuilder {
+  const builder = new InlineBuilder(mediaAsLinks)
+  if (href) builder.open({ href })
+  return builder
+}
+
+function addText(builder: InlineBuilder, text: string): void {
+  const collapsed = text.replace(/[ \t\r\n\f]+/g, ' ')
+  builder.text(builder.endsWithBlank ? collapsed.trimStart() : collapsed)
+}
+
+function paragraphs(
+  pieces: InlinePiece[],
+  { alignment }: Surroundings,
+  { make }: ReaderContext,
+): BlockRecord[] {
+  const blocks = textBlocks(trimInline(pieces), make, { textAlignment: alignment })
+  if (blocks.length > 0) return blocks
+  // Line breaks alone are what people space their text with.
+  const breaks = pieces.map(piece => (piece.type === 'text' ? piece.text.split('\n').length - 1 : 0))
+  return Array.from({ length: breaks.reduce((sum, count) => sum + count, 0) }, () =>
+    make('paragraph', {}, []),
+  )
+}
+
+function alignmentOf(element: Element): string | undefined {
+  const value =
+    element.getAttribute('align') ?? /text-align:\s*([a-z]+)/i.exec(element.getAttribute('style') ?? '')?.[1]
+  const alignment = value?.toLowerCase()
+  return alignment && ['left', 'center', 'right', 'justify'].includes(alignment) ? alignment : undefined
+}
+
+function tagOf(element: Element) {
+  return {
+    name: element.localName,
+    closing: false,
+    attribute: (name: string) => element.getAttribute(name) ?? undefined,
+  }
+}
+
+function textOf(element: Element, selector: string): string {
+  return (element.querySelector(selector)?.textContent ?? '').replace(/\s+/g, ' ').trim()
+}
+
+function isElement(node: Node): node is Element {
+  return node.nodeType === Node.ELEMENT_NODE
+}

@@ -1,0 +1,342 @@
+import type { Token, Tokens } from 'marked'
+import type { InlineItem, InlineStyles, TextItem } from '../block-record.ts'
+import { withoutColors } from './block-state.ts'
+import type { DocumentLexer } from './document-lexer.ts'
+import { haveSameStyles } from './inline-builder.ts'
+import { plainText, readInline } from './inline-reader.ts'
+
+/** Where a text stands decides which of its characters would start something other than text. */
+export type TextPlace = 'paragraph' | 'item' | 'quote' | 'heading' | 'cell'
+
+/**
+ * Writes inline content so that it reads back the same. Nothing is escaped on suspicion: what was written is read again,
+ * and only what came back as markup gets a backslash. Text that no Markdown mark can hold is written as HTML.
+ */
+export class InlineWriter {
+  constructor(private readonly lexer: DocumentLexer) {}
+
+  write(content: readonly InlineItem[], place: TextPlace): string {
+    const text = this.#write(content, place)
+    return place === 'cell' ? text.replace(/\|/g, '\\|') : text
+  }
+
+  #write(content: readonly InlineItem[], place: TextPlace): string {
+    const [first] = content
+    if (!first) return ''
+    if (content.length === 1 && first.type === 'text' && isPlainText(first))
+      return escapeLineStart(first.text, place)
+    const items = withoutColors(content)
+    return this.#asMarkdown(items, place) ?? asHtml(items)
+  }
+
+  /** The description of an image, which other programs show as plain text. */
+  writeLabel(text: string): string {
+    const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
+    for (const label of [line, this.#escapeMarkup(line)]) {
+      // A lone backtick, bracket or tag start could find its partner outside.
+      if (
+        /`|<[a-z/!?]/i.test(withoutEscapes(label)) ||
+        !hasBalancedBrackets(label) ||
+        endBackslash(label) !== label
+      )
+        continue
+      if (plainText(this.lexer.inline(label)) === line) return label
+    }
+    return line.replace(/[\\`*_[\]<>&~^=+$!:@.]/g, '\\$&')
+  }
+
+  #asMarkdown(items: InlineItem[], place: TextPlace): string | undefined {
+    if (items.some(needsHtml)) return undefined
+    for (const escapes of [false, true]) {
+      for (const bareLinks of [true, false]) {
+        const text = this.#compose(items, place, escapes, bareLinks)
+        if (text !== undefined && this.#readsBack(text, items, place)) return text
+        if (!items.some(item => item.type === 'link')) break
+      }
+    }
+    return undefined
+  }
+
+  #readsBack(text: string, items: InlineItem[], place: TextPlace): boolean {
+    // In a cell, a backslash before a pipe is the cell's own escape.
+    if (place === 'cell' && /(?:^|[^\\])(?:\\\\)*\\\|/.test(text)) return false
+    return isSameContent(readInline(this.lexer.inline(text)) as InlineItem[], items)
+  }
+
+  #compose(items: InlineItem[], place: TextPlace, escapes: boolean, bareLinks: boolean): string | undefined {
+    const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
+    const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
+    let text = ''
+    for (const item of items) {
+      if (item.type === 'text') text += writeText(item)
+      else if (item.type === 'link') text += this.#writeLink(item, escapes, bareLinks, writeText)
+      else return undefined
+    }
+    // Blanks at either end, and a line break there, don't survive as they are.
+    if (/^\s|\s$|\n[ \t]|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
+    const ended = endBackslash(text)
+    return lineEnd === '<br>' ? escapeLineStart(ended, place) : escapeLines(ended, place)
+  }
+
+  #writeText({ text, styles }: TextItem, escapes: boolean, lineEnd: string): string {
+    const [style] = Object.keys(styles)
+    return text
+      .split('\n')
+      .map(line => {
+        if (!line) return ''
+        if (style === 'code') return writeCode(line)
+        const written = escapes ? this.#escapeMarkup(line) : line
+        const mark = style ? MARK_OF_STYLE[style]! : ''
+        return mark + written + mark
+      })
+      .join(lineEnd)
+  }
+
+  #writeLink(
+    { content, href }: Extract<InlineItem, { type: 'link' }>,
+    escapes: boolean,
+    bareLinks: boolean,
+    writeText: (item: TextItem) => string,
+  ): string {
+    const [first, ...rest] = content
+    const isBare = first && rest.length === 0 && Object.keys(first.styles).length === 0
+    if (bareLinks && isBare && [first.text, `http://${first.text}`, `mailto:${first.text}`].includes(href)) {
+      return first.text
+    }
+    let label = content.map(writeText).join('')
+    if (escapes && !hasBalancedBrackets(label)) label = escapeBare(label, /[[\]]/)
+    return `[${label}](${writeAddress(href)})`
+  }
+
+  /** Puts a backslash before each character with which the reader would begin something other than text. */
+  #escapeMarkup(text: string): string {
+    let escaped = ''
+    let rest = text
+    // A text of nothing but marks would be read over and over; there every mark may as well be escaped.
+    for (let rounds = 0; rounds < 60; rounds++) {
+      const position = findMarkup(this.lexer.inline(escaped + rest), escaped.length)
+      if (position === undefined) return endBackslash(escaped + rest)
+      const index = position - escaped.length
+      escaped += `${rest.slice(0, index)}\\${rest[index]}`
+      rest = rest.slice(index + 1)
+    }
+    return endBackslash(escaped + rest.replace(/[\\`*_[\]<>&~^=+$!:@]/g, '\\$&'))
+  }
+}
+
+/** A last backslash would escape whatever is written after the text. */
+function endBackslash(text: string): string {
+  return /\\*$/.exec(text)![0].length % 2 === 1 ? `${text}\\` : text
+}
+
+const MARK_OF_STYLE: Record<string, string> = { bold: '**', italic: '*', strike: '~~' }
+const MAY_BE_MARKUP = /[\\`*_[<&~^$@\r\n]|==|\+\+|:\/\/|www\.|(?:mailto|xmpp):|^[ \t]|[ \t]$|\u00a0/i
+
+function isPlainText({ text, styles }: TextItem): boolean {
+  return !MAY_BE_MARKUP.test(text) && Object.keys(styles).every(style => style.endsWith('Color'))
+}
+
+function needsHtml(item: InlineItem): boolean {
+  if (item.type === 'inlineMath') return true
+  if (item.type === 'link') return item.content.some(needsHtml)
+  const styles = Object.keys(item.styles)
+  return (
+    item.text.includes('\u00a0') ||
+    styles.length > 1 ||
+    styles.some(style => style !== 'code' && !MARK_OF_STYLE[style])
+  )
+}
+
+/** Where the first markup at or after `from` begins, in tokens that were read from the start of the text. */
+function findMarkup(tokens: Token[], from: number): number | undefined {
+  let offset = 0
+  for (const token of tokens) {
+    const end = offset + token.raw.length
+    if (end > from) {
+      if (token.type === 'text') {
+        const entity = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]*);/gi
+        entity.lastIndex = Math.max(0, from - offset)
+        const match = entity.exec(token.raw)
+        if (match) return offset + match.index
+      } else if (offset >= from) {
+        return offset + markupStart(token)
+      } else if (token.type !== 'escape') {
+        // Its first character was just escaped, so something inside it is what remains.
+        return from
+      }
+    }
+    offset = end
+  }
+  return undefined
+}
+
+/** A bare address has no mark in front: its colon, dot or "@" makes it one. */
+function markupStart(token: Token): number {
+  const link = token as Tokens.Link
+  if (token.type !== 'link' || token.raw.startsWith('[') || token.raw.startsWith('<')) return 0
+  return Math.max(0, link.raw.search(/:|@|(?<=^www)\./i))
+}
+
+function writeCode(code: string): string {
+  const runs = new Set(code.match(/`+/g)?.map(run => run.length))
+  let length = 1
+  while (runs.has(length)) length++
+  const fence = '`'.repeat(length)
+  const isPadded = /^`|`$/.test(code) || (/^ .* $/.test(code) && code.trim() !== '')
+  return isPadded ? `${fence} ${code} ${fence}` : fence + code + fence
+}
+
+export function writeAddress(address: string): string {
+  const encoded = address
+    .replace(/[\r\n\t]/g, character => encodeURIComponent(character))
+    .replace(/&(?=#?\w+;)/g, '&amp;')
+  const isBare = encoded !== '' && !/[\s<>\\()\u0000-\u001f]/.test(encoded)
+  return isBare ? encoded : `<${encoded.replace(/[<>\\]/g, '\\$&')}>`
+}
+
+function withoutEscapes(text: string): string {
+  return text.replace(/\\[\s\S]/g, '')
+}
+
+/** Escapes these characters where nothing has escaped them yet. */
+export function escapeBare(text: string, characters: RegExp): string {
+  return text.replace(new RegExp(`\\\\[\\s\\S]|${characters.source}`, 'g'), match =>
+    match.length > 1 ? match : `\\${match}`,
+  )
+}
+
+function hasBalancedBrackets(text: string): boolean {
+  let depth = 0
+  for (const [bracket] of withoutEscapes(text).matchAll(/[[\]]/g)) {
+    depth += bracket === '[' ? 1 : -1
+    if (depth < 0) return false
+  }
+  return depth === 0
+}
+
+export function isSameContent(a: readonly InlineItem[], b: readonly InlineItem[]): boolean {
+  return (
+    a.length === b.length &&
+    a.every((item, index) => {
+      const other = b[index]!
+      if (item.type === 'text') {
+        return other.type === 'text' && item.text === other.text && haveSameStyles(item.styles, other.styles)
+      }
+      if (item.type === 'link') {
+        return other.type === 'link' && item.href === other.href && isSameContent(item.content, other.content)
+      }
+      return other.type === 'inlineMath' && item.props.expression === other.props.expression
+    })
+  )
+}
+
+const ALERT_START = /^\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/
+const BLOCK_START = new RegExp(
+  [
+    '#{1,6}(?=[ \\t]|$)', // heading
+    '[-+*](?=[ \\t]|$)', // list item
+    '>',
+    '`{3,}|~{3,}', // code
+    '([-*_])(?:[ \\t]*\\1){2,}[ \\t]*$', // divider
+    '(?:=+|-+)[ \\t]*$', // underline of a heading
+    '[|:-][|: \\t-]*$', // second row of a table
+    '<[a-z/!?]', // HTML
+    '\\[(?:\\\\.|[^\\]\\\\])*(?:\\]:|\\\\?$)', // address of a label, which may end on a later line
+    ':(?=[ \\t])', // definition of a term
+    '\\$\\$', // formula
+  ]
+    .map(pattern => `(?:${pattern})`)
+    .join('|'),
+  'iy',
+)
+
+/** Keeps the first characters of a line from making a block of it. */
+function escapeLineStart(text: string, place: TextPlace): string {
+  if (place === 'cell') return text
+  if (place === 'heading') return text.replace(/(^|[ \t])(#+)$/, '$1\\$2')
+  if (place === 'item' && /^\[[ xX]\](?:[ \t]|$)/.test(text)) return `\\${text}`
+  if (place === 'quote' && ALERT_START.test(text)) return `\\${text}`
+  const number = /^(\d{1,9})([.)])(?=[ \t]|$)/.exec(text)
+  if (number) return `${number[1]}\\${text.slice(number[1]!.length)}`
+  BLOCK_START.lastIndex = 0
+  return BLOCK_START.test(text) ? `\\${text}` : text
+}
+
+function escapeLines(text: string, place: TextPlace): string {
+  return text
+    .split('\n')
+    .map((line, index) => escapeLineStart(line, index === 0 || place !== 'item' ? place : 'paragraph'))
+    .join('\n')
+}
+
+const STYLE_ELEMENTS: [style: string, element: string][] = [
+  ['bold', 'strong'],
+  ['italic', 'em'],
+  ['strike', 'del'],
+  ['code', 'code'],
+  ['highlight', 'mark'],
+  ['keyboard', 'kbd'],
+  ['small', 'small'],
+  ['subscript', 'sub'],
+  ['superscript', 'sup'],
+  ['underline', 'u'],
+]
+
+/** Inline HTML in which no character is left that Markdown could take for a mark. */
+function asHtml(items: readonly InlineItem[]): string {
+  // Elsewhere these two are harmless, but here "2)" begins a list and ":" a definition.
+  const html = items
+    .map(itemHtml)
+    .join('')
+    .replace(/^(\d*)([):])/, (_, digits, mark) => `${digits}&#${mark.charCodeAt(0)};`)
+  // Blanks at the ends of a line would be cut off; a line of blanks or a lone line break would be no text at all.
+  const kept = html.replace(/^[ \t]+|[ \t]+$|[ \t]+(?=<br>)|(?<=<br>)[ \t]+/g, blanks =>
+    blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;'),
+  )
+  return /^(?:&nbsp;|&#32;|&#9;|\s|<br>)*$/.test(kept) ? `<span>${kept}</span>` : kept
+}
+
+function itemHtml(item: InlineItem): string {
+  if (item.type === 'inlineMath') {
+    return `<span data-corvana-inline-math="${escapeAttribute(item.props.expression)}"></span>`
+  }
+  if (item.type === 'link') {
+    return `<a href="${escapeAttribute(item.href)}">${item.content.map(itemHtml).join('')}</a>`
+  }
+  return styledHtml(item.text, item.styles)
+}
+
+function styledHtml(text: string, styles: InlineStyles): string {
+  let html = escapeHtmlText(text)
+  if (typeof styles.abbreviation === 'string') {
+    html = `<abbr title="${escapeAttribute(styles.abbreviation)}">${html}</abbr>`
+  }
+  for (const [style, element] of STYLE_ELEMENTS.toReversed()) {
+    if (styles[style]) html = `<${element}>${html}</${element}>`
+  }
+  return html
+}
+
+const HTML_ENTITIES: Record<string, string> = {
+  '\n': '<br>',
+  '\u00a0': '&nbsp;',
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+function escapeHtmlText(text: string): string {
+  // The dollar sign would make a formula, the colon of "://" a link.
+  return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
+}
+
+function escapeAttribute(text: string): string {
+  // A pipe would end a table's cell.
+  return text.replace(/[&<>"'|]/g, escapeCharacter).replace(/\n/g, '&#10;')
+}
+
+function escapeCharacter(character: string): string {
+  return HTML_ENTITIES[character] ?? `&#${character.charCodeAt(0)};`
+}

@@ -1,0 +1,274 @@
+import { appendTrailers, joinFrontMatter } from '../../../shared/document/index.ts'
+import {
+  type BlockRecord,
+  type BlockSchemaSource,
+  createBlockMaker,
+  type InlineItem,
+  type TableContentRecord,
+} from '../block-record.ts'
+import { isListItemType } from '../document-defaults.ts'
+import { type LinkPreviewProps, writeLinkPreviewJson } from '../link-preview.ts'
+import { ASSET_URL_PREFIX } from '../media-address.ts'
+import { MEDIA_FENCES, VIDEO_NAME, writeMediaFence } from '../media-fences.ts'
+import { MULTI_TABLE_LANGUAGE } from '../multi-table-text.ts'
+import { colorsOf, tableWidthsOf } from './block-state.ts'
+import { DISPLAY_MATH_LANGUAGE, DocumentLexer } from './document-lexer.ts'
+import { writeFencePayload } from './fence-payload.ts'
+import { linkedLineCount } from './inline-reader.ts'
+import { escapeBare, InlineWriter, writeAddress } from './inline-writer.ts'
+import { storedForm } from './stored-form.ts'
+
+export interface DocumentSource extends BlockSchemaSource {
+  document: readonly unknown[]
+}
+
+/** The stored text of an editor's document, with the front matter that it was read with. */
+export function blocksToStoredMarkdown(editor: DocumentSource, frontMatter = ''): string {
+  const blocks = storedForm(editor.document, createBlockMaker(editor))
+  const body = new BlockWriter().writeDocument(blocks)
+  const text = appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks))
+  // The reader takes one line end after the front matter for the blank line that people put there.
+  const gap = frontMatter && text.startsWith('\n') ? '\n' : ''
+  return joinFrontMatter(frontMatter, gap + text)
+}
+
+class BlockWriter {
+  readonly #lexer = new DocumentLexer()
+  readonly #inline = new InlineWriter(this.#lexer)
+
+  writeDocument(blocks: BlockRecord[]): string {
+    if (blocks.length === 0) return ''
+    const numbers = listNumbers(blocks)
+    const texts = blocks.map((block, index) => this.#write(block, numbers[index]!))
+    this.#separateLinks(blocks, texts)
+    // "---" on the first line would open a front matter.
+    if (texts[0] === '---') texts[0] = '***'
+    let body = ''
+    for (const [index, text] of texts.entries()) {
+      if (index > 0) body += separator(blocks[index - 1]!, blocks[index]!)
+      body += text
+    }
+    return `${body}\n`
+  }
+
+  /** Two paragraphs must not be read as one link that is wrapped over two lines. */
+  #separateLinks(blocks: BlockRecord[], texts: string[]): void {
+    for (const [index, text] of texts.entries()) {
+      if (!/[[<`]/.test(text) || !isTextParagraph(blocks[index]!)) continue
+      let end = index + 1
+      while (end < texts.length && end - index < 12 && isTextParagraph(blocks[end]!)) end++
+      const lastLine = text.slice(text.lastIndexOf('\n') + 1)
+      const following = texts.slice(index + 1, end).flatMap(next => next.split('\n'))
+      if (linkedLineCount([lastLine, ...following], this.#lexer) > 1) {
+        texts[index] = text.slice(0, text.length - lastLine.length) + escapeBare(lastLine, /[[<`]/)
+      }
+    }
+  }
+
+  #write(block: BlockRecord, number: number): string {
+    const { props, type } = block
+    const content = Array.isArray(block.content) ? block.content : []
+    switch (type) {
+      case 'heading':
+        return `${'#'.repeat(Number(props.level) || 1)} ${this.#inline.write(content, 'heading')}`.trimEnd()
+      case 'bulletListItem':
+        return this.#writeItem(block, '- ')
+      case 'numberedListItem':
+        return this.#writeItem(block, `${number}. `)
+      case 'checkListItem':
+        return this.#writeItem(block, '- ', props.checked === true ? '[x] ' : '[ ] ')
+      case 'quote':
+        return this.#writeQuote(block)
+      case 'codeBlock':
+        return writeCodeBlock(String(props.language ?? ''), props.displayMath === true, codeOf(content))
+      case 'table':
+        return this.#writeTable(block.content as TableContentRecord)
+      case 'divider':
+        return '---'
+      case 'image':
+        return this.#writeImage(props)
+      case 'callout':
+        return writeFence('callout', writeFencePayload(block))
+      case 'toggleListItem':
+        return writeFence('toggle', writeFencePayload(block))
+      case 'multiTable':
+        return writeFence(MULTI_TABLE_LANGUAGE, String(props.document))
+      case 'linkPreview':
+        return writeFence('link-preview', writeLinkPreviewJson(props as unknown as LinkPreviewProps))
+      case 'audio':
+      case 'file':
+      case 'pdf':
+      case 'video':
+        return writeFence(MEDIA_FENCES[type], writeMediaFence(type, props))
+      default:
+        return this.#writeParagraph(content)
+    }
+  }
+
+  #writeParagraph(content: readonly InlineItem[]): string {
+    const text = this.#inline.write(content, 'paragraph')
+    // A link to an asset that stands alone would be read as a file.
+    return /^\[(?:\\.|[^\]\\])*\]\(asset:[^\s)]+\)$/.test(text) ? bracketAddress(text) : text
+  }
+
+  #writeItem(item: BlockRecord, marker: string, box = ''): string {
+    let text = this.#inline.write(item.content as InlineItem[], 'item')
+    let { children } = item
+    const [first] = children
+    if (!text && first?.type === 'image') {
+      text = this.#writeImage(first.props)
+      children = children.slice(1)
+    } else if (!text && first && !isTightBelow(first)) {
+      // Without it the first child would be read as the item's own text.
+      text = '<!-- -->'
+    }
+    const start = (marker + box + text).trimEnd()
+    const lines =
+      children.length > 0
+        ? `${start}${isTightBelow(children[0]!) ? '\n' : '\n\n'}${this.#writeNested(children)}`
+        : start
+    return indent(lines, marker.length)
+  }
+
+  #writeNested(blocks: BlockRecord[]): string {
+    const numbers = listNumbers(blocks)
+    return blocks
+      .map((block, index) => {
+        const text = isEmptyParagraph(block) ? '<br>' : this.#write(block, numbers[index]!)
+        if (index === 0) return text
+        return (isSameList(blocks[index - 1]!, block) ? '\n' : '\n\n') + text
+      })
+      .join('')
+  }
+
+  #writeQuote(quote: BlockRecord): string {
+    const paragraphs = splitParagraphs(quote.content as InlineItem[])
+    const texts = paragraphs.map(paragraph => this.#inline.write(paragraph, 'quote'))
+    if (quote.children.length > 0) texts.push(this.#writeNested(quote.children))
+    return texts
+      .join('\n\n')
+      .split('\n')
+      .map(line => (line ? `> ${line}` : '>'))
+      .join('\n')
+  }
+
+  #writeTable({ headerRows, rows }: TableContentRecord): string {
+    const columns = rows[0]?.cells ?? []
+    const texts = rows.map(row => row.cells.map(cell => this.#inline.write(cell.content, 'cell')))
+    const header = headerRows ? texts.shift()! : columns.map((): string => '')
+    // A header row that is there but still empty must not pass for none.
+    if (headerRows && !header.some(Boolean)) header[0] = '<!-- -->'
+    const rules = columns.map((_, column) => {
+      const alignments = new Set(rows.map(row => row.cells[column]?.props.textAlignment))
+      if (alignments.size > 1) return '---'
+      return alignments.has('center') ? ':-:' : alignments.has('right') ? '--:' : '---'
+    })
+    return [header, rules, ...texts].map(cells => `| ${cells.join(' | ')} |`).join('\n')
+  }
+
+  #writeImage({ caption, name, url }: Record<string, unknown>): string {
+    const label = this.#inline.writeLabel(String(name ?? ''))
+    const address = String(url ?? '')
+    if (!caption) {
+      const image = `![${label}](${address && writeAddress(address)})`
+      // One that is named like a video would be read as a video.
+      return address.startsWith(ASSET_URL_PREFIX) && VIDEO_NAME.test(String(name))
+        ? bracketAddress(image)
+        : image
+    }
+    return `![${label}](${writeAddress(address)} "${escapeTitle(String(caption))}")`
+  }
+}
+
+/** Assets are found by how a line with nothing but their link looks; in angle brackets the address works as well. */
+function bracketAddress(link: string): string {
+  return link.replace(/\((asset:[^\s)]+)\)$/, '(<$1>)')
+}
+
+function indent(text: string, width: number): string {
+  return text.replace(/\n(?=[^\n])/g, `\n${' '.repeat(width)}`)
+}
+
+/** Right below text, only a list that starts with text and the number 1 is read as one. */
+function isTightBelow({ content, props, type }: BlockRecord): boolean {
+  const isList = isListItemType(type) && type !== 'toggleListItem'
+  return isList && (content as InlineItem[]).length > 0 && (props.start ?? 1) === 1
+}
+
+function isEmptyParagraph({ content, type }: BlockRecord): boolean {
+  return type === 'paragraph' && (content as InlineItem[]).length === 0
+}
+
+function isTextParagraph(block: BlockRecord): boolean {
+  return block.type === 'paragraph' && !isEmptyParagraph(block)
+}
+
+function isSameList(a: BlockRecord, b: BlockRecord): boolean {
+  return a.type === b.type && isListItemType(a.type) && a.type !== 'toggleListItem'
+}
+
+/** The blank lines between two blocks, which also say how many empty paragraphs there were. */
+function separator(before: BlockRecord, block: BlockRecord): string {
+  if (isEmptyParagraph(before) || isSameList(before, block)) return '\n'
+  return before.type === 'paragraph' && block.type === 'paragraph' && !isEmptyParagraph(block) ? '\n' : '\n\n'
+}
+
+function listNumbers(blocks: readonly BlockRecord[]): number[] {
+  let number = 0
+  return blocks.map(({ props, type }, index) => {
+    const continues = type === 'numberedListItem' && blocks[index - 1]?.type === type
+    number = continues ? number + 1 : Number(props.start ?? 1)
+    return number
+  })
+}
+
+function splitParagraphs(content: InlineItem[]): InlineItem[][] {
+  const paragraphs: InlineItem[][] = [[]]
+  for (const item of content) {
+    if (item.type !== 'text') {
+      paragraphs.at(-1)!.push(item)
+      continue
+    }
+    // Only two line breaks between texts make a paragraph; more of them stay line breaks.
+    for (const [index, text] of item.text.split(/(?<=[^\n])\n\n(?=[^\n])/).entries()) {
+      if (index > 0) paragraphs.push([])
+      if (text) paragraphs.at(-1)!.push({ ...item, text })
+    }
+  }
+  return paragraphs.filter(paragraph => paragraph.length > 0)
+}
+
+function codeOf(content: readonly InlineItem[]): string {
+  return content.map(item => (item.type === 'text' ? item.text : '')).join('')
+}
+
+/** Names under which other programs know languages whose id is the highlighter's own. */
+const COMMON_NAMES: Record<string, string> = {
+  docker: 'dockerfile',
+  shellscript: 'bash',
+  shellsession: 'console',
+  text: '',
+}
+
+function writeCodeBlock(language: string, isDisplayMath: boolean, code: string): string {
+  if (isDisplayMath && !/^[ \t]*\$\$[ \t]*$/m.test(code)) return `$$\n${code}\n$$`
+  const name = isDisplayMath ? DISPLAY_MATH_LANGUAGE : (COMMON_NAMES[language] ?? language)
+  const mark = name.includes('`') ? '~' : '`'
+  const longest = Math.max(
+    0,
+    ...(code.match(mark === '~' ? /^[ \t]*~+/gm : /^[ \t]*`+/gm) ?? []).map(run => run.trim().length),
+  )
+  const fence = mark.repeat(Math.max(3, longest + 1))
+  return `${fence}${name}\n${code}\n${fence}`
+}
+
+function writeFence(language: string, text: string): string {
+  return `\`\`\`${language}\n${text.trim()}\n\`\`\``
+}
+
+function escapeTitle(title: string): string {
+  return title
+    .replace(/["\\]/g, '\\$&')
+    .replace(/&(?=#?\w+;)/g, '&amp;')
+    .replace(/\n/g, '&#10;')
+}

@@ -1,0 +1,199 @@
+import {
+  type BlockMaker,
+  type BlockRecord,
+  type InlineItem,
+  type InlineStyles,
+  isRecord,
+  type TableCellRecord,
+  type TableContentRecord,
+} from '../block-record.ts'
+import { canonicalCodeLanguage } from '../code-languages.ts'
+import { forceListItemsLeftAligned, isListItemType } from '../document-defaults.ts'
+import { flattenGalleries } from '../gallery.ts'
+import { isAllowedLinkAddress } from '../link-address.ts'
+import { strictHttpUrl } from '../link-preview.ts'
+import { ASSET_URL_PREFIX } from '../media-address.ts'
+import { canonicalMultiTableText } from '../multi-table-text.ts'
+import { InlineBuilder } from './inline-builder.ts'
+import { tableCell } from './table-blocks.ts'
+import { quoteBlock } from './text-blocks.ts'
+
+/**
+ * The blocks as they will be read back. Markdown has no place for some of what blocks can be; it is settled here, before
+ * anything is written, because the trailers name blocks by their position in the list that the reader will have.
+ */
+export function storedForm(blocks: readonly unknown[], make: BlockMaker): BlockRecord[] {
+  const records = forceListItemsLeftAligned(flattenGalleries(blocks)).filter(isRecord)
+  return storedSiblings(records.map(completeBlock), make, true)
+}
+
+/** Callers may hold a list that no editor has filled in yet: text as a string, no props, no children. */
+function completeBlock(value: Record<string, unknown>): BlockRecord {
+  const { id, type, props, content, children } = value
+  return {
+    ...value,
+    id: typeof id === 'string' ? id : '',
+    type: typeof type === 'string' ? type : 'paragraph',
+    props: isRecord(props) ? props : {},
+    content: isRecord(content) ? (content as unknown as TableContentRecord) : completeInline(content),
+    children: Array.isArray(children) ? children.filter(isRecord).map(completeBlock) : [],
+  }
+}
+
+function completeInline(content: unknown): InlineItem[] | undefined {
+  if (typeof content === 'string') return content ? [textItem(content)] : []
+  if (!Array.isArray(content)) return undefined
+  return content.flatMap((item): InlineItem[] => {
+    if (typeof item === 'string') return [textItem(item)]
+    if (!isRecord(item)) return []
+    if (item.type === 'text')
+      return [textItem(String(item.text ?? ''), item.styles as InlineStyles | undefined)]
+    if (item.type === 'link') {
+      const text = completeInline(item.content) ?? []
+      return [
+        { type: 'link', href: String(item.href ?? ''), content: text.filter(part => part.type === 'text') },
+      ]
+    }
+    return item.type === 'inlineMath' ? [item as unknown as InlineItem] : []
+  })
+}
+
+function textItem(text: string, styles: InlineStyles = {}): InlineItem {
+  return { type: 'text', text, styles }
+}
+
+function storedSiblings(blocks: readonly BlockRecord[], make: BlockMaker, isTop: boolean): BlockRecord[] {
+  const stored = blocks.flatMap(block => storedBlock(block, make, isTop))
+  return stored.map((block, index) => {
+    if (block.type !== 'numberedListItem') return block
+    // Only the first number of a list is written; the others follow from it.
+    const { start, ...props } = block.props
+    const isCounted = start === undefined || start === null || start === 1
+    return isCounted || stored[index - 1]?.type === 'numberedListItem' ? { ...block, props } : block
+  })
+}
+
+function storedBlock(block: BlockRecord, make: BlockMaker, isTop: boolean): BlockRecord[] {
+  // These are stored whole.
+  if (block.type === 'callout' || block.type === 'toggleListItem') return [block]
+  const children = storedSiblings(
+    block.children,
+    make,
+    isTop && !isListItemType(block.type) && block.type !== 'quote',
+  )
+  if (isListItemType(block.type)) return [{ ...block, content: storedInline(block.content), children }]
+  if (block.type === 'quote') {
+    const own = make('paragraph', {}, storedInline(block.content))
+    const hasText = (own.content as InlineItem[]).length > 0
+    const quote = quoteBlock(hasText ? [own, ...children] : children, make)
+    return [{ ...quote, id: block.id, props: block.props }]
+  }
+  // Below any other block nothing can be nested: what was follows it.
+  return [...storedLeaf({ ...block, children: [] }, make, isTop), ...children]
+}
+
+function storedLeaf(block: BlockRecord, make: BlockMaker, isTop: boolean): BlockRecord[] {
+  const { props, type } = block
+  switch (type) {
+    case 'table':
+      return [{ ...block, content: storedTable(block.content) }]
+    case 'codeBlock': {
+      const displayMath = isTop && props.displayMath === true && props.language === 'latex'
+      const text = Array.isArray(block.content)
+        ? block.content.map(item => (item.type === 'text' ? item.text : ''))
+        : []
+      const code = text.join('').replace(/\r\n?/g, '\n')
+      return [
+        {
+          ...block,
+          props: { ...props, language: canonicalCodeLanguage(String(props.language)), displayMath },
+          content: code ? [textItem(code)] : [],
+        },
+      ]
+    }
+    case 'image':
+      return props.showPreview === false && props.url ? hiddenImage(block, make) : [shownImage(block)]
+    case 'linkPreview':
+      return [{ ...block, props: { ...props, url: strictHttpUrl(String(props.url)) ?? props.url } }]
+    case 'multiTable':
+      return [{ ...block, props: { ...props, document: canonicalMultiTableText(String(props.document)) } }]
+    default:
+      return [block.content === undefined ? block : { ...block, content: storedInline(block.content) }]
+  }
+}
+
+function shownImage(block: BlockRecord): BlockRecord {
+  const name = String(block.props.name ?? '').replace(/\s*[\r\n]+\s*/g, ' ')
+  return { ...block, props: { ...block.props, name, showPreview: true } }
+}
+
+/** An image that shows only its name is stored as what it looks like: a file, or a link with its caption below. */
+function hiddenImage({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
+  const { backgroundColor, caption, name, url } = props as Record<string, string>
+  if (url!.startsWith(ASSET_URL_PREFIX)) return [make('file', { backgroundColor, caption, name, url })]
+  const link = storedInline([
+    { type: 'link', href: url!, content: [{ type: 'text', text: name || url!, styles: {} }] },
+  ])
+  return [
+    make('paragraph', {}, link),
+    ...(caption ? [make('paragraph', {}, storedInline([textItem(caption)]))] : []),
+  ]
+}
+
+/** Neighbours of one style become one text, and a link that would run a script becomes its text. */
+function storedInline(content: BlockRecord['content']): InlineItem[] {
+  if (!Array.isArray(content)) return []
+  const isPlain = content.every(
+    item =>
+      item.type === 'text' &&
+      item.text !== '' &&
+      Object.keys(item.styles).length === 0 &&
+      !/[\r\n]/.test(item.text),
+  )
+  if (isPlain && content.length < 2) return content
+  const builder = new InlineBuilder()
+  builder.add(
+    content.flatMap(item =>
+      item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
+    ),
+  )
+  return builder.pieces as InlineItem[]
+}
+
+/** A grid of single cells: a merged cell keeps its text in its first place. Header columns have no Markdown. */
+function storedTable(content: BlockRecord['content']): TableContentRecord {
+  const table = content as TableContentRecord
+  const rows: TableCellRecord[][] = (table.rows ?? []).map(() => [])
+  for (const [rowIndex, row] of (table.rows ?? []).entries()) {
+    let column = 0
+    for (const value of row.cells as unknown[]) {
+      while (rows[rowIndex]![column]) column++
+      const cell = isRecord(value) ? (value as unknown as TableCellRecord) : undefined
+      const props = { ...tableCell({ content: [] }).props, ...cell?.props }
+      const stored = storedInline(completeInline(cell ? cell.content : value))
+      for (let down = 0; down < props.rowspan && rowIndex + down < rows.length; down++) {
+        for (let across = 0; across < props.colspan; across++) {
+          const isFirst = down === 0 && across === 0
+          rows[rowIndex + down]![column + across] = {
+            type: 'tableCell',
+            content: isFirst ? stored : [],
+            props: { ...props, colspan: 1, rowspan: 1 },
+          }
+        }
+      }
+    }
+  }
+  const columnCount = Math.max(1, ...rows.map(row => row.length))
+  return {
+    type: 'tableContent',
+    columnWidths: Array.from(
+      { length: columnCount },
+      (_, column) => table.columnWidths?.[column] ?? undefined,
+    ),
+    headerRows: table.headerRows ? 1 : undefined,
+    headerCols: undefined,
+    rows: rows.map(cells => ({
+      cells: Array.from({ length: columnCount }, (_, column) => cells[column] ?? tableCell({ content: [] })),
+    })),
+  }
+}

@@ -1,0 +1,174 @@
+import { FolderIcon, FolderOpenIcon, PlusIcon, SearchIcon } from 'lucide-react'
+import { useState } from 'react'
+import type { ProjectRecord } from '../../shared/workspace-record.ts'
+import { Alert, AlertDescription } from '../controls/alert.tsx'
+import { BrandLogo } from '../controls/brand-logo.tsx'
+import { Button } from '../controls/button.tsx'
+import { Input } from '../controls/input.tsx'
+import { Skeleton } from '../controls/skeleton.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { ipc } from './ipc.ts'
+import { NewProjectDialog } from './NewProjectDialog.tsx'
+import type { WorkspaceOpenRequest } from './open-project.ts'
+import { projectUnavailableMessage, projectUnavailableReason, splitPathForDisplay } from './project-client.ts'
+import { reloadProjects, useProjects } from './projects-store.ts'
+
+export interface HomePageProps {
+  onWorkspaceReady: (request: WorkspaceOpenRequest) => Promise<void>
+  startupErrorMessage?: string
+}
+
+function errorText(error: unknown): string {
+  return (error instanceof Error && error.message) || 'Unable to open project.'
+}
+
+/** What the window shows while no project is open: the known ones, and the ways to another. */
+export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProps) {
+  const projects = useProjects()
+  const [query, setQuery] = useState('')
+  const [creating, setCreating] = useState(false)
+  const [opening, setOpening] = useState<string>()
+  const [failure, setFailure] = useState<string>()
+  const message = failure ?? startupErrorMessage
+
+  async function open(
+    id: string,
+    request: () => Promise<WorkspaceOpenRequest | undefined>,
+    explain = errorText,
+  ) {
+    setOpening(id)
+    setFailure(undefined)
+    try {
+      const chosen = await request()
+      if (chosen) await onWorkspaceReady(chosen)
+    } catch (error) {
+      setFailure(explain(error))
+    } finally {
+      setOpening(undefined)
+    }
+  }
+
+  function openRecent({ id, title, workspacePath }: ProjectRecord) {
+    if (!workspacePath) return
+    void open(
+      id,
+      async () => ({ projectId: id, rootPath: workspacePath }),
+      error => projectUnavailableMessage(title, projectUnavailableReason(error)),
+    )
+  }
+
+  function openFolder() {
+    void open('folder', async () => {
+      const rootPath = await ipc.client.workspace.chooseWorkspaceFolder()
+      return rootPath ? { rootPath } : undefined
+    })
+  }
+
+  const search = query.trim().toLowerCase()
+  const found = projects?.filter(({ title, workspacePath = '' }) =>
+    `${title}\n${workspacePath}`.toLowerCase().includes(search),
+  )
+
+  return (
+    <section aria-label="Home" className="flex min-h-0 flex-1 flex-col">
+      <div className="draglayer h-(--workspace-header-height) shrink-0" />
+      <div className="scrollbar-thin flex min-h-0 flex-1 justify-center overflow-y-auto px-8">
+        <div className="my-auto flex w-full max-w-lg flex-col py-8">
+          <BrandLogo aria-hidden className="mb-4 h-7 self-start" />
+          <h1 className="font-semibold text-2xl">Open a project</h1>
+          <p className="mt-1 text-muted-foreground">
+            A project is a folder of yours. Corvana keeps its own data in it and leaves your files as they
+            are.
+          </p>
+          {message && (
+            <Alert className="mt-4" variant="destructive">
+              <AlertDescription>{message}</AlertDescription>
+            </Alert>
+          )}
+          <div className="mt-5 flex gap-2">
+            <Button size="lg" onClick={() => setCreating(true)}>
+              <PlusIcon />
+              New project
+            </Button>
+            <Button disabled={opening === 'folder'} size="lg" variant="outline" onClick={openFolder}>
+              <FolderOpenIcon />
+              Open project
+            </Button>
+          </div>
+
+          {projects === null && (
+            <div className="mt-6 flex items-center gap-3 text-muted-foreground">
+              Your recent projects could not be read.
+              <Button size="sm" variant="secondary" onClick={() => void reloadProjects()}>
+                Retry
+              </Button>
+            </div>
+          )}
+          {projects === undefined && <Skeleton className="mt-6 h-40" />}
+          {projects && projects.length > 0 && (
+            <>
+              <div className="relative mt-6">
+                <SearchIcon className="pointer-events-none absolute top-1.5 left-2 size-4 text-muted-foreground" />
+                <Input
+                  aria-label="Search projects"
+                  className="pl-8"
+                  placeholder="Search projects"
+                  type="search"
+                  value={query}
+                  onChange={event => setQuery(event.target.value)}
+                />
+              </div>
+              <ul aria-label="Recent projects" className="-mx-2 mt-2 flex flex-col gap-px">
+                {found?.map(project => (
+                  <li key={project.id}>
+                    <ProjectRow
+                      isOpening={opening === project.id}
+                      project={project}
+                      onOpen={() => openRecent(project)}
+                    />
+                  </li>
+                ))}
+              </ul>
+              {found?.length === 0 && (
+                <p className="px-1 py-3 text-muted-foreground">No project matches “{query.trim()}”.</p>
+              )}
+            </>
+          )}
+        </div>
+      </div>
+      <NewProjectDialog open={creating} onCreated={onWorkspaceReady} onOpenChange={setCreating} />
+    </section>
+  )
+}
+
+function ProjectRow({
+  isOpening,
+  onOpen,
+  project,
+}: {
+  isOpening: boolean
+  onOpen: () => void
+  project: ProjectRecord
+}) {
+  const { available, title, unavailableReason, workspacePath = '' } = project
+  const { leading, trailing } = splitPathForDisplay(workspacePath)
+  const missing = unavailableReason ? 'No permission' : 'Folder not found'
+  return (
+    <button
+      type="button"
+      className="focus-ring-inset flex w-full min-w-0 items-center gap-3 rounded-md px-2 py-1.5 text-left hover:bg-accent"
+      title={workspacePath}
+      onClick={onOpen}
+    >
+      {isOpening ? <Spinner /> : <FolderIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />}
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-medium">{title}</span>
+        <span className="flex min-w-0 text-muted-foreground text-xs">
+          <span className="truncate">{leading}</span>
+          <span className="shrink-0">{trailing}</span>
+        </span>
+      </span>
+      {available === false && <span className="shrink-0 text-destructive text-xs">{missing}</span>}
+    </button>
+  )
+}

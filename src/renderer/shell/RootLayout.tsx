@@ -1,0 +1,113 @@
+import { Outlet, useRouterState } from '@tanstack/react-router'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '../controls/alert-dialog.tsx'
+import { cn } from '../controls/cn.ts'
+import { TooltipProvider } from '../controls/tooltip.tsx'
+import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
+import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from './canvas-search.ts'
+import { MacTrafficLights } from './MacTrafficLights.tsx'
+import { connectWorkspaceShell } from './shell-connections.ts'
+import { showShellMessage, useShellMessage } from './shell-dialog.ts'
+import { useAppStartupLoading } from './startup-loading.ts'
+import { WindowControlsLayer } from './WindowControlsLayer.tsx'
+import { MemoWorkspacePage } from './WorkspacePage.tsx'
+import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from './workspace-chat.tsx'
+
+/** What stands around the page of every route. */
+export function RootLayout() {
+  const { pathname, search } = useRouterState({ select: state => state.location })
+  const setStartupLoading = useAppStartupLoading()
+  const isCanvas = pathname === '/canvas'
+  useLayoutEffect(() => {
+    if (!isCanvas) setStartupLoading(false)
+  }, [isCanvas, setStartupLoading])
+
+  if (pathname === '/login' || pathname === '/onboarding') {
+    return (
+      <div className="relative flex h-full flex-col overflow-hidden bg-background">
+        <MacTrafficLights />
+        {pathname === '/onboarding' && <WindowControlsLayer />}
+        <DragStrip testId="onboarding-window-drag-region" />
+        <Outlet />
+      </div>
+    )
+  }
+  return <WorkspaceLayout pathname={pathname} search={search} />
+}
+
+function DragStrip({ testId }: { testId: string }) {
+  return <div className="draglayer absolute inset-x-0 top-0 z-10 h-1.5" data-testid={testId} />
+}
+
+/** The workspace stays mounted under the settings, with every Task as it was left. */
+function WorkspaceLayout({ pathname, search }: { pathname: string; search: Record<string, unknown> }) {
+  const isSettings = pathname === '/settings'
+  const isCanvas = pathname === '/canvas'
+  const [canvasSearch, setCanvasSearch] = useState<CanvasSearch>({})
+  const current = isCanvas ? parseCanvasSearch(search) : canvasSearch
+  if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
+  useEffect(connectWorkspaceShell, [])
+
+  return (
+    <WorkspaceChatProvider>
+      <TooltipProvider>
+        <ReleaseAgentSessionsOnWorkspaceChange />
+        <div className="relative flex h-full flex-col overflow-hidden bg-background">
+          <MacTrafficLights alwaysVisible={isSettings} />
+          <WindowControlsLayer />
+          <DragStrip testId="window-edge-drag-region" />
+          <div
+            aria-hidden={isSettings}
+            className={cn('flex min-h-0 flex-1', isSettings && 'invisible')}
+            inert={isSettings}
+          >
+            <div className="contents" id="workspace-sidebar-slot">
+              <WorkspaceSidebar />
+            </div>
+            <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
+              {isCanvas || isSettings ? (
+                <MemoWorkspacePage isCovered={isSettings} search={canvasSearch} />
+              ) : (
+                <Outlet />
+              )}
+            </main>
+          </div>
+          {isSettings && (
+            <div className="absolute inset-0 bg-background" data-testid="settings-overlay">
+              <Outlet />
+            </div>
+          )}
+        </div>
+        <ShellMessageDialog />
+      </TooltipProvider>
+    </WorkspaceChatProvider>
+  )
+}
+
+function ShellMessageDialog() {
+  const message = useShellMessage()
+  // The text stays while the dialog fades out.
+  const [shown, setShown] = useState(message)
+  if (message && message !== shown) setShown(message)
+  return (
+    <AlertDialog open={message !== undefined} onOpenChange={() => showShellMessage(undefined)}>
+      <AlertDialogContent className="max-w-sm">
+        <AlertDialogHeader>
+          <AlertDialogTitle>{shown?.title}</AlertDialogTitle>
+          <AlertDialogDescription>{shown?.description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogAction>OK</AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

@@ -1,0 +1,24 @@
+import { useContext, useEffect, useLayoutEffect } from 'react'
+import { Button } from '../controls/button.tsx'
+import { AppStartupLoadingContext } from './startup-loading.ts'
+
+/** What a window shows when its page failed. It stands outside the main window's root too, hence the optional context. */
+export function RouteErrorScreen({ error }: { error: unknown }) {
+  const setStartupLoading = useContext(AppStartupLoadingContext)
+  useLayoutEffect(() => setStartupLoading?.(false), [setStartupLoading])
+  useEffect(() => console.error('[renderer-route-error]', error), [error])
+  return (
+    <div
+      role="alert"
+      className="flex h-full flex-col items-center justify-center gap-1 bg-background p-8 text-center text-foreground"
+    >
+      <h1 className="text-base font-semibold">Something went wrong</h1>
+      <p className="text-sm text-muted-foreground">
+        Reload the page to recover. Unsaved changes may be lost.
+      </p>
+      <Button className="mt-3" onClick={() => window.location.reload()}>
+        Reload
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,56 @@
+import { Component, type ReactNode, Suspense } from 'react'
+import { Button } from '../controls/button.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { trackTaskOpenFailed } from './analytics.ts'
+import { PlaceholderSurface } from './PlaceholderSurface.tsx'
+import { SURFACES, type SurfaceProps } from './surfaces.ts'
+
+/** The surface of one Task, by its kind. */
+export function TabSurface(props: SurfaceProps) {
+  const Surface = SURFACES[props.tab.kind] ?? PlaceholderSurface
+  return (
+    <SurfaceBoundary kind={props.tab.kind}>
+      <Suspense fallback={<LoadingSurface />}>
+        <Surface {...props} />
+      </Suspense>
+    </SurfaceBoundary>
+  )
+}
+
+function LoadingSurface() {
+  return (
+    <div className="flex flex-1 items-center justify-center text-muted-foreground">
+      <Spinner />
+    </div>
+  )
+}
+
+/** A surface that fails takes only its own Task down. */
+class SurfaceBoundary extends Component<
+  { children: ReactNode; kind: SurfaceProps['tab']['kind'] },
+  { failed: boolean }
+> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError() {
+    return { failed: true }
+  }
+
+  override componentDidCatch(error: unknown): void {
+    console.error('[renderer-error]', error)
+    trackTaskOpenFailed(this.props.kind, error)
+  }
+
+  override render(): ReactNode {
+    if (!this.state.failed) return this.props.children
+    return (
+      <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
+        <p className="font-medium">This Task could not be shown</p>
+        <p className="text-muted-foreground">Your other Tasks are not affected.</p>
+        <Button className="mt-3" variant="secondary" onClick={() => this.setState({ failed: false })}>
+          Try again
+        </Button>
+      </div>
+    )
+  }
+}

@@ -1,0 +1,147 @@
+import { CopyIcon, EllipsisIcon, PencilIcon, PinIcon, Trash2Icon } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { displayNameWithoutExtension } from '../../shared/file-types.ts'
+import { groupOfTask } from '../../shared/tasks/task-groups.ts'
+import { canCopyTask, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { Button } from '../controls/button.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../controls/dropdown-menu.tsx'
+import { InlineRenameInput } from '../sidebar/InlineRenameInput.tsx'
+import { TabIcon } from '../sidebar/TabIcon.tsx'
+import { dispatchTitleDraftEvent, useTitleDraft } from '../sidebar/title-drafts.ts'
+import { WORKSPACE_PAGES } from './surfaces.ts'
+import { sendWindowEvent, type TitleTarget, type WindowEvents } from './window-events.ts'
+import { useOptionalWorkspaceChat } from './workspace-chat.tsx'
+import { useWorkspace } from './workspace-store.ts'
+
+export interface WorkspaceTabHeaderProps {
+  tab: WorkspaceTab
+  /** What the surface offers beside the title, such as an export. */
+  actions?: ReactNode
+  /** Items of the surface's own, at the top of the menu. */
+  menuItems?: ReactNode
+}
+
+const TITLE_MAX_LENGTH = 80
+
+export function titleTargetOf(tab: WorkspaceTab): TitleTarget {
+  return tab.filePath ? { kind: 'file', filePath: tab.filePath } : { kind: 'tab', id: tab.id }
+}
+
+/** The bar above a Task: its name, what can be done with it, and the way to the chat beside it. */
+export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHeaderProps) {
+  const target = titleTargetOf(tab)
+  const committed = displayNameWithoutExtension(tab.title, tab.fileType)
+  const title = useTitleDraft(target, committed)
+  const [renaming, setRenaming] = useState(false)
+  const chat = useOptionalWorkspaceChat()
+  const file = tabFileDescriptor(tab)
+
+  return (
+    <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-(--workspace-header-inset)">
+      <div className="flex min-w-0 items-center gap-2 px-1.5 text-muted-foreground [&>svg]:size-4 [&>svg]:shrink-0">
+        <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
+        {renaming ? (
+          <div className="w-72 font-medium text-foreground">
+            <InlineRenameInput
+              ariaLabel={`Rename ${committed}`}
+              cancelOnEmptyBlur
+              maxLength={TITLE_MAX_LENGTH}
+              value={committed}
+              onCancel={() => {
+                dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
+                setRenaming(false)
+              }}
+              onCommit={text => {
+                dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
+                setRenaming(false)
+              }}
+              onDraft={text =>
+                dispatchTitleDraftEvent('corvana:workspace-title-draft', {
+                  source: 'header',
+                  target,
+                  title: text,
+                })
+              }
+            />
+          </div>
+        ) : (
+          <button
+            type="button"
+            className="focus-ring truncate rounded-sm font-medium text-foreground"
+            title="Double-click to rename"
+            onDoubleClick={() => setRenaming(true)}
+          >
+            {title || 'Untitled'}
+          </button>
+        )}
+      </div>
+      <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
+      <div className="ml-auto flex shrink-0 items-center gap-1">
+        {actions}
+        {WORKSPACE_PAGES.chatDock && chat?.chatScope !== undefined && !chat.chatOpen && (
+          <Button variant="secondary" onClick={chat.openChat}>
+            Chat
+          </Button>
+        )}
+      </div>
+    </header>
+  )
+}
+
+function HeaderMenu({
+  menuItems,
+  onRename,
+  tab,
+}: {
+  menuItems?: ReactNode
+  onRename: () => void
+  tab: WorkspaceTab
+}) {
+  const isLoose = useWorkspace(workspace => !groupOfTask(workspace?.groups ?? [], tab.id))
+  const act = (action: WindowEvents['corvana:workspace-tab-header-action']['action']) => () =>
+    sendWindowEvent('corvana:workspace-tab-header-action', {
+      action,
+      tabId: tab.id,
+      ...(tab.filePath && { filePath: tab.filePath, title: tab.title }),
+    })
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button aria-label="Task actions" size="icon-sm" title="Task actions" variant="ghost">
+          <EllipsisIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start" className="w-44">
+        {menuItems}
+        <DropdownMenuItem onSelect={() => setTimeout(onRename)}>
+          <PencilIcon />
+          Rename
+        </DropdownMenuItem>
+        {isLoose && !tab.pinned && (
+          <DropdownMenuItem onSelect={act('pin')}>
+            <PinIcon />
+            Pin to task
+          </DropdownMenuItem>
+        )}
+        {canCopyTask(tab) && (
+          <DropdownMenuItem onSelect={act('duplicate')}>
+            <CopyIcon />
+            Duplicate
+          </DropdownMenuItem>
+        )}
+        <DropdownMenuSeparator />
+        <DropdownMenuItem variant="destructive" onSelect={act('delete')}>
+          <Trash2Icon />
+          Delete
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

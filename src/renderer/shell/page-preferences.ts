@@ -1,0 +1,15 @@
+export const STORAGE_KEYS = { language: 'lang', theme: 'theme' } as const
+
+/** The screens carry their texts themselves; the language only tells the browser how to read and hyphenate them. */
+export function applyStoredLanguage(): void {
+  const language = localStorage.getItem(STORAGE_KEYS.language)
+  if (language) document.documentElement.lang = language
+}
+
+/** The main process keeps the chosen theme and sets it for all windows at once, which pages see as the system's. */
+export function followColorScheme(): void {
+  const dark = window.matchMedia('(prefers-color-scheme: dark)')
+  const apply = () => document.documentElement.classList.toggle('dark', dark.matches)
+  dark.addEventListener('change', apply)
+  apply()
+}

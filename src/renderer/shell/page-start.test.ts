@@ -1,0 +1,31 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { isRouteOnProject, parseCanvasSearch, sameCanvasSearch } from './canvas-search.ts'
+import { showStartupFailure } from './startup-failure.ts'
+import { windowRootFor } from './window-roots.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+it('offers a reload when the application can not run', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  document.body.innerHTML = '<div id="app"><i>half</i></div>'
+  showStartupFailure(new Error('chunk'))
+  expect(document.getElementById('app')!.textContent).toBe('Unable to start. Please reload.Reload')
+  document.body.innerHTML = ''
+  showStartupFailure(new Error('no root'))
+  expect(log.mock.calls.map(([label]) => label)).toEqual(['[renderer-startup]', '[renderer-startup]'])
+})
+
+it('opens the main application for any view that is not an overlay', () => {
+  const main = windowRootFor('')
+  expect(windowRootFor('?corvanaView=unknown')).toBe(main)
+  expect(windowRootFor('?corvanaView=constructor')).toBe(main)
+  expect(windowRootFor('?corvanaView=native-image-preview')).not.toBe(main)
+})
+
+it('reads the route’s search and nothing else', () => {
+  const search = parseCanvasSearch({ projectId: 3, workspaceTabId: 'a', sidebarPage: 'settings', x: 'y' })
+  expect(search).toEqual({ workspaceTabId: 'a' })
+  expect(sameCanvasSearch(search, { ...search, projectId: undefined })).toBe(true)
+  expect(sameCanvasSearch(search, { ...search, sidebarPage: 'new-task' })).toBe(false)
+  expect(isRouteOnProject({ projectId: 'p' }, 'p')).toBe(false)
+})

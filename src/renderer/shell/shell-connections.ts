@@ -1,0 +1,180 @@
+import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
+import {
+  applyBrowserPageMetadata,
+  findTask,
+  renameTask,
+  sameRecords,
+  setTerminalTaskLayout,
+  setTerminalTaskStatus,
+} from '../../shared/tasks/task-model.ts'
+import { isTerminalLayout } from '../../shared/terminal-layout.ts'
+import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { restoreArchivedAgentTask } from './archive-tasks.ts'
+import { closeTask, requestClose } from './close-task.ts'
+import { createWorkspaceTab, duplicateTask, openFileAsTask, transformLauncherTab } from './create-task.ts'
+import { createTaskGroup, setTaskPinned } from './group-tasks.ts'
+import { ipc } from './ipc.ts'
+import { logged } from './logged.ts'
+import { openAndShowWorkspace } from './open-project.ts'
+import { renameTarget } from './rename-target.ts'
+import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
+import { runShortcut } from './shortcuts.ts'
+import { revealTask, selectTask } from './show-task.ts'
+import { onWindowEvent, type WindowEventName, type WindowEvents } from './window-events.ts'
+import { saveWorkspace } from './workspace-saving.ts'
+import { getWorkspace, subscribeWorkspace, updateWorkspace, workspaceFromRecord } from './workspace-store.ts'
+
+/** What other parts of the window, its menus and its keyboard ask of the workspace. */
+
+const CREATABLE_KINDS = new Set<TabKind>([
+  'agent',
+  'browser',
+  'canvas',
+  'document',
+  'multi-table',
+  'terminal',
+])
+
+/** Takes over what a surface reports about its Task, and saves only when that changed something. */
+function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
+  const workspace = getWorkspace()
+  const tabs = workspace && change(workspace.tabs)
+  if (!tabs || sameRecords(tabs, workspace.tabs)) return
+  updateWorkspace(workspace.projectId, () => ({ tabs }))
+  void saveWorkspace()
+}
+
+const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name]) => void } = {
+  'corvana:workspace-new-task-resource-create': ({ agentDriverId, agentInitialPrompt, kind, ...given }) => {
+    if (!CREATABLE_KINDS.has(kind)) return
+    const { initialTabData, title, url } = given
+    const isBlank = !agentInitialPrompt && initialTabData === undefined && !title && !url
+    const prompt = agentInitialPrompt ? { agentDriverId: agentDriverId ?? 'codex', agentInitialPrompt } : {}
+    const options = { ...given, ...prompt, renameAfterCreate: isBlank, source: 'task' as const }
+    logged('Failed to create the workspace resource.', createWorkspaceTab(kind, undefined, options))
+  },
+  'corvana:workspace-tab-transform': ({ createInGroup, groupId, kind, tabId, ...values }) => {
+    if (createInGroup && groupId) {
+      const options = { ...values, source: 'task' as const }
+      logged('Failed to add a resource to the task.', createWorkspaceTab(kind, groupId, options))
+    } else {
+      logged('Failed to transform the launcher tab.', transformLauncherTab(tabId, kind, values))
+    }
+  },
+  'corvana:workspace-create-group': () => {
+    logged('Failed to create task group.', createTaskGroup())
+  },
+  'corvana:workspace-select-task-resource': ({ groupId, projectId, tabId }) => {
+    const workspace = getWorkspace()
+    if (!workspace || (projectId !== undefined && projectId !== workspace.projectId)) return
+    if (findTaskGroup(workspace.groups, groupId)?.tabIds.includes(tabId)) void selectTask(tabId)
+  },
+  'corvana:workspace-open-task': ({ tabId }) => void revealTask(tabId),
+  'corvana:workspace-tab-title-change': ({ tabId, title }) =>
+    updateTabs(tabs => renameTask(tabs, tabId, title)),
+  'corvana:workspace-tab-header-action': ({ action, tabId }) => {
+    if (action === 'pin') setTaskPinned(tabId, true)
+    else if (action === 'duplicate')
+      logged('Failed to duplicate the document.', duplicateTask(tabId, undefined, { activate: true }))
+    else logged('Failed to close the Task.', requestClose(tabId))
+  },
+  'corvana:workspace-title-commit': commit => logged('Failed to rename.', renameTarget(commit)),
+  'corvana:workspace-open-file-in-new-task': ({
+    file,
+    inheritSourcePlacement,
+    requireWorkspaceContainment,
+  }) => {
+    if (requireWorkspaceContainment) {
+      // The path comes from text that someone else wrote: the main process asks before it opens it.
+      logged('Failed to open a local file.', ipc.client.shell.openLocalFile({ path: file.path }))
+      return
+    }
+    const inheritActiveTaskPlacement = inheritSourcePlacement
+    logged('Failed to open the file in a new task.', openFileAsTask({ file, inheritActiveTaskPlacement }))
+  },
+  'corvana:workspace-add-file-to-task': request => {
+    logged('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
+  },
+  'corvana:workspace-tab-browser-metadata-change': ({ tabId, ...page }) =>
+    updateTabs(tabs => applyBrowserPageMetadata(tabs, tabId, page)),
+  'corvana:workspace-tab-status-change': ({ status, tabId }) =>
+    updateTabs(tabs => setTerminalTaskStatus(tabs, tabId, status)),
+  'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
+    if (isTerminalLayout(layout)) updateTabs(tabs => setTerminalTaskLayout(tabs, tabId, layout))
+  },
+  'corvana:workspace-terminal-close-request': ({ tabId }) => {
+    if (findTask(getWorkspace()?.tabs ?? [], tabId)?.kind === 'terminal') void closeTask(tabId)
+  },
+  'corvana:workspace-agent-archive-restore-request': ({
+    archive,
+    projectId,
+    restorations,
+    restoreConversation,
+  }) => {
+    if (getWorkspace()?.projectId !== projectId) return
+    restorations.push(() => restoreArchivedAgentTask({ archive, projectId, restoreConversation }))
+  },
+  'corvana:workspace-closed-draft-archive-request': ({ action, draft, handlers, projectId }) => {
+    if (getWorkspace()?.projectId !== projectId) return
+    handlers.push(() => (action === 'restore' ? reopenDraft(draft) : dropDraft(draft)))
+  },
+  'corvana:workspace-tabs-change': ({ projectId }) => {
+    logged('Failed to load project workspace tabs.', readAgain(projectId))
+  },
+}
+
+/** Someone else changed the stored record. When it can't be read, the lists that are there stay. */
+async function readAgain(projectId: string): Promise<void> {
+  const before = getWorkspace()
+  if (before?.projectId !== projectId) return
+  const record = await ipc.client.canvasStorage.readWorkspaceSnapshot({ projectId })
+  // What was changed here meanwhile is newer than what was read.
+  if (!record || getWorkspace() !== before) return
+  const { closedDrafts, groups, layout, tabs } = workspaceFromRecord(projectId, before.rootPath, record)
+  updateWorkspace(projectId, () => ({ closedDrafts, groups, layout, tabs }))
+}
+
+const HISTORY_MENU_LIMIT = 20
+
+/** Keeps the History menu in step with the closed Tasks. */
+function feedHistoryMenu(): () => void {
+  let told: unknown
+  const tell = () => {
+    const closedDrafts = getWorkspace()?.closedDrafts ?? []
+    if (closedDrafts === told) return
+    told = closedDrafts
+    const tasks = restorableDrafts({ closedDrafts }).flatMap(draft => {
+      const id = closedDraftKey(draft)
+      const title = draft.groupSnapshot?.title ?? draft.tab?.title
+      return id ? { id, title: title?.trim() || 'Untitled' } : []
+    })
+    logged(
+      'Failed to update the History menu.',
+      window.browser.setWorkspaceHistory(tasks.slice(0, HISTORY_MENU_LIMIT)),
+    )
+  }
+  tell()
+  return subscribeWorkspace(tell)
+}
+
+function reopenFromMenu(id: string): void {
+  const draft = getWorkspace()?.closedDrafts.find(draft => closedDraftKey(draft) === id)
+  if (draft) logged('Failed to reopen a closed Task.', reopenDraft(draft))
+}
+
+/** Starts listening for the main window. The answered function ends it. */
+export function connectWorkspaceShell(): () => void {
+  const names = Object.keys(EVENT_HANDLERS) as WindowEventName[]
+  const disposers = [
+    ...names.map(name => onWindowEvent(name, EVENT_HANDLERS[name] as (detail: unknown) => void)),
+    window.browser.onWorkspaceShortcut(runShortcut),
+    window.browser.onWorkspaceHistoryRestore(reopenFromMenu),
+    window.browser.onNewWorkspaceCreated(created =>
+      logged('Failed to open the newly created workspace.', openAndShowWorkspace(created)),
+    ),
+    feedHistoryMenu(),
+  ]
+  return () => {
+    for (const dispose of disposers) dispose()
+  }
+}

@@ -1,0 +1,56 @@
+import { visibleSidebarTasks } from '../../shared/tasks/sidebar-order.ts'
+import { findTask } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceShortcut } from '../../shared/window-records.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { requestClose } from './close-task.ts'
+import { logged } from './logged.ts'
+import { reopenNewestDraft } from './reopen-task.ts'
+import { openNewTaskPage, selectTask } from './show-task.ts'
+import { sendWindowEvent } from './window-events.ts'
+import { getWorkspace, type OpenWorkspace } from './workspace-store.ts'
+
+/** The Tasks whose rows show, from top to bottom: what the keys for the next and the n-th Task go by. */
+function visibleTasks(workspace: OpenWorkspace): WorkspaceTab[] {
+  return visibleSidebarTasks({ ...workspace, tasksOpen: true })
+}
+
+function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
+  const visible = visibleTasks(workspace)
+  const index = visible.findIndex(tab => tab.id === workspace.activeTabId)
+  // With no Task shown, "next" is the first and "previous" the last.
+  const from = index === -1 && by === -1 ? 0 : index
+  const tab = visible[(from + by + visible.length) % visible.length]
+  if (tab) void selectTask(tab.id)
+}
+
+function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
+  if (activeTabId === null || findTask(tabs, activeTabId)?.kind !== 'browser') return
+  sendWindowEvent('corvana:browser-reload-request', { tabId: activeTabId })
+  logged('Failed to reload the page.', window.browser.reload(activeTabId))
+}
+
+type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}`>
+
+const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
+  'new-chat': () => void openNewTaskPage(),
+  'close-active-tab': ({ activeTabId }) => {
+    if (activeTabId !== null) logged('Failed to close the Task.', requestClose(activeTabId))
+  },
+  'reopen-closed-tab': () => logged('Failed to reopen a closed Task.', reopenNewestDraft()),
+  'next-tab': workspace => selectNeighbour(workspace, 1),
+  'previous-tab': workspace => selectNeighbour(workspace, -1),
+  'focus-browser-address': () => void sendWindowEvent('corvana:browser-address-focus'),
+  'reload-active-browser': reloadBrowser,
+}
+
+export function runShortcut(shortcut: WorkspaceShortcut): void {
+  const workspace = getWorkspace()
+  if (!workspace) return
+  const number = /^select-tab-(\d)$/.exec(shortcut)?.[1]
+  if (number === undefined) {
+    SHORTCUTS[shortcut as NamedShortcut](workspace)
+    return
+  }
+  const tab = visibleTasks(workspace)[Number(number) - 1]
+  if (tab) void selectTask(tab.id)
+}

@@ -1,0 +1,52 @@
+import type { ComponentType } from 'react'
+
+type LoadRoot = () => Promise<ComponentType>
+
+interface WindowRoot {
+  /** Absent while the window's page isn't built: the window stays empty, it must not run a second application. */
+  load?: LoadRoot
+  /** The window is larger than what it shows; the rest lets the main window through. */
+  transparent?: true
+}
+
+/**
+ * One root a window. Each is loaded on demand, so that a small overlay window never loads the canvas and
+ * document kits.
+ */
+const OVERLAY_ROOTS: Record<string, WindowRoot> = {
+  'native-command-dialog': {},
+  'native-global-tab-search': { transparent: true },
+  'native-image-preview': { transparent: true },
+  'native-new-workspace-dialog': {
+    load: () =>
+      import('../windows/NewWorkspaceDialogWindow.tsx').then(module => module.NewWorkspaceDialogWindow),
+  },
+  'native-browser-overlay': {},
+  'native-import-file-dialog': {
+    load: () => import('../windows/ImportFileDialogWindow.tsx').then(module => module.ImportFileDialogWindow),
+  },
+  'native-save-to-files-dialog': {},
+  'native-workspace-close-dialog': {
+    load: () =>
+      import('../windows/WorkspaceCloseDialogWindow.tsx').then(module => module.WorkspaceCloseDialogWindow),
+  },
+  'native-agent-readiness-dialog': {
+    load: () =>
+      import('../windows/AgentReadinessDialogWindow.tsx').then(module => module.AgentReadinessDialogWindow),
+    transparent: true,
+  },
+  'native-workspace-context-menu': {
+    load: () =>
+      import('../windows/WorkspaceContextMenuWindow.tsx').then(module => module.WorkspaceContextMenuWindow),
+  },
+}
+
+const MAIN_ROOT: WindowRoot = {
+  load: () => import('./MainWindowApp.tsx').then(module => module.MainWindowApp),
+}
+
+/** The root that a window's address asks for with `corvanaView`; any unknown value means the main window. */
+export function windowRootFor(search: string): WindowRoot {
+  const view = new URLSearchParams(search).get('corvanaView')
+  return view !== null && Object.hasOwn(OVERLAY_ROOTS, view) ? OVERLAY_ROOTS[view]! : MAIN_ROOT
+}

@@ -1,0 +1,39 @@
+import type { CanvasSearch } from './canvas-search.ts'
+
+/**
+ * The way to what the workspace page shows, for code that is no component. The router itself knows all pages, and
+ * a module that they use can't import it back.
+ */
+interface WorkspaceRouter {
+  /** The search of the workspace page, also while another page lies over it. */
+  search: () => CanvasSearch
+  show: (search: CanvasSearch, options: { replace?: boolean }) => Promise<void>
+}
+
+let router: WorkspaceRouter = {
+  search: () => ({}),
+  show: async () => undefined,
+}
+
+export function provideWorkspaceRouter(provided: WorkspaceRouter): void {
+  router = provided
+}
+
+export function currentCanvasSearch(): CanvasSearch {
+  return router.search()
+}
+
+/** Goes to the workspace page. A failure is logged with the given text; the page then stays as it was. */
+export async function showCanvas(
+  search: CanvasSearch,
+  failure: string,
+  options: { replace?: boolean } = {},
+): Promise<boolean> {
+  try {
+    await router.show(search, options)
+    return true
+  } catch (error) {
+    console.warn(failure, error)
+    return false
+  }
+}

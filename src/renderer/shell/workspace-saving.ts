@@ -1,0 +1,93 @@
+import {
+  resolveTaskSidebarOrder,
+  unpinGroupedTabs,
+  withTaskSidebarOrder,
+} from '../../shared/tasks/sidebar-order.ts'
+import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
+import { storableTab } from '../../shared/tasks/task-model.ts'
+import type { ClosedDraft, WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
+import { ipc } from './ipc.ts'
+import { getWorkspace, type OpenWorkspace } from './workspace-store.ts'
+
+/** All writes of workspace records by this window, one after the other. */
+let chain: Promise<unknown> = Promise.resolve()
+
+/** Runs a step after all earlier ones, whether they worked or not. */
+export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Result> {
+  const result = chain.then(step)
+  chain = result.catch(() => undefined)
+  return result
+}
+
+function storableDraft(draft: ClosedDraft): ClosedDraft {
+  const stored = { ...draft }
+  if (draft.tab) stored.tab = storableTab(draft.tab)
+  if (draft.tabs) stored.tabs = draft.tabs.map(storableTab)
+  return stored
+}
+
+/** The record as it goes to disk, with what older or foreign data could have broken put right. */
+export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
+  const groups = normalizeTaskGroups(workspace.tabs, workspace.groups)
+  const tabs = unpinGroupedTabs(workspace.tabs, groups).map(storableTab)
+  const order = resolveTaskSidebarOrder({ groups, layout: workspace.layout, tabs })
+  const activeGroup =
+    workspace.activeTabId === null ? findTaskGroup(groups, workspace.activeGroupId) : undefined
+  const record: WorkspaceRecord = {
+    schemaVersion: 1,
+    activeTabId: workspace.activeTabId,
+    groups,
+    layout: withTaskSidebarOrder(workspace.layout, order),
+    tabs,
+  }
+  if (activeGroup) record.activeGroupId = activeGroup.id
+  if (workspace.closedDrafts.length > 0) record.closedDrafts = workspace.closedDrafts.map(storableDraft)
+  return record
+}
+
+export async function writeWorkspace(workspace: OpenWorkspace): Promise<void> {
+  await ipc.client.canvasStorage.saveWorkspace({
+    projectId: workspace.projectId,
+    workspace: recordOfWorkspace(workspace),
+  })
+}
+
+const SAVE_TOAST_ID = 'workspace-save'
+
+/** What still has to be written, by project. A later state replaces an earlier one that no step has taken yet. */
+const unsaved = new Map<string, OpenWorkspace>()
+
+async function writeUnsaved(): Promise<void> {
+  for (const [projectId, workspace] of unsaved) {
+    unsaved.delete(projectId)
+    try {
+      await writeWorkspace(workspace)
+    } catch (error) {
+      console.warn('Failed to save project workspace tabs.', error)
+      if (!unsaved.has(projectId)) unsaved.set(projectId, workspace)
+      toast.error("Your latest changes to the Tasks weren't saved", {
+        id: SAVE_TOAST_ID,
+        description: 'They are saved again with your next change.',
+        duration: 10_000,
+      })
+      return
+    }
+  }
+  toast.dismiss(SAVE_TOAST_ID)
+}
+
+/**
+ * Saves the open project as it is now. A failure is told to the user once; what was not saved stays noted and goes
+ * with the next save, whichever project is open by then.
+ */
+export function saveWorkspace(): Promise<void> {
+  const workspace = getWorkspace()
+  if (workspace) unsaved.set(workspace.projectId, workspace)
+  return workspaceSaved()
+}
+
+/** Waits until everything that can be saved is. */
+export function workspaceSaved(): Promise<void> {
+  return runInSaveChain(writeUnsaved)
+}

@@ -1,0 +1,139 @@
+import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useWindowDragSuppression } from '../controls/window-drag-suppression.ts'
+import { NameErrorTooltip } from './NameErrorTooltip.tsx'
+
+export interface InlineRenameInputProps {
+  /** The text to start from. A new value replaces what is being edited. */
+  value: string
+  /** Called with the trimmed text. */
+  onCommit: (text: string) => void
+  onCancel: () => void
+  /** Called with the text as typed, after every change. */
+  onDraft?: (text: string) => void
+  ariaLabel?: string
+  placeholder?: string
+  maxLength?: number
+  canSubmit?: boolean
+  /** An empty text is a name too. */
+  commitEmpty?: boolean
+  cancelOnEmptyBlur?: boolean
+  /** Takes the focus a moment later, for a field that opens while something else gives its focus back. */
+  deferFocus?: boolean
+  /** A commit is being saved. */
+  pending?: boolean
+  error?: string
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+
+/** The text field in which names are edited in place. It ends with Enter, Escape or by losing the focus. */
+export function InlineRenameInput({
+  ariaLabel,
+  cancelOnEmptyBlur = false,
+  canSubmit = true,
+  commitEmpty = false,
+  deferFocus = false,
+  error,
+  maxLength,
+  onCancel,
+  onCommit,
+  onDraft,
+  pending = false,
+  placeholder,
+  value,
+}: InlineRenameInputProps) {
+  const [text, setText] = useState(value)
+  const [startedFrom, setStartedFrom] = useState(value)
+  if (startedFrom !== value) {
+    setStartedFrom(value)
+    setText(value)
+  }
+  const field = useRef<HTMLInputElement>(null)
+  const suppressWindowDrag = useWindowDragSuppression()
+  // Enter commits, and leaving the field right after it must not commit again.
+  const committed = useRef(false)
+  const composing = useRef(false)
+  const pressed = useRef(false)
+
+  useLayoutEffect(() => {
+    const focus = () => {
+      if (pressed.current) return
+      field.current?.focus()
+      field.current?.select()
+    }
+    if (!deferFocus) {
+      focus()
+      return undefined
+    }
+    const timer = setTimeout(focus)
+    return () => clearTimeout(timer)
+  }, [deferFocus])
+
+  useEffect(() => {
+    if (error || !pending) committed.current = false
+  }, [error, pending])
+
+  function commit() {
+    const name = text.trim()
+    if (!canSubmit || pending || committed.current || (!name && !commitEmpty)) return
+    committed.current = true
+    onCommit(name)
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.stopPropagation()
+    // An input method takes these keys to end its composition.
+    if (composing.current || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (pending) return
+    if (event.key === 'Enter') commit()
+    else onCancel()
+  }
+
+  return (
+    <div className="min-w-0 flex-1" ref={suppressWindowDrag}>
+      <NameErrorTooltip arrowAtStart message={error}>
+        {description => (
+          <input
+            {...description}
+            ref={field}
+            aria-busy={pending || undefined}
+            aria-invalid={error ? true : undefined}
+            aria-label={ariaLabel}
+            className="w-full select-text border-0 bg-transparent p-0 text-inherit leading-[inherit] outline-none [font:inherit]"
+            maxLength={maxLength}
+            placeholder={placeholder}
+            readOnly={pending}
+            spellCheck={false}
+            value={text}
+            onBlur={() => {
+              if (!text.trim() && cancelOnEmptyBlur) onCancel()
+              else commit()
+            }}
+            onChange={event => {
+              if (pending) return
+              committed.current = false
+              setText(event.target.value)
+              onDraft?.(event.target.value)
+            }}
+            onClick={stop}
+            onCompositionEnd={() => {
+              composing.current = false
+            }}
+            onCompositionStart={() => {
+              composing.current = true
+            }}
+            onDoubleClick={stop}
+            onKeyDown={handleKey}
+            onMouseDown={stop}
+            onPointerDown={event => {
+              stop(event)
+              pressed.current = true
+            }}
+          />
+        )}
+      </NameErrorTooltip>
+    </div>
+  )
+}

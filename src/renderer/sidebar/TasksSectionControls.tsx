@@ -1,0 +1,187 @@
+import { ChevronRightIcon, EllipsisIcon, PlusIcon, SquarePenIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cn } from '../controls/cn.ts'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../controls/dropdown-menu.tsx'
+import { sidebarRowActionClass, sidebarRowClass, sidebarRowSelectedClass } from './sidebar-row.ts'
+
+/** One of the sidebar's two sections. The other one is slid out of view, beside it. */
+export function SidebarSectionPanel({
+  activeSection,
+  children,
+  scrollable = true,
+  section,
+}: {
+  activeSection: 'files' | 'tasks'
+  children: ReactNode
+  scrollable?: boolean
+  section: 'files' | 'tasks'
+}) {
+  const isActive = section === activeSection
+  return (
+    <div
+      aria-hidden={!isActive}
+      className={cn(
+        'absolute inset-0 flex flex-col gap-2 px-2 pb-2 transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
+        scrollable ? 'scrollbar-thin overflow-y-auto overflow-x-hidden' : 'overflow-hidden',
+        !isActive && 'pointer-events-none',
+        !isActive && (section === 'files' ? 'translate-x-full' : '-translate-x-full'),
+      )}
+      data-sidebar-section-panel={section}
+      inert={!isActive}
+    >
+      {children}
+    </div>
+  )
+}
+
+/** A square that centres an icon, so that all labels start at one line. */
+export function SidebarIconSlot({ children, compact = false }: { children: ReactNode; compact?: boolean }) {
+  return (
+    <span
+      aria-hidden="true"
+      className={cn(
+        'flex size-5 shrink-0 items-center justify-center text-muted-foreground [&>img]:size-4',
+        compact ? '[&>svg]:size-4' : '[&>svg]:size-4.5',
+      )}
+    >
+      {children}
+    </span>
+  )
+}
+
+/** A row that leads to a page. */
+export function SidebarMainAction({
+  icon,
+  isActive = false,
+  label,
+  onClick,
+}: {
+  icon: ReactNode
+  isActive?: boolean
+  label: string
+  onClick: () => void
+}) {
+  return (
+    <button
+      type="button"
+      aria-current={isActive ? 'page' : undefined}
+      className={cn(sidebarRowClass, isActive && sidebarRowSelectedClass)}
+      onClick={onClick}
+    >
+      <SidebarIconSlot compact>{icon}</SidebarIconSlot>
+      <span className="truncate">{label}</span>
+    </button>
+  )
+}
+
+export function NewTaskButton({
+  isActive = false,
+  label = 'New task',
+  onOpenNewTaskPage,
+  trigger = 'icon',
+}: {
+  isActive?: boolean
+  label?: string
+  onOpenNewTaskPage: () => void
+  trigger?: 'full' | 'icon'
+}) {
+  if (trigger === 'full') {
+    const icon = label === 'New Tab' ? <PlusIcon /> : <SquarePenIcon />
+    return <SidebarMainAction icon={icon} isActive={isActive} label={label} onClick={onOpenNewTaskPage} />
+  }
+  return (
+    <button
+      type="button"
+      aria-label="Add to Taskspaces"
+      className={cn(sidebarRowActionClass, 'opacity-100')}
+      title="Add to Taskspaces"
+      onClick={onOpenNewTaskPage}
+    >
+      <PlusIcon />
+    </button>
+  )
+}
+
+/** The heading of a block of rows, which folds it. */
+export function SidebarBlockHeader({
+  actions,
+  label,
+  onToggle,
+  open,
+}: {
+  actions?: ReactNode
+  label: string
+  onToggle: () => void
+  open: boolean
+}) {
+  const name = `${open ? 'Collapse' : 'Expand'} ${label}`
+  return (
+    <div className="group/row flex h-7 items-center pr-1">
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-label={name}
+        className="focus-ring-inset flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 font-medium text-[var(--dez-sidebar-label-muted,var(--muted-foreground))] text-xs"
+        title={name}
+        onClick={onToggle}
+      >
+        {label}
+        <ChevronRightIcon
+          aria-hidden
+          className={cn(
+            'size-3 opacity-0 transition-[rotate,opacity] duration-200 group-focus-within/row:opacity-100 group-hover/row:opacity-100',
+            open && 'rotate-90',
+          )}
+        />
+      </button>
+      {actions}
+    </div>
+  )
+}
+
+/** Folds what it holds without taking it away. */
+export function SidebarBlockBody({ children, open }: { children: ReactNode; open: boolean }) {
+  return (
+    <div
+      aria-hidden={!open}
+      className={cn(
+        'grid transition-[grid-template-rows,opacity] duration-200 ease-[cubic-bezier(0.33,1,0.68,1)]',
+        open ? 'grid-rows-[1fr]' : 'pointer-events-none grid-rows-[0fr] opacity-0',
+      )}
+      inert={!open}
+    >
+      {/* Room for the shadow of a selected row. */}
+      <div className="-mx-1 min-h-0 overflow-hidden px-1 pb-1">{children}</div>
+    </div>
+  )
+}
+
+export function RecentActionsMenu({ hasTasks, onClearAll }: { hasTasks: boolean; onClearAll: () => void }) {
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <button
+          type="button"
+          aria-label="Recent actions"
+          className={sidebarRowActionClass}
+          title="Recent actions"
+        >
+          <EllipsisIcon />
+        </button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-40">
+        <DropdownMenuItem disabled>Auto organize</DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem disabled={!hasTasks} onSelect={onClearAll}>
+          Clear all
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

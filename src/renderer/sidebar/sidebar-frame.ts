@@ -1,0 +1,97 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { MacWindowControls } from '../../shared/window-records.ts'
+import {
+  chatAutoCollapse,
+  chatAutoRestore,
+  computeResizedPanelWidth,
+  SIDEBAR,
+  sidebarWidthBounds,
+} from '../shell/panel-widths.ts'
+
+const STORAGE_KEY = 'corvana:workspace-sidebar'
+const TOGGLE_SIZE = 32
+const TOGGLE_GAP = 8
+
+interface Frame {
+  open: boolean
+  width: number
+}
+
+function storedFrame(): Frame {
+  try {
+    const { open, width } = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
+    const isWidth = typeof width === 'number' && width >= SIDEBAR.min && width <= SIDEBAR.max
+    return { open: open !== false, width: isWidth ? width : SIDEBAR.default }
+  } catch {
+    return { open: true, width: SIDEBAR.default }
+  }
+}
+
+/** Where the controls at the top left begin: behind the window buttons of macOS while these show. */
+export function sidebarHeaderInset(isMac: boolean, sidebarOpen: boolean, metrics: MacWindowControls): number {
+  if (!isMac) return 12
+  return sidebarOpen ? metrics.inset + metrics.clusterWidth + metrics.toggleGap : 14
+}
+
+/** What stands at the top left of the main area leaves this much room for the button that opens the sidebar. */
+export function headerInsetBesideToggle(toggleLeft: number): number {
+  return toggleLeft + TOGGLE_SIZE + TOGGLE_GAP
+}
+
+/** Whether the sidebar shows and how wide it is. A window that is too narrow for it hides it for that long. */
+export function useSidebarFrame() {
+  const [frame, setFrame] = useState(storedFrame)
+  const [collapsed, setCollapsed] = useState(false)
+  const drag = useRef({ hasReachedMinimum: false, startWidth: 0 })
+  const isOpen = frame.open && !collapsed
+
+  useEffect(() => {
+    try {
+      localStorage.setItem(STORAGE_KEY, JSON.stringify(frame))
+    } catch {
+      // It then starts with its default width.
+    }
+  }, [frame])
+
+  useLayoutEffect(() => {
+    const fitWindow = () => {
+      const panels = {
+        chatOpen: false,
+        chatWidth: 0,
+        sidebarOpen: frame.open && !collapsed,
+        sidebarWidth: frame.width,
+        viewportWidth: window.innerWidth,
+      }
+      if (chatAutoCollapse(panels) === 'collapse-sidebar') setCollapsed(true)
+      const automatic = { chatAutomaticallyCollapsed: false, sidebarAutomaticallyCollapsed: collapsed }
+      if (chatAutoRestore({ ...panels, ...automatic }).restoreSidebar) setCollapsed(false)
+    }
+    fitWindow()
+    window.addEventListener('resize', fitWindow)
+    return () => window.removeEventListener('resize', fitWindow)
+  }, [collapsed, frame])
+
+  return {
+    isOpen,
+    width: frame.width,
+    toggle() {
+      setCollapsed(false)
+      setFrame(current => ({ ...current, open: !isOpen }))
+    },
+    startResize() {
+      drag.current = { hasReachedMinimum: false, startWidth: frame.width }
+    },
+    resize(delta: number) {
+      const bounds = sidebarWidthBounds({ chatWidth: 0, viewportWidth: window.innerWidth })
+      const width = computeResizedPanelWidth({
+        ...drag.current,
+        collapseThreshold: SIDEBAR.collapseThreshold,
+        delta,
+        maxWidth: bounds.max,
+        minWidth: bounds.min,
+      })
+      if (width <= bounds.min) drag.current.hasReachedMinimum = true
+      setFrame(current => (width === 0 ? { ...current, open: false } : { open: true, width }))
+    },
+  }
+}

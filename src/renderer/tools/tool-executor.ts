@@ -1,0 +1,36 @@
+import type { ToolFailure, ToolResult, ToolSuccess } from '../../shared/agent-tools/tool-result.ts'
+
+export interface ToolCallOptions {
+  /** Aborts when the agent no longer waits for the call, or the run was stopped. */
+  signal: AbortSignal
+  runId?: string
+  /** Throws when the run may no longer touch the resource. */
+  assertAccess?: () => void
+}
+
+/** Carries out an agent's tool calls. What can be expected to fail is answered as a failed result, never thrown. */
+export type ToolExecutor = (
+  toolName: string,
+  args: unknown,
+  options: ToolCallOptions,
+) => ToolResult | Promise<ToolResult>
+
+export type ToolErrorCode =
+  | 'CONFLICT'
+  | 'INTERNAL_ERROR'
+  | 'INVALID_ARGUMENT'
+  | 'PERMISSION_DENIED'
+  | 'RESOURCE_NOT_FOUND'
+  | 'RESOURCE_TYPE_MISMATCH'
+
+export function toolSuccess(data: unknown, message: string): ToolSuccess {
+  return { data, message, success: true }
+}
+
+export function toolFailure(message: string): ToolFailure {
+  return { message, success: false }
+}
+
+export function toolErrorWithCode(code: ToolErrorCode, message: string): ToolFailure {
+  return toolFailure(`${code}: ${message}`)
+}

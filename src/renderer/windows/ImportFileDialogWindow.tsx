@@ -1,0 +1,170 @@
+import { SearchIcon } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { buildFileTreeFromPaths, searchWorkspaceFiles } from '../../shared/file-search.ts'
+import { canOpenFile } from '../../shared/file-types.ts'
+import type { ImportFileDialogRequest } from '../../shared/window-records.ts'
+import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { Button } from '../controls/button.tsx'
+import { cn } from '../controls/cn.ts'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '../controls/dialog.tsx'
+import { Input } from '../controls/input.tsx'
+import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
+import { Skeleton } from '../controls/skeleton.tsx'
+import { ipc } from '../shell/ipc.ts'
+import { ReadOnlyFileTree } from './ReadOnlyFileTree.tsx'
+import {
+  unanswered,
+  useHeightReport,
+  useTransparentPage,
+  useWindowRequest,
+  windowDialogClass,
+} from './window-page.ts'
+
+const { browser } = window
+
+/** Offers the files of the open project to open as Tasks. */
+export function ImportFileDialogWindow() {
+  useTransparentPage()
+  const taken = useWindowRequest(browser.onImportFileDialogOpen, browser.getImportFileDialogRequest)
+  return taken ? <ImportFileDialog key={taken.key} request={taken.request} /> : null
+}
+
+function close() {
+  unanswered(browser.closeImportFileDialog())
+}
+
+interface ProjectFiles {
+  entries: WorkspaceTreeEntry[]
+  rootPath: string
+}
+
+async function readProjectFiles(): Promise<ProjectFiles> {
+  const { rootPath } = await ipc.client.workspace.getCurrentWorkspace()
+  if (rootPath === null) throw new Error('No project is open.')
+  return { entries: await ipc.client.workspace.readWorkspaceFileSearchIndex({ rootPath }), rootPath }
+}
+
+function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
+  const [files, setFiles] = useState<ProjectFiles>()
+  const [error, setError] = useState<string>()
+  const [query, setQuery] = useState('')
+  const [selection, setSelection] = useState<string[]>([])
+  const heightRef = useHeightReport(browser.resizeImportFileDialog)
+
+  useEffect(() => {
+    let isCurrent = true
+    readProjectFiles().then(
+      read => isCurrent && setFiles(read),
+      () => {
+        if (!isCurrent) return
+        setFiles({ entries: [], rootPath: '' })
+        setError("Unable to read this project's files.")
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [])
+
+  const matches = useMemo(
+    () =>
+      searchWorkspaceFiles(files?.entries ?? [], query).filter(entry =>
+        canOpenFile({ ...entry, fileName: entry.name }),
+      ),
+    [files, query],
+  )
+  const tree = useMemo(() => buildFileTreeFromPaths(matches, files?.rootPath ?? ''), [files, matches])
+  const filePaths = useMemo(() => {
+    const offered = new Set(matches.map(entry => entry.path))
+    return selection.filter(path => offered.has(path))
+  }, [matches, selection])
+
+  const place = request.groupTitle ? `in ${request.groupTitle}` : 'as Tasks'
+
+  return (
+    <Dialog open onOpenChange={open => !open && close()}>
+      <DialogContent
+        ref={heightRef}
+        showOverlay={false}
+        className={cn(windowDialogClass, 'h-fit max-h-none min-h-full')}
+      >
+        <DialogHeader>
+          <DialogTitle>Import file</DialogTitle>
+          <DialogDescription
+            role={error ? 'alert' : undefined}
+            className={error ? 'text-destructive' : undefined}
+          >
+            {error ?? `Choose files from your project to open ${place}.`}
+          </DialogDescription>
+        </DialogHeader>
+        <InputGroup>
+          <InputGroupAddon>
+            <SearchIcon aria-hidden />
+          </InputGroupAddon>
+          <Input
+            autoFocus
+            type="search"
+            aria-label="Search this project's files"
+            placeholder="Search files"
+            value={query}
+            onChange={event => setQuery(event.target.value)}
+          />
+        </InputGroup>
+        <section aria-label="File" className="flex flex-col gap-1.5">
+          <h3 className="font-medium">File</h3>
+          <div className="h-60 overflow-hidden rounded-lg border">
+            {files === undefined ? (
+              <FileTreeSkeleton />
+            ) : matches.length === 0 ? (
+              <p className="flex h-full items-center justify-center text-muted-foreground">
+                {query === '' ? 'This project has no files that can open as a Task.' : 'No matching files.'}
+              </p>
+            ) : (
+              <ReadOnlyFileTree
+                aria-label="Project files"
+                className="h-full py-1"
+                expandAll={query.trim() !== ''}
+                root={tree}
+                selection={selection}
+                onSelectionChange={setSelection}
+              />
+            )}
+          </div>
+        </section>
+        <DialogFooter className="mt-auto">
+          <Button variant="outline" onClick={close}>
+            Cancel
+          </Button>
+          <Button
+            disabled={filePaths.length === 0}
+            onClick={() =>
+              unanswered(browser.completeImportFileDialog({ filePaths, kind: 'workspace-file' }))
+            }
+          >
+            Import
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const SKELETON_WIDTHS = ['w-2/5', 'w-3/5', 'w-1/2', 'w-1/3', 'w-3/5', 'w-2/5']
+
+function FileTreeSkeleton() {
+  return (
+    <div aria-busy="true" className="flex flex-col gap-3 p-3">
+      {SKELETON_WIDTHS.map((width, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
+        <Skeleton key={index} className={width} />
+      ))}
+    </div>
+  )
+}

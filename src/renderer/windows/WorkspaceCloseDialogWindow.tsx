@@ -1,0 +1,58 @@
+import type { WorkspaceCloseDialogAnswer } from '../../shared/window-records.ts'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '../controls/alert-dialog.tsx'
+import { BrandLogo } from '../controls/brand-logo.tsx'
+import { cn } from '../controls/cn.ts'
+import { describeWorkspaceCloseRequest } from './close-confirmation.ts'
+import { unanswered, useTransparentPage, useWindowRequest, windowDialogClass } from './window-page.ts'
+
+const { completeWorkspaceCloseDialog, getWorkspaceCloseDialogRequest, onWorkspaceCloseDialogOpen } =
+  window.browser
+
+function answer(choice: WorkspaceCloseDialogAnswer): void {
+  unanswered(completeWorkspaceCloseDialog(choice))
+}
+
+/** Asks before something is closed, deleted or archived. */
+export function WorkspaceCloseDialogWindow() {
+  useTransparentPage()
+  const taken = useWindowRequest(onWorkspaceCloseDialogOpen, getWorkspaceCloseDialogRequest)
+  if (!taken) return null
+  const { actionLabel, description, destructive, targetName, title } = describeWorkspaceCloseRequest(
+    taken.request,
+  )
+  return (
+    <AlertDialog key={taken.key} open onOpenChange={open => !open && answer('cancel')}>
+      <AlertDialogContent showOverlay={false} className={cn(windowDialogClass, 'h-full max-h-none')}>
+        <BrandLogo aria-hidden className="h-6 shrink-0 self-start" />
+        <AlertDialogHeader>
+          <AlertDialogTitle className="truncate" title={targetName}>
+            {title}
+          </AlertDialogTitle>
+          <AlertDialogDescription>{description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter className="mt-auto">
+          <AlertDialogCancel>Cancel</AlertDialogCancel>
+          {/* A plain close would answer "cancel" right after it. */}
+          <AlertDialogAction
+            variant={destructive ? 'destructive' : 'default'}
+            onClick={event => {
+              event.preventDefault()
+              answer('delete')
+            }}
+          >
+            {actionLabel}
+          </AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

@@ -1,0 +1,90 @@
+import {
+  AppWindowIcon,
+  ArchiveIcon,
+  CopyIcon,
+  Database,
+  FolderIcon,
+  FolderOpenIcon,
+  FolderPlusIcon,
+  GlobeIcon,
+  type LucideIcon,
+  MessageCircleIcon,
+  NotebookTextIcon,
+  PencilIcon,
+  PinIcon,
+  PinOffIcon,
+  SaveIcon,
+  ShapesIcon,
+  SquareTerminalIcon,
+  Trash2Icon,
+  UngroupIcon,
+  XIcon,
+} from 'lucide-react'
+import { Fragment } from 'react'
+import {
+  type ContextMenuAction,
+  type ContextMenuEntry,
+  type ContextMenuIcon,
+  contextMenuBlocks,
+} from '../../shared/context-menu.ts'
+import { ContextMenuItem, ContextMenuSeparator } from '../controls/context-menu.tsx'
+
+export const CONTEXT_MENU_CONTENT_CLASS =
+  'w-40 min-w-0 rounded-2xl border-0 p-1.5 [&_[role=menuitem]]:h-8 [&_[role=menuitem]]:rounded-[10px] [&_[role=menuitem]]:font-medium [&_[role=menuitem]]:text-xs'
+
+const ICONS: Record<ContextMenuIcon, LucideIcon> = {
+  archive: ArchiveIcon,
+  browser: GlobeIcon,
+  canvas: ShapesIcon,
+  chat: MessageCircleIcon,
+  close: XIcon,
+  copy: CopyIcon,
+  database: Database,
+  delete: Trash2Icon,
+  folder: FolderPlusIcon,
+  group: FolderIcon,
+  note: NotebookTextIcon,
+  open: AppWindowIcon,
+  pin: PinIcon,
+  rename: PencilIcon,
+  reveal: FolderOpenIcon,
+  save: SaveIcon,
+  terminal: SquareTerminalIcon,
+  ungroup: UngroupIcon,
+  unpin: PinOffIcon,
+}
+
+export interface WorkspaceContextMenuItemsProps {
+  entry: ContextMenuEntry | null
+  onSelect: (action: ContextMenuAction) => void
+}
+
+export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextMenuItemsProps) {
+  return contextMenuBlocks(entry).map((items, index) => (
+    <Fragment key={items[0]!.label}>
+      {index > 0 && <ContextMenuSeparator className="mx-1.5" />}
+      {items.map(({ action, icon, label }) => {
+        const Icon = ICONS[icon]
+        return (
+          <ContextMenuItem
+            key={label}
+            // Quiet until it is about to be chosen.
+            className={
+              action.kind === 'delete'
+                ? 'data-[highlighted]:text-destructive data-[highlighted]:[&>svg]:text-destructive!'
+                : undefined
+            }
+            onSelect={event => {
+              // The menu's own closing would be reported as a second answer.
+              event.preventDefault()
+              onSelect(action)
+            }}
+          >
+            <Icon strokeWidth={1.5} />
+            {label}
+          </ContextMenuItem>
+        )
+      })}
+    </Fragment>
+  ))
+}

@@ -1,0 +1,73 @@
+import { useCallback, useEffect, useState } from 'react'
+
+/** What the pages of the small windows over the main one have in common. */
+
+/** Fills a window that is the dialog. It stands still: the window itself appears and goes. */
+export const windowDialogClass =
+  'm-0 w-full max-w-none rounded-xl shadow-none data-[state=closed]:animate-none data-[state=open]:animate-none'
+
+/** The window is larger than what it shows, or has round corners: the rest lets the main window through. */
+export function useTransparentPage(): void {
+  useEffect(() => {
+    for (const element of [document.documentElement, document.body, document.getElementById('app')]) {
+      if (element) element.style.backgroundColor = 'transparent'
+    }
+  }, [])
+}
+
+/** For calls whose failure leaves the window as it is: the user can close it or try again. */
+export function unanswered(call: Promise<unknown>): void {
+  call.catch(() => {})
+}
+
+interface TakenRequest<Request> {
+  /** Another one for each request: what is drawn under it starts fresh, also when the same is asked again. */
+  key: number
+  request: Request
+}
+
+/** The request that this window shows: the one it was made for, then every one that is pushed to it. */
+export function useWindowRequest<Request>(
+  listen: (take: (request: Request | null) => void) => () => void,
+  readHeld: () => Promise<Request | null>,
+): TakenRequest<Request> | undefined {
+  const [taken, setTaken] = useState<TakenRequest<Request>>()
+  useEffect(() => {
+    let isNewerKnown = false
+    const take = (request: Request | null) => {
+      isNewerKnown = true
+      setTaken(previous => (request === null ? undefined : { key: (previous?.key ?? 0) + 1, request }))
+    }
+    const stopListening = listen(take)
+    unanswered(readHeld().then(request => !isNewerKnown && take(request)))
+    return () => {
+      isNewerKnown = true
+      stopListening()
+    }
+  }, [listen, readHeld])
+  return taken
+}
+
+/**
+ * Answers a ref for the element that fills the window. Its height is reported whenever it changes, so that the
+ * main process can fit the window to it.
+ */
+export function useHeightReport(report: (height: number) => Promise<void>) {
+  return useCallback(
+    (element: HTMLElement | null) => {
+      if (!element) return
+      let lastHeight = 0
+      const observer = new ResizeObserver(() => {
+        const height = Math.ceil(
+          Math.max(element.offsetHeight, element.scrollHeight, element.getBoundingClientRect().height),
+        )
+        if (height <= 0 || height === lastHeight) return
+        lastHeight = height
+        unanswered(report(height))
+      })
+      observer.observe(element)
+      return () => observer.disconnect()
+    },
+    [report],
+  )
+}

@@ -1,0 +1,77 @@
+/** What the main process and the page tell each other about the web page of a browser Task. */
+
+export interface BrowserBounds {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface BrowserLoadError {
+  code: number
+  description: string
+  url: string
+  /** Present only while an automatic retry is waiting. */
+  retryAttempt?: number
+  retryAt?: number
+  retryLimit?: number
+}
+
+export interface BrowserUpdate {
+  tabId: string
+  url: string
+  title: string
+  faviconUrl: string
+  isLoading: boolean
+  loadError: BrowserLoadError | null
+  canGoBack: boolean
+  canGoForward: boolean
+  isAudible: boolean
+  isMuted: boolean
+  /** Changes with every navigation, so that what was read from a page is never taken for the next one's. */
+  pageReadIdentity?: string
+}
+
+export interface BrowserOpenTab {
+  background: boolean
+  groupWithSource?: boolean
+  sourceProjectId?: string
+  sourceTabId?: string
+  tabId: string
+  url: string
+}
+
+export interface PageContext {
+  visibleText?: string
+  headings: string[]
+  interactiveElements: { label?: string; role?: string; href?: string }[]
+}
+
+export interface PageContextRead {
+  context: PageContext
+  pageLocation: string
+  pageTitle?: string
+}
+
+export interface BrowserSelectionForChat {
+  tabId: string
+  text: string
+  anchor?: { prefix?: string; suffix?: string }
+  element?: { accessibleName?: string; heading?: string; href?: string; role?: string; tagName?: string }
+  pageTitle: string
+  pageUrl: string
+  pageReadIdentity: string
+}
+
+export interface BrowserFindQuery {
+  query: string
+  findNext: boolean
+  forward: boolean
+}
+
+export interface BrowserFindResult {
+  activeMatchOrdinal: number
+  matches: number
+}
+
+export type BrowserOverlayShow = { mode: 'find'; requestId: number } | { mode: 'zoom'; zoomPercent: number }

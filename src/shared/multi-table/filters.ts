@@ -1,0 +1,162 @@
+import {
+  cellSearchText,
+  cellValueText,
+  isTruthyText,
+  normalizeSearchText,
+  parseNumberText,
+} from './cell-text.ts'
+import { normalizeStringList } from './cell-value.ts'
+import { localDayStart } from './date-reading.ts'
+import {
+  cellOf,
+  type MultiTableCellValue,
+  type MultiTableField,
+  type MultiTableFilterCondition,
+  type MultiTableFilterConjunction,
+  type MultiTableRow,
+} from './document.ts'
+import { operatorTakesValue } from './filter-operators.ts'
+import { optionKey } from './options.ts'
+
+type Comparison = (left: number, right: number) => boolean
+
+const NUMBER_COMPARISONS = new Map<string, Comparison>([
+  ['equals', (left, right) => left === right],
+  ['not-equals', (left, right) => left !== right],
+  ['greater-than', (left, right) => left > right],
+  ['greater-than-or-equal', (left, right) => left >= right],
+  ['less-than', (left, right) => left < right],
+  ['less-than-or-equal', (left, right) => left <= right],
+])
+
+const DATE_COMPARISONS = new Map<string, Comparison>([
+  ['equals', (left, right) => left === right],
+  ['not-equals', (left, right) => left !== right],
+  ['before', (left, right) => left < right],
+  ['after', (left, right) => left > right],
+  ['on-or-before', (left, right) => left <= right],
+  ['on-or-after', (left, right) => left >= right],
+])
+
+/** The rows that a view shows, in their given order: all that match its search and its conditions. */
+export function filterMultiTableRows(
+  rows: MultiTableRow[],
+  fields: readonly MultiTableField[],
+  search: string,
+  conditions: readonly MultiTableFilterCondition[],
+  conjunction: MultiTableFilterConjunction = 'and',
+): MultiTableRow[] {
+  const searchKey = normalizeSearchText(search)
+  const tests = conditions
+    .filter(({ operator, value }) => !operatorTakesValue(operator) || value.trim() !== '')
+    .map(condition => rowTest(fields, condition))
+  if (searchKey === '' && tests.length === 0) return rows
+
+  const passes = (row: MultiTableRow) =>
+    tests.length === 0 ||
+    (conjunction === 'or' ? tests.some(test => test(row)) : tests.every(test => test(row)))
+  const isFound = (row: MultiTableRow) =>
+    searchKey === '' ||
+    fields.some(field => {
+      const value = cellOf(row, field.id)
+      return value !== undefined && normalizeSearchText(cellSearchText(field, value)).includes(searchKey)
+    })
+  return rows.filter(row => passes(row) && isFound(row))
+}
+
+export function cellMatchesFilter(
+  value: MultiTableCellValue | undefined,
+  field: MultiTableField,
+  condition: Pick<MultiTableFilterCondition, 'operator' | 'value'>,
+): boolean {
+  return cellTest(field, condition)(value ?? '')
+}
+
+type CellTest = (value: MultiTableCellValue) => boolean
+
+function rowTest(
+  fields: readonly MultiTableField[],
+  condition: MultiTableFilterCondition,
+): (row: MultiTableRow) => boolean {
+  const field = fields.find(({ id }) => id === condition.fieldId)
+  if (!field) return () => false
+  const test = cellTest(field, condition)
+  return row => test(cellOf(row, field.id) ?? '')
+}
+
+/** The condition's own side is read here, once for all rows. */
+function cellTest(
+  field: MultiTableField,
+  { operator, value: wanted }: Pick<MultiTableFilterCondition, 'operator' | 'value'>,
+): CellTest {
+  switch (operator) {
+    case 'blank':
+    case 'empty':
+      return value => cellSearchText(field, value).trim() === ''
+    case 'not-blank':
+    case 'not-empty':
+      return value => cellSearchText(field, value).trim() !== ''
+    case 'checked':
+      return value => isTruthyText(cellValueText(value))
+    case 'unchecked':
+      return value => !isTruthyText(cellValueText(value))
+  }
+  if (field.type === 'number' && NUMBER_COMPARISONS.has(operator)) {
+    return comparisonTest(parseNumberText, NUMBER_COMPARISONS.get(operator)!, wanted)
+  }
+  if (field.type === 'date' && DATE_COMPARISONS.has(operator)) {
+    return comparisonTest(localDayStart, DATE_COMPARISONS.get(operator)!, wanted)
+  }
+  if (field.type === 'multi-select') return entriesTest(operator, optionKey(wanted))
+  const keyOf = field.type === 'select' ? optionKey : normalizeSearchText
+  const test = textTest(operator, keyOf(wanted))
+  return value => test(keyOf(cellSearchText(field, value)))
+}
+
+/** Compares what both sides read as; a side that can't be read fails every comparison, "is not" too. */
+function comparisonTest(
+  read: (text: string) => number | undefined,
+  compare: Comparison,
+  wanted: string,
+): CellTest {
+  const right = read(wanted)
+  if (right === undefined) return () => false
+  return value => {
+    const left = read(cellValueText(value))
+    return left !== undefined && compare(left, right)
+  }
+}
+
+function entriesTest(operator: string, wantedKey: string): CellTest {
+  const isEntry: CellTest = value => normalizeStringList(value).some(entry => optionKey(entry) === wantedKey)
+  const isOnlyEntry: CellTest = value => normalizeStringList(value).length === 1 && isEntry(value)
+  switch (operator) {
+    case 'contains':
+      return isEntry
+    case 'not-contains':
+      return value => !isEntry(value)
+    case 'equals':
+      return isOnlyEntry
+    case 'not-equals':
+      return value => !isOnlyEntry(value)
+    default:
+      return () => false
+  }
+}
+
+function textTest(operator: string, wantedKey: string): (key: string) => boolean {
+  switch (operator) {
+    case 'equals':
+      return key => key === wantedKey
+    case 'not-equals':
+      return key => key !== wantedKey
+    case 'not-contains':
+      return key => !key.includes(wantedKey)
+    case 'starts-with':
+      return key => key.startsWith(wantedKey)
+    case 'ends-with':
+      return key => key.endsWith(wantedKey)
+    default:
+      return key => key.includes(wantedKey)
+  }
+}

@@ -1,0 +1,25 @@
+import type { MultiTableDocument, MultiTableField } from './document.ts'
+import { MULTI_TABLE_DOCUMENT_SCHEMA } from './document-check.ts'
+import { isSelectOrMultiSelect } from './field-types.ts'
+import { assignOptionColors } from './option-colors.ts'
+
+/** The stored text of a document: the same text for the same content. Fails with the problems of an invalid one. */
+export function serializeMultiTableDocument(document: MultiTableDocument): string {
+  const { fields, rows, title, version, views } = MULTI_TABLE_DOCUMENT_SCHEMA.parse(
+    completeOptionColors(document),
+  )
+  // Rows are kept as they came; fields and views have left their schemas in the stored order.
+  const orderedRows = rows.map(({ cells, id }) => ({ cells, id }))
+  return `${JSON.stringify({ fields, rows: orderedRows, title, version, views }, null, 2)}\n`
+}
+
+/** Gives every option a colour and drops those of former options. */
+export function completeOptionColors(document: MultiTableDocument): MultiTableDocument {
+  return { ...document, fields: document.fields.map(completeFieldColors) }
+}
+
+function completeFieldColors(field: MultiTableField): MultiTableField {
+  if (!isSelectOrMultiSelect(field.type)) return field
+  const options = field.options ?? []
+  return { ...field, options, optionColors: assignOptionColors(options, field.optionColors) }
+}

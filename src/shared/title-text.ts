@@ -1,0 +1,10 @@
+/** Plain text for a title: Markdown marks and web addresses go, the words stay on one line. */
+export function cleanTitleText(text: string): string {
+  return text
+    .replace(/!?\[([^\]]*)\]\(\s*https?:\/\/[^)]*\)/gi, '$1')
+    .replace(/^[ \t]*(?:(?:[-*+]|\d+[.)]|#{1,6}|>)[ \t]+)+/gm, '')
+    .replace(/https?:\/\/\S+/gi, '')
+    .replace(/[*_`]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
