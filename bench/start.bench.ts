@@ -1,20 +1,13 @@
-import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { expect, it } from 'vitest'
-import { Application, startApplication } from '../e2e/support/application.ts'
+import { type Application, startApplication } from '../e2e/support/application.ts'
 import { compare } from './figures.ts'
-
-const root = fileURLToPath(new URL('..', import.meta.url))
-const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
 
 /** The least that any application on this host has to do: one window with one line of text. */
 function startBareWindow(): Application {
   const home = mkdtempSync(path.join(tmpdir(), 'corvana-bench-'))
-  const userData = path.join(home, 'user-data')
-  mkdirSync(userData)
   writeFileSync(path.join(home, 'package.json'), '{ "name": "bare", "version": "1.0.0", "type": "module" }')
   writeFileSync(path.join(home, 'page.html'), '<p>Bare</p>')
   writeFileSync(
@@ -23,19 +16,7 @@ function startBareWindow(): Application {
      app.whenReady().then(() => new BrowserWindow({ width: 1400, height: 800 }).loadFile('${home}/page.html'))
      app.on('window-all-closed', () => app.quit())`,
   )
-  const words = [
-    ...['--import', path.join(dist, 'host/register.js'), path.join(home, 'main.js')],
-    ...[`--user-data-dir=${userData}`, '--remote-debugging-port=0'],
-  ]
-  const child = spawn(process.execPath, words, {
-    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
-    env: {
-      PATH: process.env.PATH,
-      HOME: home,
-      CORVANA_HOST_HOOK: path.join(root, 'e2e/support/main-hook.cjs'),
-    },
-  })
-  return new Application(child, home, userData)
+  return startApplication({ home, main: path.join(home, 'main.js') })
 }
 
 /** From the start of the process to the first thing that a person sees. */

@@ -9,7 +9,7 @@ import { build, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 
 /** The control kit in a real browser: its gallery holds every control in every state. */
-const gallery = fileURLToPath(new URL('../src/renderer/controls/gallery', import.meta.url))
+const gallery = fileURLToPath(new URL('../src/renderer/gallery', import.meta.url))
 const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 let outDir: string

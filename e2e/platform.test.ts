@@ -238,7 +238,6 @@ test('a view shows a foreign page, and the application decides where it goes', a
     application.main(() => {
       const { view, told } = globalThis as unknown as Views
       const { navigationHistory: history } = view.webContents
-      console.log('HIST', JSON.stringify(history.getAllEntries()), history.getActiveIndex())
       const { pathname } = new URL(view.webContents.getURL())
       return { pathname, back: history.canGoBack(), forward: history.canGoForward(), told }
     })
@@ -259,10 +258,10 @@ test('a view shows a foreign page, and the application decides where it goes', a
     'background-tab /next',
     'new-window /opened',
   ])
+  // What was refused has asked the site for nothing.
+  expect(requests.filter(url => !/icon|png/.test(url))).toEqual(['/first', '/opened?yes', '/next'])
   await application.main(() => (globalThis as unknown as Views).view.webContents.navigationHistory.goBack())
   await expect.poll(state).toMatchObject({ pathname: '/first', back: false, forward: true })
-  // What was refused has asked the site for nothing.
-  expect(requests.filter(url => !/icon|png/.test(url))).toEqual(['/first', '/opened?yes', '/next', '/first'])
 
   const failure = await application.main(async () => {
     const { view } = globalThis as unknown as Views

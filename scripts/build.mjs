@@ -14,14 +14,20 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
-/** Packages stay outside the main process's bundle: some are native, and all are there at run time. */
-const external = id => builtinModules.includes(id) || id.startsWith('node:') || /^[a-z@][^:]*$/i.test(id)
+/**
+ * Packages stay outside the main process's bundle: some are native, and all are there at run time. But what every
+ * start loads goes in, because reading its hundred files one by one would double the time to the first window.
+ */
+const BUNDLED = /^(?:zod|radash|@orpc\/[^/]+)(?:\/|$)/
+const external = id =>
+  builtinModules.includes(id) || id.startsWith('node:') || (/^[a-z@][^:]*$/i.test(id) && !BUNDLED.test(id))
 
 const nodeTarget = (entries, outDir, format, options = {}) => ({
   configFile: false,
   root,
   logLevel: 'warn',
   publicDir: false,
+  ssr: { noExternal: [BUNDLED] },
   build: {
     ssr: true,
     target: 'node20',
@@ -32,6 +38,8 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
     rollupOptions: {
       input: entries,
       external,
+      // Lazy imports of one place may be plain ones of another.
+      checks: { ineffectiveDynamicImport: false },
       output: {
         format,
         entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js',

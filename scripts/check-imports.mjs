@@ -33,6 +33,9 @@ const files = readdirSync(path.join(root, 'src'), { recursive: true, withFileTyp
 const IMPORT =
   /^\s*(?:import|export)\s+(?<type>type\s)?(?:[^'"();]*?\sfrom\s+)?['"](?<name>[^'"]+)['"]|\bimport\(\s*['"](?<lazy>[^'"]+)['"]/gm
 
+/** The sidebar and the rest of the main window's frame are two halves of one surface. */
+const surfaceOf = file => /^src\/renderer\/([^/]+)\//.exec(file)?.[1].replace('sidebar', 'shell')
+
 /** What is wrong with one import, or nothing. */
 function fault(file, name, typeOnly) {
   const rule = ROOMS.find(({ room }) => within(file, room))
@@ -48,10 +51,12 @@ function fault(file, name, typeOnly) {
       return undefined
     return `may not import ${target}`
   }
-  const surface = place => /^src\/renderer\/([^/]+)\//.exec(place)?.[1]
-  const other = surface(target)
-  if (surface(file) && other && other !== surface(file) && other !== 'controls') {
-    if (!/^src\/renderer\/[^/]+\/index\.tsx?$/.test(target)) return `reaches ${target} past its index.ts`
+  // An overlay window takes the single files that it needs, or it would load the whole main window.
+  const from = surfaceOf(file)
+  if (!from || from === 'windows') return undefined
+  const to = surfaceOf(target)
+  if (to && to !== from && to !== 'controls' && !/^src\/renderer\/[^/]+\/index\.tsx?$/.test(target)) {
+    return `reaches ${target} past its index.ts`
   }
   return undefined
 }

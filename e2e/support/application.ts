@@ -160,17 +160,33 @@ export class Application {
   }
 }
 
+/** Leaves things as they are after someone had this folder open as a project. */
+function openAtStart(project: string, userData: string): void {
+  const manifest = path.join(project, '.corvana/project.json')
+  if (!existsSync(manifest)) {
+    mkdirSync(path.dirname(manifest), { recursive: true })
+    const now = new Date().toISOString()
+    const record = {
+      schemaVersion: 1,
+      projectId: `proj_${crypto.randomUUID()}`,
+      name: path.basename(project),
+      createdAt: now,
+      updatedAt: now,
+      revision: 0,
+    }
+    writeFileSync(manifest, JSON.stringify(record))
+    const workspace = { schemaVersion: 1, activeTabId: null, layout: {}, tabs: [] }
+    writeFileSync(path.join(project, '.corvana/workspace.json'), JSON.stringify(workspace))
+  }
+  writeFileSync(path.join(userData, 'workspace.json'), JSON.stringify({ rootPath: project, version: 1 }))
+}
+
 /** Starts the built application as a person of its own: no setting, account or agent of this machine reaches it. */
 export function startApplication(options: StartOptions = {}): Application {
   const home = options.home ?? mkdtempSync(path.join(tmpdir(), 'corvana-e2e-'))
   const userData = path.join(home, 'user-data')
   mkdirSync(userData, { recursive: true })
-  if (options.project) {
-    writeFileSync(
-      path.join(userData, 'workspace.json'),
-      `${JSON.stringify({ rootPath: path.resolve(options.project), version: 1 })}\n`,
-    )
-  }
+  if (options.project) openAtStart(path.resolve(options.project), userData)
   const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
   const hook = fileURLToPath(new URL('./main-hook.cjs', import.meta.url))
   const onElectron = process.env.CORVANA_E2E_HOST === 'electron'

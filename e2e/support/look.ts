@@ -33,7 +33,11 @@ export async function look(words: string[]): Promise<void> {
   if (project) mkdirSync(project, { recursive: true })
   const application = startApplication({ project })
   try {
-    await (await application.window()).waitForLoadState()
+    const page = await application.window()
+    await page.waitForLoadState()
+    // The loading screen is a state like any other, but nobody means it when they name none.
+    const loading = page.getByRole('status', { name: 'Restoring your workspace' })
+    await loading.waitFor({ state: 'hidden', timeout: 10_000 }).catch(() => {})
     await settle(application)
     for (const step of steps) await act(application, step.verb, step.value)
     await picture(application, out)

@@ -111,6 +111,9 @@ function installSchemes(names: string[]) {
     })
   }
   mapSource(HTMLIFrameElement.prototype, () => true)
+  // Players take a part of a file for the whole unless it comes over http, and then they fail to seek.
+  mapSource(HTMLMediaElement.prototype, () => true)
+  mapSource(HTMLSourceElement.prototype, () => true)
   // A plain image is answered under its own address; only one that asks for permission is refused there.
   mapSource(HTMLImageElement.prototype, element => (element as HTMLImageElement).crossOrigin !== null)
 }

@@ -39,9 +39,17 @@ const FLAGS = [
   '--log-level=3',
   // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch.
   '--enable-blink-features=MessagePortCloseEvent',
-  // Frames stay in their page's process, so that one session sees and serves all of them.
   '--disable-site-isolation-trials',
-  '--disable-features=LocalNetworkAccessChecks,IsolateOrigins,site-per-process,IsolateSandboxedIframes',
+  `--disable-features=${[
+    // Frames stay in their page's process, so that one session sees and serves all of them.
+    'IsolateOrigins',
+    'site-per-process',
+    'IsolateSandboxedIframes',
+    // The host answers addresses below localhost itself.
+    'LocalNetworkAccessChecks',
+    // A page that comes back has run its preload, as it does on Electron.
+    'BackForwardCache',
+  ].join()}`,
 ]
 
 /** One conversation with one target of the browser, or with the browser itself. */

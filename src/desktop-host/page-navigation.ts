@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { declaredSchemes, fromBrowserAddress, serveFolderOf, toBrowserAddress } from './addresses.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { netErrorCode } from './net-errors.ts'
@@ -17,6 +18,7 @@ export class PageNavigation {
   #lastError = ''
   #reportedFailure = ''
   #history: { currentIndex: number; entries: Fields[] } = { currentIndex: 0, entries: [] }
+  #historyReading = 0
   #session: DevToolsSession | undefined
   #frameId = ''
 
@@ -68,7 +70,7 @@ export class PageNavigation {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || !this.#started) return
       this.#showsError = Boolean(frame.unreachableUrl)
-      void this.#readHistory()
+      void this.#readHistory(frame.url + (frame.urlFragment ?? ''))
       if (frame.unreachableUrl) {
         this.url = fromBrowserAddress(frame.unreachableUrl)
         this.#failed(frame.loaderId, this.#lastError, this.url)
@@ -81,7 +83,7 @@ export class PageNavigation {
       const address = fromBrowserAddress(url)
       if (isMain(id)) this.url = address
       // Listeners ask at once whether there is a way back.
-      await this.#readHistory()
+      await this.#readHistory(url)
       page.emit('did-navigate-in-page', {}, address, isMain(id), 0, 0)
     })
     session.on('Page.domContentEventFired', () => {
@@ -157,9 +159,16 @@ export class PageNavigation {
     }
   }
 
-  async #readHistory(): Promise<void> {
-    const answer = await this.#session?.send('Page.getNavigationHistory').catch(() => undefined)
-    if (!answer) return
+  /** The page's process tells of a new address a moment before the browser has changed over to it. */
+  async #readHistory(expected: string): Promise<void> {
+    let answer: Fields | undefined
+    const reading = ++this.#historyReading
+    for (const end = Date.now() + 1000; reading === this.#historyReading; ) {
+      answer = await this.#session?.send('Page.getNavigationHistory').catch(() => undefined)
+      if (answer?.entries[answer.currentIndex]?.url === expected || Date.now() > end) break
+      await sleep(5)
+    }
+    if (!answer || reading !== this.#historyReading) return
     // The empty page that every target opens with is none of the application's.
     const blank = answer.entries[0]?.url === 'about:blank' ? 1 : 0
     this.#history = { currentIndex: answer.currentIndex - blank, entries: answer.entries.slice(blank) }

@@ -7,11 +7,8 @@ import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 
 export type SchemeHandler = (request: Request) => Response | Promise<Response>
 
-/**
- * Video players ask for "everything from here", and what they get passes through memory. Outside of http they take
- * the end of an answer for the end of the file, so only films lose their ends here.
- */
-const LARGEST_RANGE = 64 << 20
+/** Video players ask for "everything from here"; whole files would pass through memory for each of them. */
+const LARGEST_RANGE = 1 << 20
 
 const MEDIA_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

@@ -63,6 +63,14 @@ export class AgentProcess {
     this.log('start', { executable, path: environment.PATH, generation })
   }
 
+  /** Rejects when the program can't be started. To be asked for right after the construction. */
+  spawned(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.child.once('spawn', resolve)
+      this.child.once('error', reject)
+    })
+  }
+
   get isRunning(): boolean {
     return this.child.pid !== undefined && this.child.exitCode === null && this.child.signalCode === null
   }
@@ -108,7 +116,7 @@ export class AgentProcess {
 /** Where support finds what happened to the agents' processes. It holds no word of a conversation. */
 export function logRuntimeEvent(event: string, details: object): void {
   const record = { timestamp: new Date().toISOString(), event, ...details }
-  void appendLogRecord(userDataPath('logs', 'agent-runtime.ndjson'), record)
+  void finishBeforeExit(appendLogRecord(userDataPath('logs', 'agent-runtime.ndjson'), record))
 }
 
 /** On quit: asks every agent to end. Those that don't are killed with the application's own end. */
@@ -138,7 +146,9 @@ function commandFor(
   const escapeForShell = (text: string) => text.replace(/[()\][%!^"`<>&|;, *?]/g, '^$&')
   const quoted = args.map(arg => `"${arg.replace(/(\\*)"/g, '$1$1\\"').replace(/(\\*)$/, '$1$1')}"`)
   // Twice: the batch file hands its arguments to the command processor once more.
-  const line = [escapeForShell(executable), ...quoted.map(arg => escapeForShell(escapeForShell(arg)))].join(' ')
+  const line = [escapeForShell(executable), ...quoted.map(arg => escapeForShell(escapeForShell(arg)))].join(
+    ' ',
+  )
   const file = environment.ComSpec ?? environment.COMSPEC ?? 'cmd.exe'
   return { file, args: ['/d', '/s', '/c', `"${line}"`], verbatim: true }
 }

@@ -10,10 +10,7 @@ export interface InstalledAgent {
 }
 
 /** The agent's program and the environment that it runs in. `refresh` looks again, after an installation. */
-export async function findAgent(
-  program: AgentProgram,
-  { refresh = false } = {},
-): Promise<InstalledAgent> {
+export async function findAgent(program: AgentProgram, { refresh = false } = {}): Promise<InstalledAgent> {
   const { variables, executables } = await captureLoginShellEnvironment({ force: refresh })
   const candidate = executables[program][0]
   const environment = { ...variables }

@@ -1,21 +1,20 @@
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { AgentDriver } from './driver.ts'
+import { claudeDriver } from './drivers/claude.ts'
+import { codexDriver } from './drivers/codex.ts'
 import { scriptedDriver, scriptedReadiness, scriptFile } from './drivers/scripted.ts'
 import { unavailableDriver } from './drivers/unavailable.ts'
-import { type AgentReadiness, unprobedReadiness } from './readiness.ts'
+import { type AgentReadiness, machineReadiness } from './readiness.ts'
 
 /** Every agent that a run can name. A driver takes its place here. */
 const DRIVERS: Record<AgentDriverId, AgentDriver> = {
-  codex: unavailableDriver('codex', 'Codex is not available yet.'),
-  'claude-code': unavailableDriver('claude-code', 'Claude Agent is not available yet.'),
+  codex: codexDriver,
+  'claude-code': claudeDriver,
   pi: unavailableDriver(
     'pi',
     'Corvana Agent has no model service yet. Choose Codex or Claude Code in the Agent menu instead.',
   ),
 }
-
-/** The readiness probes of the agents' programs take their place here. */
-const readiness: AgentReadiness = unprobedReadiness
 
 export function agentDriver(id: AgentDriverId): AgentDriver {
   return scriptFile() && id !== 'pi' ? scriptedDriver(id) : DRIVERS[id]
@@ -26,5 +25,5 @@ export function otherAgentDrivers(id: AgentDriverId): AgentDriver[] {
 }
 
 export function agentReadiness(): AgentReadiness {
-  return scriptFile() ? scriptedReadiness : readiness
+  return scriptFile() ? scriptedReadiness : machineReadiness
 }

@@ -3,14 +3,21 @@ import path from 'node:path'
 import { fileErrorCode } from '../../main/project/file-errors.ts'
 import { projectServices } from '../../main/project/project-services.ts'
 import { scratchDirectories } from '../../main/project/scratch-directory.ts'
+import { stopAgentProcesses } from './agent-process.ts'
 import { agentReadiness } from './agents.ts'
+import { type SecureStorage, setSecureStorage } from './credentials.ts'
+import { closeCodexClient } from './drivers/codex/shared-client.ts'
 import { captureLoginShellEnvironment } from './login-shell.ts'
 import { agentRuntime, modelCatalogs } from './runtime.ts'
 import { type AgentServices, agentServices } from './services.ts'
 
 /** What start-up does for the agents. Nothing waits for it: the first run does, if it comes that early. */
-export function startAgentRuntime(application: AgentServices['application']): void {
+export function startAgentRuntime(
+  application: AgentServices['application'],
+  secureStorage: SecureStorage,
+): void {
   agentServices.application = application
+  setSecureStorage(secureStorage)
   projectServices.releaseAgentSessions = request => agentRuntime.releaseSessions(request)
   captureLoginShellEnvironment()
     .then(() => modelCatalogs.warmUp())
@@ -26,6 +33,12 @@ export function startAgentRuntime(application: AgentServices['application']): vo
 /** On quit: a sign-in that nobody can finish any more must not stay behind. */
 export function cancelRuntimeLogins(): void {
   for (const driverId of ['codex', 'claude-code'] as const) agentReadiness().cancelLogin(driverId)
+}
+
+/** Once nothing holds the quit any more. The quit waits a moment for the agents to end by themselves. */
+export function stopAgents(): void {
+  closeCodexClient()
+  stopAgentProcesses()
 }
 
 /** Removes the scratch directories in which no agent has left anything, and answers their number. */

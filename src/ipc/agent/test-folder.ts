@@ -11,7 +11,7 @@ export function testFolder(): () => string {
   })
   afterEach(async () => {
     vi.unstubAllEnvs()
-    await rm(folder, { recursive: true, force: true })
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   })
   return () => folder
 }

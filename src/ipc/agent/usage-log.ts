@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { writeFileAtomically } from '../../main/project/atomic-write.ts'
 import { isNotFound } from '../../main/project/file-errors.ts'
 import { KeyedQueue } from '../../main/project/keyed-queue.ts'
+import { finishBeforeExit } from '../../main/project/unfinished-work.ts'
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { RunUsage } from '../../shared/agent-run.ts'
 
@@ -39,7 +40,7 @@ const writes = new KeyedQueue()
 
 /** Adds a record to the file of all runs; the oldest go when it is full. Never fails: usage is a by-product. */
 export async function appendUsageRecord(filePath: string, record: UsageRecord): Promise<void> {
-  await writes.run(filePath, async () => {
+  const write = writes.run(filePath, async () => {
     try {
       // A record that the next read refuses would cost all the others.
       const checked = UsageRecordSchema.parse(record)
@@ -49,6 +50,7 @@ export async function appendUsageRecord(filePath: string, record: UsageRecord): 
       console.warn('Agent usage could not be recorded:', error)
     }
   })
+  await finishBeforeExit(write)
 }
 
 /** A file that can't be a usage file starts anew; one that can't be read fails, so that it is not overwritten. */

@@ -2,22 +2,26 @@ import { constants } from 'node:fs'
 import { open } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
-import { projectDataDirectoryOf, resolveDataDirectoryPath } from '../../main/project/workspace-paths.ts'
+import { writeJsonAtomically } from '../../main/project/atomic-write.ts'
+import { KeyedQueue } from '../../main/project/keyed-queue.ts'
+import {
+  assertProjectDataDirectory,
+  projectDataDirectoryOf,
+  resolveDataDirectoryPath,
+  resolveProjectDataPath,
+} from '../../main/project/workspace-paths.ts'
 
 const MAX_FILE_BYTES = 64 * 1024
 const MAX_FACTS_LENGTH = 4000
+const MAX_FACTS = 100
 
-const MemoryFileSchema = z.object({
-  schemaVersion: z.literal(1),
-  facts: z.array(
-    z.object({
-      description: z.string(),
-      name: z.string().min(1),
-      type: z.enum(['user', 'feedback', 'reference']),
-    }),
-  ),
+export const MemoryFactSchema = z.object({
+  description: z.string(),
+  name: z.string().min(1),
+  type: z.enum(['user', 'feedback', 'reference']),
 })
-export type MemoryFact = z.infer<typeof MemoryFileSchema>['facts'][number]
+export type MemoryFact = z.infer<typeof MemoryFactSchema>
+const MemoryFileSchema = z.object({ schemaVersion: z.literal(1), facts: z.array(MemoryFactSchema) })
 
 /** What earlier work taught about the user and the project; nothing when there is no usable file. */
 export async function readWorkspaceMemory(workspacePath: string): Promise<MemoryFact[]> {
@@ -53,6 +57,26 @@ export async function readWorkspaceMemory(workspacePath: string): Promise<Memory
   }
 }
 
+const changes = new KeyedQueue()
+
+/** Adds what was learnt; a fact with a known name replaces the old one. The oldest go when there are too many. */
+export function rememberWorkspaceFacts(workspacePath: string, learnt: readonly MemoryFact[]): Promise<void> {
+  return changes.run(workspacePath, async () => {
+    const names = new Set(learnt.map(fact => fact.name))
+    const others = (await readWorkspaceMemory(workspacePath)).filter(fact => !names.has(fact.name))
+    await assertProjectDataDirectory(workspacePath)
+    const file = path.join(projectDataDirectoryOf(workspacePath), 'memory.json')
+    const { canonicalPath } = await resolveProjectDataPath(workspacePath, file, { allowMissing: true })
+    const facts = [...others, ...learnt].slice(-MAX_FACTS)
+    await writeJsonAtomically(canonicalPath, { schemaVersion: 1, facts }, { createFolder: true })
+  })
+}
+
+/** Whether anything may be learnt or told at all. */
+export function isMemoryEnabled(): boolean {
+  return process.env.CORVANA_DISABLE_MEMORY_LEARNING?.trim() !== '1'
+}
+
 /** Without brackets, so that a fact can neither close the block around it nor pose as a link. */
 function plainText(text: string, maxLength: number): string {
   return text
@@ -63,7 +87,7 @@ function plainText(text: string, maxLength: number): string {
 }
 
 export async function buildWorkspaceMemoryBlock(workspacePath: string): Promise<string> {
-  if (process.env.CORVANA_DISABLE_MEMORY_LEARNING?.trim() === '1') return ''
+  if (!isMemoryEnabled()) return ''
   const facts = await readWorkspaceMemory(workspacePath)
   // The newest stand last and are worth most.
   while (facts.length > 0 && JSON.stringify(facts).length > MAX_FACTS_LENGTH) facts.shift()

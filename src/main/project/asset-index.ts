@@ -1,4 +1,4 @@
-import { open, readFile, rm } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
@@ -51,6 +51,7 @@ export class AssetIndex {
   #version: string | undefined
   /** The log's good lines, when the file holds more than those. */
   #repairedLog: string | undefined
+  #logSize = 0
   /** No asset has been unused for longer than this, so that most clean-ups need not look. */
   #oldestUnused = Number.POSITIVE_INFINITY
 
@@ -96,6 +97,7 @@ export class AssetIndex {
     this.#citations.clear()
     this.#oldestUnused = Number.POSITIVE_INFINITY
     this.#repairedLog = undefined
+    this.#logSize = 0
     for (const [sourceId, refs] of Object.entries(file?.sources ?? {}))
       this.#setSource(sourceId, new Set(refs), '')
     for (const [id, entry] of Object.entries(file?.assets ?? {})) this.#setEntry(id, entry)
@@ -109,19 +111,29 @@ export class AssetIndex {
     this.#version = undefined
     if (this.#repairedLog !== undefined) await writeFileAtomically(this.#logFile, this.#repairedLog)
     this.#repairedLog = undefined
-    const log = await open(this.#logFile, 'a')
-    let size: number
+    const text = records.map(record => `${JSON.stringify(record)}\n`).join('')
+    const log = await this.#openLog()
     try {
-      await log.appendFile(records.map(record => `${JSON.stringify(record)}\n`).join(''))
+      await log.appendFile(text)
       // A claim must be on disk before the text that cites the asset, or a power cut leaves the asset unclaimed.
       if (records.some(record => record.type === 'source-set' && record.refs.length > 0)) await log.sync()
-      size = (await log.stat()).size
     } finally {
       await log.close()
     }
     for (const record of records) this.#apply(record)
-    if (size >= LOG_COMPACTION_SIZE) await this.#compact()
+    this.#logSize += Buffer.byteLength(text)
+    if (this.#logSize >= LOG_COMPACTION_SIZE) await this.#compact()
     this.#version = await this.#versionOnDisk()
+  }
+
+  async #openLog(): Promise<FileHandle> {
+    try {
+      return await open(this.#logFile, 'a')
+    } catch (error) {
+      if (!isNotFound(error)) throw error
+      await mkdir(path.dirname(this.#logFile), { recursive: true })
+      return open(this.#logFile, 'a')
+    }
   }
 
   async #compact(): Promise<void> {
@@ -132,6 +144,7 @@ export class AssetIndex {
     })
     // A crash before this line is harmless: the records only say again what the index holds.
     await rm(this.#logFile)
+    this.#logSize = 0
   }
 
   async #replayLog(): Promise<void> {
@@ -152,6 +165,7 @@ export class AssetIndex {
       good.push(`${line}\n`)
     }
     const repaired = good.join('')
+    this.#logSize = Buffer.byteLength(repaired)
     if (repaired !== text) this.#repairedLog = repaired
   }
 

@@ -1,12 +1,16 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { open, rm } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { isNotFound } from './file-errors.ts'
 import { createProjectFolder, entryOf } from './project-directory.ts'
 import { UserError } from './user-error.ts'
 import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** Large enough to copy fast, small enough that hashing one chunk does not hold up other work. */
 export const COPY_CHUNK = 1024 * 1024
+
+/** Left to itself the system writes a large copy out in one go, and the flush of a Task's small record waits for it. */
+const FLUSH_INTERVAL = 32 * 1024 * 1024
 
 function objectsFolder(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'assets', 'objects')
@@ -31,12 +35,12 @@ export async function writeUpload(
   maxBytes: number,
 ): Promise<{ path: string; id: string; size: number }> {
   const folder = objectsFolder(workspacePath)
-  await createProjectFolder(workspacePath, folder)
   const temporary = path.join(folder, `.upload-${process.pid}-${randomUUID()}.tmp`)
+  const file = await withFolder(workspacePath, folder, () => open(temporary, 'wx'))
   const hash = createHash('sha256')
   let size = 0
+  let flushed = 0
   try {
-    const file = await open(temporary, 'wx')
     try {
       for await (const chunk of source) {
         size += chunk.byteLength
@@ -44,8 +48,10 @@ export async function writeUpload(
         const written = file.writeFile(chunk)
         hash.update(chunk)
         await written
+        if (size - flushed < FLUSH_INTERVAL) continue
+        await file.datasync()
+        flushed = size
       }
-      await file.sync()
     } finally {
       await file.close()
     }
@@ -54,6 +60,49 @@ export async function writeUpload(
     throw error
   }
   return { id: `sha256-${hash.digest('hex')}`, path: temporary, size }
+}
+
+/** Gives an upload its place. It is removed when that fails. */
+export async function placeUpload(
+  workspacePath: string,
+  temporary: string,
+  objectPath: string,
+): Promise<void> {
+  try {
+    await withFolder(workspacePath, path.dirname(objectPath), () => rename(temporary, objectPath))
+  } catch (error) {
+    await rm(temporary, { force: true })
+    throw error
+  }
+}
+
+/** Tries the work first: nearly always the folder is there. */
+async function withFolder<T>(workspacePath: string, folder: string, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    if (!isNotFound(error)) throw error
+    await createProjectFolder(workspacePath, folder)
+    return work()
+  }
+}
+
+/**
+ * Makes sure that an object survives a power cut. Objects are flushed when something first cites them: until then
+ * nobody would miss them, and the flush takes longer than all the rest of storing a picture.
+ */
+export async function flushObject(objectPath: string): Promise<void> {
+  const file = await open(objectPath, 'r+').catch(error => {
+    if (isNotFound(error)) return undefined
+    throw error
+  })
+  // Deleted by hand. The text that cites it is still worth saving.
+  if (!file) return
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
 }
 
 export function* slicesOf(content: Uint8Array): Iterable<Uint8Array> {

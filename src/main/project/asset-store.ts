@@ -1,10 +1,18 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { AssetIndex, type AssetIndexLogRecord } from './asset-index.ts'
-import { COPY_CHUNK, isRegularFile, objectPathOf, slicesOf, writeUpload } from './asset-objects.ts'
+import {
+  COPY_CHUNK,
+  flushObject,
+  isRegularFile,
+  objectPathOf,
+  placeUpload,
+  slicesOf,
+  writeUpload,
+} from './asset-objects.ts'
 import {
   conversationFile,
   readConversationSources,
@@ -12,7 +20,7 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAccess } from './project-access.ts'
-import { createProjectFolder, entryOf } from './project-directory.ts'
+import { entryOf } from './project-directory.ts'
 import { readWorkspaceRecord } from './stored-workspace.ts'
 import { assertTabId, removeTabDataFiles } from './tab-data.ts'
 import { UserError } from './user-error.ts'
@@ -59,6 +67,8 @@ const LARGE_CONTENT = 4 * 1024 * 1024
  */
 export class ProjectAssetStore extends ProjectAccess {
   readonly #indexes = new Map<string, AssetIndex>()
+  /** What this run has stored and nothing has cited yet, with its place. */
+  readonly #unflushedObjects = new Map<string, string>()
 
   async saveAsset(projectId: string, content: AssetContent): Promise<StoredAsset> {
     return (await this.saveAssetWithMetadata(projectId, content)).asset
@@ -267,6 +277,10 @@ export class ProjectAssetStore extends ProjectAccess {
       const current = new Set(index.references(sourceId))
       if (refs.length === current.size && refs.every(id => current.has(id))) continue
       records.push({ refs, sourceId, timestamp: now.toISOString(), type: 'source-set' })
+      for (const id of refs) {
+        const objectPath = this.#unflushedObjects.get(id)
+        if (objectPath && this.#unflushedObjects.delete(id)) await flushObject(objectPath)
+      }
     }
     await index.append(records)
   }
@@ -327,13 +341,6 @@ export class ProjectAssetStore extends ProjectAccess {
     }
 
     const { path: temporary } = await upload()
-    try {
-      await createProjectFolder(workspacePath, path.dirname(objectPath))
-      await rename(temporary, objectPath)
-    } catch (error) {
-      await rm(temporary, { force: true })
-      throw error
-    }
     const created = {
       createdAt: entry?.createdAt ?? now.toISOString(),
       ...(asset.mimeType && { mimeType: asset.mimeType }),
@@ -341,7 +348,13 @@ export class ProjectAssetStore extends ProjectAccess {
       size: asset.size,
       unusedSince: entry?.unusedSince ?? now.toISOString(),
     }
-    await index.append([{ asset: created, assetId: asset.id, type: 'asset-upsert' }])
+    // Side by side, because one without the other does no harm: an entry without its object counts as missing.
+    const steps = await Promise.allSettled([
+      placeUpload(workspacePath, temporary, objectPath),
+      index.append([{ asset: created, assetId: asset.id, type: 'asset-upsert' }]),
+    ])
+    for (const step of steps) if (step.status === 'rejected') throw step.reason
+    this.#unflushedObjects.set(asset.id, objectPath)
     return { asset: storedAsset(asset.id, objectPath, asset.mimeType), created: true }
   }
 

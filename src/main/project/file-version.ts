@@ -1,13 +1,26 @@
-import { stat } from 'node:fs/promises'
-import { isNotFound } from './file-errors.ts'
+import type { BigIntStats, PathLike } from 'node:fs'
+import { lstat, stat } from 'node:fs/promises'
+import { fileErrorCode } from './file-errors.ts'
 
 /** Changes whenever somebody writes or replaces the file, so that what was read from it can be kept until then. */
-export async function fileVersion(filePath: string): Promise<string> {
+export function fileVersion(filePath: string): Promise<string> {
+  return versionBy(stat, filePath)
+}
+
+/** The same for the entry itself, which may be a folder or a link. */
+export function entryVersion(entryPath: string): Promise<string> {
+  return versionBy(lstat, entryPath)
+}
+
+async function versionBy(
+  look: (path: PathLike, options: { bigint: true }) => Promise<BigIntStats>,
+  filePath: string,
+): Promise<string> {
   try {
-    const { ctimeNs, ino, mtimeNs, size } = await stat(filePath, { bigint: true })
+    const { ctimeNs, ino, mtimeNs, size } = await look(filePath, { bigint: true })
     return `${ino}:${size}:${mtimeNs}:${ctimeNs}`
   } catch (error) {
-    if (isNotFound(error)) return 'none'
+    if (['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '')) return 'none'
     throw error
   }
 }

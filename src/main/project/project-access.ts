@@ -1,8 +1,13 @@
 import path from 'node:path'
 import { isPermissionDenied } from './file-errors.ts'
+import { entryVersion } from './file-version.ts'
 import type { GlobalRoot } from './global-root.ts'
 import { KeyedQueue } from './keyed-queue.ts'
-import { currentDataDirectoryOf, migrateLegacyDataDirectory } from './legacy-project-data.ts'
+import {
+  currentDataDirectoryOf,
+  legacyDataDirectoryOf,
+  migrateLegacyDataDirectory,
+} from './legacy-project-data.ts'
 import { assertProjectLayout, readManifest, requireManifest } from './project-directory.ts'
 import { notRegistered, ProjectIdentityError } from './project-errors.ts'
 import type { ProjectManifest, ProjectRegistryEntry } from './project-records.ts'
@@ -20,6 +25,11 @@ export class ProjectAccess {
   protected readonly root: GlobalRoot
   protected readonly registry: ProjectRegistry
   protected readonly now: () => Date
+  /** The last full check of each project, good for as long as nothing in its folders has changed. */
+  readonly #checkedProjects = new Map<
+    string,
+    { manifest: ProjectManifest; version: string; workspacePath: string }
+  >()
   /** One writer a project. */
   protected readonly saveLocks = new KeyedQueue()
 
@@ -138,13 +148,30 @@ export class ProjectAccess {
   protected async prepareSave(
     projectId: string,
   ): Promise<{ workspacePath: string; manifest: ProjectManifest }> {
-    const { workspacePath } = await this.requireProject(projectId)
+    const checked = this.#checkedProjects.get(projectId)
+    const [{ workspacePath }, checkedFoldersVersion] = await Promise.all([
+      this.requireProject(projectId),
+      checked && projectFoldersVersion(checked.workspacePath),
+    ])
+    const isSameFolder = checked?.workspacePath === workspacePath
+    if (isSameFolder && checked.version === checkedFoldersVersion) return checked
+    const version = (isSameFolder && checkedFoldersVersion) || (await projectFoldersVersion(workspacePath))
     await migrateLegacyDataDirectory(workspacePath)
     await assertProjectLayout(workspacePath)
     const manifest = await requireManifest(workspacePath, projectId)
     if (manifest.projectId !== projectId) throw staleRegistration(workspacePath)
-    return { workspacePath, manifest }
+    const prepared = { manifest, version, workspacePath }
+    this.#checkedProjects.set(projectId, prepared)
+    return prepared
   }
+}
+
+/** Changes with everything that `prepareSave` looks at: entries that come, go or become links change their folder. */
+async function projectFoldersVersion(workspacePath: string): Promise<string> {
+  const dataDirectory = projectDataDirectoryOf(workspacePath)
+  const watched = ['.', 'sessions', 'assets', 'project.json'].map(name => path.join(dataDirectory, name))
+  const versions = await Promise.all([legacyDataDirectoryOf(workspacePath), ...watched].map(entryVersion))
+  return versions.join(' ')
 }
 
 function staleRegistration(workspacePath: string): ProjectIdentityError {

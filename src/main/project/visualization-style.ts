@@ -133,6 +133,7 @@ svg.icon, .icon > svg, .btn > svg, .viz-badge > svg, .nav-link > svg { width: va
   background: var(--background); color: var(--foreground); font: inherit;
 }
 .viz-controls :is(.form-control, .form-select) { width: auto; }
+.viz-controls .form-check { min-height: 34px; }
 .form-control::placeholder { color: var(--muted-foreground); }
 .form-control[type="color"] { width: 44px; padding: 3px; cursor: pointer; }
 .form-control[type="color"]::-webkit-color-swatch-wrapper { padding: 0; }
@@ -167,7 +168,7 @@ svg.icon, .icon > svg, .btn > svg, .viz-badge > svg, .nav-link > svg { width: va
 .form-switch input[type="checkbox"]::before {
   display: block; width: 14px; height: 14px; margin: 2px; border-radius: 50%; background: #fff; content: ""; transition: translate 0.15s;
 }
-.form-switch input[type="checkbox"]:checked { background-image: none; }
+.form-switch input[type="checkbox"]:checked { background: var(--blue); }
 .form-switch input[type="checkbox"]:checked::before { translate: 12px; }
 .form-range { width: 100%; margin: 0; accent-color: var(--blue); cursor: pointer; }
 

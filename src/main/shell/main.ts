@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { app, dialog, nativeImage, nativeTheme } from 'electron'
+import { app, dialog, nativeImage, nativeTheme, safeStorage } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { setAppPaths } from '../project/app-paths.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
@@ -149,9 +149,11 @@ function setDockIcon(): void {
 /** Loaded beside the window, which needn't wait for it. */
 function prepareAgents(): void {
   import('../../ipc/agent/start-up.ts').then(
-    ({ cancelRuntimeLogins, startAgentRuntime }) => {
-      startAgentRuntime({ path: appFiles().root, isPackaged: app.isPackaged })
+    ({ cancelRuntimeLogins, startAgentRuntime, stopAgents }) => {
+      startAgentRuntime({ path: appFiles().root, isPackaged: app.isPackaged }, safeStorage)
       onQuitAccepted(cancelRuntimeLogins)
+      // Before the quit sequence looks for unfinished work, which the ending agents then are.
+      app.prependListener('will-quit', stopAgents)
     },
     error => console.error('Agents could not be prepared:', error),
   )

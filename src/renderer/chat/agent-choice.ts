@@ -11,7 +11,7 @@ import {
   REASONING_EFFORTS,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
-import { onWindowEvent, sendWindowEvent } from '../shell/window-events.ts'
+import { onWindowEvent, sendWindowEvent } from '../shell/index.ts'
 import type { AgentDriverOption } from './types.ts'
 
 /** Which agent, model and effort a message goes to: the choices there are, the one remembered and the one that holds. */

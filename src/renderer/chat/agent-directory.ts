@@ -1,5 +1,5 @@
 import { AGENT_DRIVER_IDS, type AgentModelCatalog } from '../../shared/agent-drivers.ts'
-import { ipc } from '../shell/ipc.ts'
+import { ipc } from '../shell/index.ts'
 import { AGENT_DRIVER_OPTIONS, mergeDriverStatus } from './agent-choice.ts'
 import type { ChatClient } from './chat-client.ts'
 import type { AgentDriverOption } from './types.ts'

@@ -1,4 +1,4 @@
-import type { ipc } from '../shell/ipc.ts'
+import type { ipc } from '../shell/index.ts'
 
 /** What the chat asks of the main process. */
 export type ChatClient = Pick<typeof ipc.client, 'agent' | 'conversations'>

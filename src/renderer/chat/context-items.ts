@@ -10,8 +10,8 @@ export const CODEX_REQUEST_HEADING = '## My request for Codex:'
 /** What stands between the tags comes from titles and pages: none of it may end the block. */
 export function composeWorkspaceContextBlock(items: readonly ContextItem[]): string {
   if (items.length === 0) return ''
-  const escape = (text: string) => text.replace(CONTEXT_TAG, '&lt;$1&gt;')
-  const entries = items.map(({ label, text }, index) => `${index + 1}. ${escape(label)}\n${escape(text)}`)
+  const clean = (text: string) => text.replace(CONTEXT_TAG, '&lt;$1&gt;')
+  const entries = items.map(({ label, text }, index) => `${index + 1}. ${clean(label)}\n${clean(text)}`)
   return ['<workspace-context>', ...entries, '</workspace-context>', ''].join('\n')
 }
 

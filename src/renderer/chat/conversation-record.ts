@@ -11,7 +11,14 @@ import type {
   MessageTrajectory,
 } from '../../shared/conversation.ts'
 import { artifactToFilePart, storedFilePart } from './message-files.ts'
-import { finalTextPart, isArtifactFilePart, isBlank, isTextPart, isToolPart, joinTexts } from './message-parts.ts'
+import {
+  finalTextPart,
+  isArtifactFilePart,
+  isBlank,
+  isTextPart,
+  isToolPart,
+  joinTexts,
+} from './message-parts.ts'
 import { UNFINISHED_TOOL_CALL } from './run-events.ts'
 import type { ChatMessage, ChatMessageMetadata, ChatPart, FilePart, TextPart, ToolPart } from './types.ts'
 
@@ -43,7 +50,9 @@ export const toConversationMessage = remember((message: ChatMessage): Conversati
     if (list.length > 0) stored[key] = list
   }
   keep('artifacts', parts.filter(isArtifactFilePart).map(artifactOf))
-  const files = parts.flatMap(part => (part.type === 'file' && !isArtifactFilePart(part) ? attachmentOf(part) : []))
+  const files = parts.flatMap(part =>
+    part.type === 'file' && !isArtifactFilePart(part) ? attachmentOf(part) : [],
+  )
   const isImage = (file: (typeof files)[number]) => file.mediaType.startsWith('image/')
   const isPdf = (file: (typeof files)[number]) => file.mediaType === 'application/pdf'
   keep('inputImages', files.filter(isImage))
@@ -141,7 +150,14 @@ export function conversationRecordToUiMessages({ id, messages }: AgentConversati
 }
 
 function partsOf(message: ConversationMessage): ChatPart[] {
-  const { artifacts = [], inputFiles = [], inputImages = [], inputPdfs = [], runFailure, toolCalls = [] } = message
+  const {
+    artifacts = [],
+    inputFiles = [],
+    inputImages = [],
+    inputPdfs = [],
+    runFailure,
+    toolCalls = [],
+  } = message
   const { answer, way } = readStoredText(message)
   const text = (type: TextPart['type'], text: string): TextPart[] =>
     isBlank(text) ? [] : [{ type, text, state: 'done' }]
@@ -162,8 +178,21 @@ function readStoredText({ content, role, trajectory }: ConversationMessage): { a
     : { answer: content.slice(start), way: content.slice(0, start).trimEnd() }
 }
 
-function toolPartOf({ errorText, input, output, title, toolCallId, toolName }: ConversationToolCall): ToolPart {
-  const call = { type: 'dynamic-tool' as const, toolCallId, toolName, ...(title && { title }), input: input ?? {} }
+function toolPartOf({
+  errorText,
+  input,
+  output,
+  title,
+  toolCallId,
+  toolName,
+}: ConversationToolCall): ToolPart {
+  const call = {
+    type: 'dynamic-tool' as const,
+    toolCallId,
+    toolName,
+    ...(title && { title }),
+    input: input ?? {},
+  }
   if (errorText) return { ...call, state: 'output-error', errorText }
   if (output === undefined) return { ...call, state: 'output-error', errorText: UNFINISHED_TOOL_CALL }
   return { ...call, state: 'output-available', output }
@@ -185,7 +214,10 @@ export function conversationMessageMetadata(message: ConversationMessage): ChatM
     const finalText = trajectory && toolCalls?.length ? readStoredText(message).answer.trim() : ''
     const durationMs = trajectory?.durationMs
     if (finalText || durationMs !== undefined) {
-      metadata.trajectory = { ...(durationMs !== undefined && { durationMs }), ...(finalText && { finalText }) }
+      metadata.trajectory = {
+        ...(durationMs !== undefined && { durationMs }),
+        ...(finalText && { finalText }),
+      }
     }
   }
   return Object.keys(metadata).length > 0 ? metadata : undefined

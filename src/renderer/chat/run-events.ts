@@ -111,10 +111,7 @@ export function reduceAgentRunEvent(message: ChatMessage, event: AgentRunEvent, 
     case 'done':
       return withTrajectory(
         settleMessage(
-          withFallbackText(
-            message,
-            'The Agent finished without returning a response. Please try again.',
-          ),
+          withFallbackText(message, 'The Agent finished without returning a response. Please try again.'),
           UNFINISHED_TOOL_CALL,
         ),
         now,
@@ -139,7 +136,12 @@ function appendText(message: ChatMessage, type: TextPart['type'], text: string):
 
 function startTool(
   message: ChatMessage,
-  { input, title, toolCallId, toolName }: Pick<ToolPart, 'toolCallId' | 'toolName' | 'title'> & { input?: unknown },
+  {
+    input,
+    title,
+    toolCallId,
+    toolName,
+  }: Pick<ToolPart, 'toolCallId' | 'toolName' | 'title'> & { input?: unknown },
 ): ChatMessage {
   const part: ToolPart = {
     type: 'dynamic-tool',
@@ -166,7 +168,10 @@ function finishTool(
   const index = toolIndex(message, toolCallId)
   if (index === -1) return message
   const { output: _, errorText: __, ...call } = message.parts[index] as ToolPart
-  return withParts(message, message.parts.with(index, { ...call, toolName: call.toolName || 'task', ...outcome }))
+  return withParts(
+    message,
+    message.parts.with(index, { ...call, toolName: call.toolName || 'task', ...outcome }),
+  )
 }
 
 function cancelTool(message: ChatMessage, toolCallId: string, reason: string): ChatMessage {

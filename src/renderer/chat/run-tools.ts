@@ -1,5 +1,5 @@
 import { groupOfTask, groupProjectId } from '../../shared/tasks/task-groups.ts'
-import { getWorkspaceOf } from '../shell/workspace-store.ts'
+import { getWorkspaceOf } from '../shell/index.ts'
 import {
   createGroupToolExecutor,
   createWorkspaceToolExecutor,
@@ -38,7 +38,8 @@ export function createRunToolExecutor(
     }
     const origin = { projectId, sourceTabId, workspacePath }
     const group = groupOfTask(workspace.groups, sourceTabId)
-    if (!group || groupProjectId(group, workspace.tabs) !== projectId) return create.createWorkspaceToolExecutor(origin)(toolName, args, options)
+    if (!group || groupProjectId(group, workspace.tabs) !== projectId)
+      return create.createWorkspaceToolExecutor(origin)(toolName, args, options)
     let execute = groupExecutors.get(group.id)
     if (!execute) {
       execute = create.createGroupToolExecutor({ ...origin, groupId: group.id })

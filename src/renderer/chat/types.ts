@@ -188,8 +188,6 @@ export interface ChatSnapshot {
   readonly submitDisabled: boolean
   /** For the empty message box. */
   readonly placeholder: string
-  /** Set while this chat is empty and waits for its first words. */
-  readonly wantsFocus: boolean
 }
 
 /**
@@ -214,6 +212,7 @@ export interface ChatController {
   readonly recallQueued: (id: string, restore: (message: QueuedChatMessage) => boolean) => void
 
   readonly selectDriver: (driverId: string) => void
+  /** Selects the model's agent, too, and another effort where the model doesn't have the current one. */
   readonly selectModel: (driverId: AgentDriverId, model: string) => void
   readonly selectReasoningEffort: (effort: ReasoningEffort) => void
   /** The menu has opened: looks again which agents and models there are. */

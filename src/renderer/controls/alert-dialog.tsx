@@ -45,7 +45,17 @@ export function AlertDialogContent({
   ...props
 }: AlertDialogContentProps) {
   const placement = useOverlayPlacement()
-  const focusReturn = useFocusReturn(props)
+  const focusReturn = useFocusReturn({
+    onCloseAutoFocus: props.onCloseAutoFocus,
+    onOpenAutoFocus(event) {
+      props.onOpenAutoFocus?.(event)
+      // The kit gives the focus to the cancel button, and without one to nothing.
+      const content = event.currentTarget as HTMLElement
+      queueMicrotask(() => {
+        if (!content.contains(document.activeElement)) content.focus({ preventScroll: true })
+      })
+    },
+  })
   return (
     <AlertDialogPortal container={container}>
       {showOverlay && <AlertDialogOverlay />}

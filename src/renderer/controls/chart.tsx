@@ -22,7 +22,7 @@ export function ChartContainer({ children, className, config, style, ...props }:
       <div
         data-slot="chart"
         className={cn(
-          'aspect-video w-full text-xs [&_.recharts-cartesian-axis-tick_text]:fill-muted-foreground',
+          'aspect-video w-full text-xs [&_.recharts-cartesian-axis-tick-value]:fill-muted-foreground!',
           '[&_.recharts-cartesian-grid_line]:stroke-border [&_.recharts-layer]:outline-none [&_.recharts-surface]:outline-none',
           '[&_.recharts-surface:focus-visible]:outline-2 [&_.recharts-surface:focus-visible]:outline-ring',
           className,

@@ -1,4 +1,8 @@
-import { isRecord } from './block-record.ts'
+import { type BlockMaker, type BlockRecord, isRecord } from './block-record.ts'
+import { normalizeCallouts } from './callout.ts'
+import { normalizeCodeBlockLanguages } from './code-languages.ts'
+import { ensureDocumentTitleHeading, type TitledBlock } from './document-title.ts'
+import { flattenGalleries } from './gallery.ts'
 
 const LIST_ITEM_TYPES = new Set(['bulletListItem', 'checkListItem', 'numberedListItem', 'toggleListItem'])
 
@@ -16,4 +20,19 @@ export function forceListItemsLeftAligned<Value>(value: Value): Value {
     block.props = { ...(isRecord(value.props) && value.props), textAlignment: 'left' }
   }
   return block as Value
+}
+
+/** A new document: its title and a line to write on. Every call gives records of its own. */
+export function createTitledDocumentBlocks(title = 'Untitled'): TitledBlock[] {
+  return [
+    { type: 'heading', props: { level: 1 }, content: title },
+    { type: 'paragraph', content: [] },
+  ]
+}
+
+/** Makes a block list of a document on a canvas, whatever was stored there, ready for the editor. */
+export function normalizeDocumentShapeBlocks(stored: unknown, make: BlockMaker): TitledBlock[] {
+  if (!Array.isArray(stored) || stored.length === 0) return createTitledDocumentBlocks()
+  const blocks = normalizeCodeBlockLanguages(flattenGalleries<TitledBlock>(stored))
+  return normalizeCallouts(ensureDocumentTitleHeading(blocks) as BlockRecord[], make)
 }

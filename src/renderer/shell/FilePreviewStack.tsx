@@ -3,8 +3,10 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import { fileChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { CachedWorkspacePage } from './CachedWorkspacePage.tsx'
+import { cn } from '../controls/cn.ts'
 import type { CanvasSearch } from './canvas-search.ts'
+import { PageChatDock } from './PageChatDock.tsx'
+import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { TabSurface } from './TabSurface.tsx'
 import { onWindowEvent } from './window-events.ts'
 
@@ -48,6 +50,8 @@ export function FilePreviewStack({
     setStack([...stack.filter(tab => tab !== entry && tab.projectId === projectId), next].slice(-STACK_LIMIT))
   }
 
+  const isShown = (tab: WorkspaceTab) => tab.filePath === shown?.filePath && tab.projectId === projectId
+
   useEffect(
     () =>
       onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath, title }) =>
@@ -60,17 +64,24 @@ export function FilePreviewStack({
     [],
   )
 
-  return stack.map(tab => {
-    const isActive = tab.filePath === shown?.filePath && tab.projectId === projectId
-    return (
-      <CachedWorkspacePage
-        key={JSON.stringify([tab.id, tab.projectId, 'file-preview-surface'])}
-        isActive={isActive}
-        keepCanvasLayout={tab.kind === 'canvas'}
-        pageScopeId={fileChatScopeKey({ path: tab.filePath ?? tab.id })}
-      >
-        <TabSurface active={isActive} location="files" tab={tab} />
-      </CachedWorkspacePage>
-    )
-  })
+  return (
+    <div className={cn('flex min-h-0', shown ? 'relative flex-1' : 'invisible absolute inset-0')}>
+      <div className="relative flex min-w-0 flex-1">
+        {stack.map(tab => (
+          <SurfaceSlot key={keyOf(tab)} isActive={isShown(tab)} keepLayout={tab.kind === 'canvas'}>
+            <TabSurface active={isShown(tab)} location="files" tab={tab} />
+          </SurfaceSlot>
+        ))}
+      </div>
+      {stack.map(tab => (
+        <PageChatDock
+          key={keyOf(tab)}
+          isActive={isShown(tab)}
+          scopeId={fileChatScopeKey({ path: tab.filePath ?? tab.id })}
+        />
+      ))}
+    </div>
+  )
 }
+
+const keyOf = (tab: WorkspaceTab) => JSON.stringify([tab.id, tab.projectId, 'file-preview-surface'])

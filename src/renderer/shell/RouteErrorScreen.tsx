@@ -1,5 +1,6 @@
 import { useContext, useEffect, useLayoutEffect } from 'react'
 import { Button } from '../controls/button.tsx'
+import { cancelThisWindow } from '../windows/index.ts'
 import { AppStartupLoadingContext } from './startup-loading.ts'
 
 /** What a window shows when its page failed. It stands outside the main window's root too, hence the optional context. */
@@ -7,6 +8,8 @@ export function RouteErrorScreen({ error }: { error: unknown }) {
   const setStartupLoading = useContext(AppStartupLoadingContext)
   useLayoutEffect(() => setStartupLoading?.(false), [setStartupLoading])
   useEffect(() => console.error('[renderer-route-error]', error), [error])
+  // A small window over the main one may have no other way to be closed.
+  const cancel = cancelThisWindow()
   return (
     <div
       role="alert"
@@ -16,9 +19,14 @@ export function RouteErrorScreen({ error }: { error: unknown }) {
       <p className="text-sm text-muted-foreground">
         Reload the page to recover. Unsaved changes may be lost.
       </p>
-      <Button className="mt-3" onClick={() => window.location.reload()}>
-        Reload
-      </Button>
+      <div className="mt-3 flex gap-2">
+        {cancel && (
+          <Button variant="outline" onClick={cancel}>
+            Close
+          </Button>
+        )}
+        <Button onClick={() => window.location.reload()}>Reload</Button>
+      </div>
     </div>
   )
 }

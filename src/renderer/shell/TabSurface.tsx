@@ -4,12 +4,13 @@ import { Spinner } from '../controls/spinner.tsx'
 import { trackTaskOpenFailed } from './analytics.ts'
 import { PlaceholderSurface } from './PlaceholderSurface.tsx'
 import { SURFACES, type SurfaceProps } from './surfaces.ts'
+import { WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
 
 /** The surface of one Task, by its kind. */
 export function TabSurface(props: SurfaceProps) {
   const Surface = SURFACES[props.tab.kind] ?? PlaceholderSurface
   return (
-    <SurfaceBoundary kind={props.tab.kind}>
+    <SurfaceBoundary tab={props.tab}>
       <Suspense fallback={<LoadingSurface />}>
         <Surface {...props} />
       </Suspense>
@@ -27,7 +28,7 @@ function LoadingSurface() {
 
 /** A surface that fails takes only its own Task down. */
 class SurfaceBoundary extends Component<
-  { children: ReactNode; kind: SurfaceProps['tab']['kind'] },
+  { children: ReactNode; tab: SurfaceProps['tab'] },
   { failed: boolean }
 > {
   override state = { failed: false }
@@ -38,19 +39,22 @@ class SurfaceBoundary extends Component<
 
   override componentDidCatch(error: unknown): void {
     console.error('[renderer-error]', error)
-    trackTaskOpenFailed(this.props.kind, error)
+    trackTaskOpenFailed(this.props.tab.kind, error)
   }
 
   override render(): ReactNode {
     if (!this.state.failed) return this.props.children
     return (
-      <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
-        <p className="font-medium">This Task could not be shown</p>
-        <p className="text-muted-foreground">Your other Tasks are not affected.</p>
-        <Button className="mt-3" variant="secondary" onClick={() => this.setState({ failed: false })}>
-          Try again
-        </Button>
-      </div>
+      <>
+        <WorkspaceTabHeader tab={this.props.tab} />
+        <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
+          <p className="font-medium">This Task could not be shown</p>
+          <p className="text-muted-foreground">Your other Tasks are not affected.</p>
+          <Button className="mt-3" variant="secondary" onClick={() => this.setState({ failed: false })}>
+            Try again
+          </Button>
+        </div>
+      </>
     )
   }
 }

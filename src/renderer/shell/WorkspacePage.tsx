@@ -1,12 +1,14 @@
 import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
-import { CachedWorkspacePage } from './CachedWorkspacePage.tsx'
+import { cn } from '../controls/cn.ts'
 import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from './canvas-search.ts'
 import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
 import { openAndShowWorkspace, restoreStartupWorkspace, type WorkspaceOpenRequest } from './open-project.ts'
+import { PageChatDock } from './PageChatDock.tsx'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
+import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { followRoute, shownTabIdOf } from './show-task.ts'
 import { ComingSoonPage, NewTaskPlaceholder, NoFileOpenPage } from './start-pages.tsx'
 import { useAppStartupLoading } from './startup-loading.ts'
@@ -59,14 +61,10 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   const startPage = isRouted ? search.sidebarPage : undefined
   const preview = isRouted && !startPage ? search.previewFilePath : undefined
   const shownTab = !startPage && !preview && isRouted ? findTask(tabs, shownTabIdOf(search)) : undefined
+  const awakeTabs = useMemo(() => tabs.filter(tab => awakeTabIds.has(tab.id)), [awakeTabIds, tabs])
   const pages = useMemo(
-    () =>
-      groupTabsIntoPageScopes({
-        projectId,
-        workspaceGroups: groups,
-        workspaceTabs: tabs.filter(tab => awakeTabIds.has(tab.id)),
-      }),
-    [awakeTabIds, groups, projectId, tabs],
+    () => groupTabsIntoPageScopes({ projectId, workspaceGroups: groups, workspaceTabs: awakeTabs }),
+    [awakeTabs, groups, projectId],
   )
   const NewTask = WORKSPACE_PAGES.newTask ?? NewTaskPlaceholder
   const Scheduled = WORKSPACE_PAGES.scheduled ?? ComingSoonPage
@@ -76,44 +74,27 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
       {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
       {(startPage === 'inbox' || startPage === 'agent') && <ComingSoonPage />}
       {!startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
-      {pages.map(page => {
-        const isActive = shownTab !== undefined && page.tabs.includes(shownTab)
-        return (
-          <CachedWorkspacePage
-            key={page.key}
-            hideChatDock={isActive && shownTab.kind === 'agent'}
-            isActive={isActive}
-            keepCanvasLayout={page.tabs.some(tab => tab.kind === 'canvas')}
-            pageScopeId={page.scopeId}
-            showChatDock={!page.isStandaloneFullPage}
-          >
-            {page.tabs.map(tab => (
-              <SurfaceSlot key={taskIdentityKey(tab)} isActive={tab === shownTab}>
-                <TabSurface active={tab === shownTab} location="tasks" tab={tab} />
-              </SurfaceSlot>
-            ))}
-          </CachedWorkspacePage>
-        )
-      })}
+      <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>
+        {/* Not inside their pages: a Task that joins a group changes its page, and must not start anew for that. */}
+        <div className="relative flex min-w-0 flex-1">
+          {awakeTabs.map(tab => (
+            <SurfaceSlot
+              key={taskIdentityKey(tab)}
+              isActive={tab === shownTab}
+              keepLayout={tab.kind === 'canvas'}
+            >
+              <TabSurface active={tab === shownTab} location="tasks" tab={tab} />
+            </SurfaceSlot>
+          ))}
+        </div>
+        {pages.map(({ key, scopeId, tabs }) => {
+          const isActive = shownTab !== undefined && tabs.includes(shownTab)
+          const hidden = shownTab?.kind === 'agent'
+          return scopeId && <PageChatDock key={key} hidden={hidden} isActive={isActive} scopeId={scopeId} />
+        })}
+      </div>
       <FilePreviewStack projectId={projectId} search={preview ? search : undefined} />
     </>
-  )
-}
-
-/** Keeps the place of a surface among the others of its page. Hidden ones keep their size, as canvases need it. */
-function SurfaceSlot({ children, isActive }: { children: React.ReactNode; isActive: boolean }) {
-  return (
-    <div
-      aria-hidden={!isActive}
-      className={
-        isActive
-          ? 'flex min-h-0 min-w-0 flex-1 flex-col'
-          : 'pointer-events-none invisible absolute inset-0 flex flex-col'
-      }
-      inert={!isActive}
-    >
-      {children}
-    </div>
   )
 }
 

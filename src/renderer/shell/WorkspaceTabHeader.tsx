@@ -1,5 +1,5 @@
 import { CopyIcon, EllipsisIcon, PencilIcon, PinIcon, Trash2Icon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { canCopyTask, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
@@ -34,6 +34,11 @@ export function titleTargetOf(tab: WorkspaceTab): TitleTarget {
   return tab.filePath ? { kind: 'file', filePath: tab.filePath } : { kind: 'tab', id: tab.id }
 }
 
+/** A Task's title is its own; that of a file is the file's name on disk, which can't be changed from here yet. */
+export function canRenameTask(tab: WorkspaceTab): boolean {
+  return !tab.filePath
+}
+
 /** The bar above a Task: its name, what can be done with it, and the way to the chat beside it. */
 export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHeaderProps) {
   const target = titleTargetOf(tab)
@@ -42,6 +47,7 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
   const [renaming, setRenaming] = useState(false)
   const chat = useOptionalWorkspaceChat()
   const file = tabFileDescriptor(tab)
+  const canRename = canRenameTask(tab)
 
   return (
     <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-(--workspace-header-inset)">
@@ -72,17 +78,23 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
             />
           </div>
         ) : (
-          <button
-            type="button"
-            className="focus-ring truncate rounded-sm font-medium text-foreground"
-            title="Double-click to rename"
-            onDoubleClick={() => setRenaming(true)}
-          >
-            {title || 'Untitled'}
-          </button>
+          <h1 className="min-w-0">
+            <button
+              type="button"
+              className="focus-ring block max-w-full truncate rounded-sm font-medium text-foreground"
+              title={canRename ? 'Double-click to rename' : title}
+              onDoubleClick={() => setRenaming(canRename)}
+            >
+              {title || 'Untitled'}
+            </button>
+          </h1>
         )}
       </div>
-      <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
+      <HeaderMenu
+        menuItems={menuItems}
+        tab={tab}
+        onRename={canRename ? () => setRenaming(true) : undefined}
+      />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {actions}
         {WORKSPACE_PAGES.chatDock && chat?.chatScope !== undefined && !chat.chatOpen && (
@@ -101,7 +113,7 @@ function HeaderMenu({
   tab,
 }: {
   menuItems?: ReactNode
-  onRename: () => void
+  onRename?: () => void
   tab: WorkspaceTab
 }) {
   const isLoose = useWorkspace(workspace => !groupOfTask(workspace?.groups ?? [], tab.id))
@@ -111,6 +123,7 @@ function HeaderMenu({
       tabId: tab.id,
       ...(tab.filePath && { filePath: tab.filePath, title: tab.title }),
     })
+  const chosen = useRef<() => void>(undefined)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -118,12 +131,28 @@ function HeaderMenu({
           <EllipsisIcon />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" className="w-44">
+      <DropdownMenuContent
+        align="start"
+        className="w-44"
+        onCloseAutoFocus={event => {
+          if (!chosen.current) return
+          // The title field takes the focus, not the button that opened the menu.
+          event.preventDefault()
+          chosen.current()
+          chosen.current = undefined
+        }}
+      >
         {menuItems}
-        <DropdownMenuItem onSelect={() => setTimeout(onRename)}>
-          <PencilIcon />
-          Rename
-        </DropdownMenuItem>
+        {onRename && (
+          <DropdownMenuItem
+            onSelect={() => {
+              chosen.current = onRename
+            }}
+          >
+            <PencilIcon />
+            Rename
+          </DropdownMenuItem>
+        )}
         {isLoose && !tab.pinned && (
           <DropdownMenuItem onSelect={act('pin')}>
             <PinIcon />

@@ -1,6 +1,7 @@
 import { isOfficeTask } from '../../shared/file-types.ts'
 import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-drafts.ts'
 import { findTask, isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
+import { isAgentRunning } from './agent-statuses.ts'
 import { trackTabClosed } from './analytics.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
 import { confirmed } from './confirm-close.ts'
@@ -49,8 +50,8 @@ export async function requestClose(tabId: string): Promise<boolean> {
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return false
   const { filePath, kind, title } = tab
-  if (kind === 'agent') return archiveAgentTask(tabId)
-  if (filePath && requestFocusFileTask({ filePath, tabId })) return false
+  if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId))
+  if (requestFocusFileTask({ filePath, tabId })) return false
   if (kind === 'terminal') {
     if (tab.status !== 'exited' && !(await confirmed({ kind: 'terminal', title }))) return false
   } else if (isUnsavedDraftTask(tab)) {

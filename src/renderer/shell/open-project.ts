@@ -18,7 +18,7 @@ import {
 import { showShellMessage } from './shell-dialog.ts'
 import { sendWindowEvent } from './window-events.ts'
 import { currentCanvasSearch, showCanvas } from './workspace-route.ts'
-import { workspaceSaved } from './workspace-saving.ts'
+import { unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -59,7 +59,8 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   const record = request.projectId
     ? await readProjectWorkspace(projectId)
     : await ipc.client.canvasStorage.readWorkspace({ projectId })
-  return openedWorkspace(workspaceFromRecord(projectId, rootPath, record))
+  const unsaved = unsavedWorkspace(projectId)
+  return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
 }
 
 let activation: Promise<unknown> = Promise.resolve()

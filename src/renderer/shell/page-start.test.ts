@@ -1,5 +1,8 @@
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
 import { afterEach, expect, it, vi } from 'vitest'
 import { isRouteOnProject, parseCanvasSearch, sameCanvasSearch } from './canvas-search.ts'
+import { RendererErrorBoundary } from './RendererErrorBoundary.tsx'
 import { showStartupFailure } from './startup-failure.ts'
 import { windowRootFor } from './window-roots.ts'
 
@@ -28,4 +31,20 @@ it('reads the route’s search and nothing else', () => {
   expect(sameCanvasSearch(search, { ...search, projectId: undefined })).toBe(true)
   expect(sameCanvasSearch(search, { ...search, sidebarPage: 'new-task' })).toBe(false)
   expect(isRouteOnProject({ projectId: 'p' }, 'p')).toBe(false)
+})
+
+function Broken(): never {
+  throw new Error('broken')
+}
+
+it('replaces a page that fails while drawing, and logs why', () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const element = document.createElement('div')
+  act(() => createRoot(element).render(createElement(RendererErrorBoundary, null, createElement(Broken))))
+  expect(element.textContent).toBe(
+    'Something went wrongReload the page to recover. Unsaved changes may be lost.Reload',
+  )
+  const labels = log.mock.calls.map(([label]) => label)
+  expect(labels).toEqual(expect.arrayContaining(['[renderer-error]', '[renderer-route-error]']))
 })

@@ -9,19 +9,21 @@ import {
 } from '../../shared/tasks/task-model.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { followAgentStatuses } from './agent-statuses.ts'
 import { restoreArchivedAgentTask } from './archive-tasks.ts'
 import { closeTask, requestClose } from './close-task.ts'
 import { createWorkspaceTab, duplicateTask, openFileAsTask, transformLauncherTab } from './create-task.ts'
 import { createTaskGroup, setTaskPinned } from './group-tasks.ts'
 import { ipc } from './ipc.ts'
 import { logged } from './logged.ts'
+import { openImportedFiles, openImportFileDialog, openWebSearch } from './open-links.ts'
 import { openAndShowWorkspace } from './open-project.ts'
 import { renameTarget } from './rename-target.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
 import { runShortcut } from './shortcuts.ts'
 import { revealTask, selectTask } from './show-task.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from './window-events.ts'
-import { saveWorkspace } from './workspace-saving.ts'
+import { guardUnsavedWorkspace, saveWorkspace } from './workspace-saving.ts'
 import { getWorkspace, subscribeWorkspace, updateWorkspace, workspaceFromRecord } from './workspace-store.ts'
 
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
@@ -63,6 +65,19 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   },
   'corvana:workspace-create-group': () => {
     logged('Failed to create task group.', createTaskGroup())
+  },
+  'corvana:workspace-create-research-group': search => {
+    logged('Failed to open the web search.', openWebSearch(search))
+  },
+  'corvana:workspace-import-file': () => {
+    logged('Failed to open the import dialog.', openImportFileDialog())
+  },
+  'corvana:workspace-document-link-open': ({ url }) => {
+    const options = { inheritActiveTaskPlacement: true, source: 'link' as const, url }
+    logged(
+      'Failed to open a document link in a workspace tab.',
+      createWorkspaceTab('browser', undefined, options),
+    )
   },
   'corvana:workspace-select-task-resource': ({ groupId, projectId, tabId }) => {
     const workspace = getWorkspace()
@@ -172,6 +187,11 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onNewWorkspaceCreated(created =>
       logged('Failed to open the newly created workspace.', openAndShowWorkspace(created)),
     ),
+    window.browser.onImportFileDialogComplete(result =>
+      logged('Failed to open the imported files.', openImportedFiles(result)),
+    ),
+    followAgentStatuses(),
+    guardUnsavedWorkspace(),
     feedHistoryMenu(),
   ]
   return () => {

@@ -9,5 +9,7 @@ export function showStartupFailure(error: unknown): void {
   reload.type = 'button'
   reload.textContent = 'Reload'
   reload.addEventListener('click', () => window.location.reload())
+  root.style.cssText =
+    'display:flex;flex-direction:column;align-items:center;justify-content:center;gap:8px;min-height:100vh;font:13px system-ui,sans-serif'
   root.replaceChildren(message, reload)
 }

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { onDemand } from './on-demand.ts'
 
 /** What every surface is given. It belongs to one Task for as long as it is mounted. */
 export interface SurfaceProps {
@@ -22,14 +23,11 @@ export interface StartPageProps {
   workspacePath: string
 }
 
-/**
- * Where surfaces plug in, one line a kind, through `on-demand.ts`:
- *
- *   agent: onDemand(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
- *
- * A kind that isn't here shows a placeholder.
- */
-export const SURFACES: { readonly [Kind in TabKind]?: ComponentType<SurfaceProps> } = {}
+/** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
+export const SURFACES: { readonly [Kind in TabKind]?: ComponentType<SurfaceProps> } = {
+  agent: onDemand(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
+  document: onDemand(() => import('../document/index.ts').then(document => document.DocumentSurface)),
+}
 
 /** Pages of the workspace that belong to no Task, and the chat beside one that does. */
 export const WORKSPACE_PAGES: {

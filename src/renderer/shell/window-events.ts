@@ -170,6 +170,8 @@ export interface WindowEvents {
     status: AgentSessionStatus
   }
   'corvana:workspace-chat-scope-status-change': { scopeId: string; status: AgentSessionStatus }
+  'corvana:agent-model-selection-change': undefined
+  'corvana:agent-default-driver-change': string
 
   // Scheduled tasks
   'corvana:scheduled-tasks-change': undefined

@@ -1,4 +1,11 @@
 import type { ComponentType } from 'react'
+import {
+  loadAgentReadinessDialog,
+  loadImportFileDialog,
+  loadNewWorkspaceDialog,
+  loadWorkspaceCloseDialog,
+  loadWorkspaceContextMenu,
+} from '../windows/index.ts'
 
 type LoadRoot = () => Promise<ComponentType>
 
@@ -17,28 +24,13 @@ const OVERLAY_ROOTS: Record<string, WindowRoot> = {
   'native-command-dialog': {},
   'native-global-tab-search': { transparent: true },
   'native-image-preview': { transparent: true },
-  'native-new-workspace-dialog': {
-    load: () =>
-      import('../windows/NewWorkspaceDialogWindow.tsx').then(module => module.NewWorkspaceDialogWindow),
-  },
+  'native-new-workspace-dialog': { load: loadNewWorkspaceDialog },
   'native-browser-overlay': {},
-  'native-import-file-dialog': {
-    load: () => import('../windows/ImportFileDialogWindow.tsx').then(module => module.ImportFileDialogWindow),
-  },
+  'native-import-file-dialog': { load: loadImportFileDialog },
   'native-save-to-files-dialog': {},
-  'native-workspace-close-dialog': {
-    load: () =>
-      import('../windows/WorkspaceCloseDialogWindow.tsx').then(module => module.WorkspaceCloseDialogWindow),
-  },
-  'native-agent-readiness-dialog': {
-    load: () =>
-      import('../windows/AgentReadinessDialogWindow.tsx').then(module => module.AgentReadinessDialogWindow),
-    transparent: true,
-  },
-  'native-workspace-context-menu': {
-    load: () =>
-      import('../windows/WorkspaceContextMenuWindow.tsx').then(module => module.WorkspaceContextMenuWindow),
-  },
+  'native-workspace-close-dialog': { load: loadWorkspaceCloseDialog },
+  'native-agent-readiness-dialog': { load: loadAgentReadinessDialog, transparent: true },
+  'native-workspace-context-menu': { load: loadWorkspaceContextMenu },
 }
 
 const MAIN_ROOT: WindowRoot = {

@@ -58,6 +58,14 @@ const SAVE_TOAST_ID = 'workspace-save'
 /** What still has to be written, by project. A later state replaces an earlier one that no step has taken yet. */
 const unsaved = new Map<string, OpenWorkspace>()
 
+/** The last attempt to save failed: what is in `unsaved` then exists in this window only. */
+let failed = false
+
+/** What was last changed in a project that couldn't be saved since. It is newer than the stored record. */
+export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
+  return unsaved.get(projectId)
+}
+
 async function writeUnsaved(): Promise<void> {
   for (const [projectId, workspace] of unsaved) {
     unsaved.delete(projectId)
@@ -65,6 +73,7 @@ async function writeUnsaved(): Promise<void> {
       await writeWorkspace(workspace)
     } catch (error) {
       console.warn('Failed to save project workspace tabs.', error)
+      failed = true
       if (!unsaved.has(projectId)) unsaved.set(projectId, workspace)
       toast.error("Your latest changes to the Tasks weren't saved", {
         id: SAVE_TOAST_ID,
@@ -74,6 +83,7 @@ async function writeUnsaved(): Promise<void> {
       return
     }
   }
+  failed = false
   toast.dismiss(SAVE_TOAST_ID)
 }
 
@@ -90,4 +100,20 @@ export function saveWorkspace(): Promise<void> {
 /** Waits until everything that can be saved is. */
 export function workspaceSaved(): Promise<void> {
   return runInSaveChain(writeUnsaved)
+}
+
+/** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
+export function guardUnsavedWorkspace(): () => void {
+  const ask = (event: BeforeUnloadEvent) => {
+    if (failed) event.preventDefault()
+  }
+  const send = () => {
+    for (const workspace of unsaved.values()) writeWorkspace(workspace).catch(() => undefined)
+  }
+  window.addEventListener('beforeunload', ask)
+  window.addEventListener('pagehide', send)
+  return () => {
+    window.removeEventListener('beforeunload', ask)
+    window.removeEventListener('pagehide', send)
+  }
 }

@@ -1,4 +1,4 @@
-import { PlusIcon } from 'lucide-react'
+import { FileInputIcon, PlusIcon } from 'lucide-react'
 import { Fragment, type ReactNode, useRef } from 'react'
 import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { Button } from '../controls/button.tsx'
@@ -97,7 +97,10 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
               New Group
             </DropdownMenuItem>
             {props.onImportFile && (
-              <DropdownMenuItem onSelect={props.onImportFile}>Import file</DropdownMenuItem>
+              <DropdownMenuItem onSelect={props.onImportFile}>
+                <FileInputIcon />
+                Import file
+              </DropdownMenuItem>
             )}
           </>
         )}

@@ -1,4 +1,4 @@
-import { ChevronRightIcon, PinIcon, PlusIcon, XIcon } from 'lucide-react'
+import { ChevronRightIcon, FileInputIcon, PinIcon, PlusIcon, XIcon } from 'lucide-react'
 import { type KeyboardEvent, memo, useState } from 'react'
 import type { TabKind, TaskGroup } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
@@ -13,6 +13,7 @@ import { requestDeleteGroup } from '../shell/archive-tasks.ts'
 import { createWorkspaceTab } from '../shell/create-task.ts'
 import { setGroupPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
+import { openImportFileDialog } from '../shell/open-links.ts'
 import { clearRenameRequest, setGroupExpanded } from '../shell/workspace-store.ts'
 import { InlineRenameInput } from './InlineRenameInput.tsx'
 import { sidebarRowActionClass, sidebarRowClass } from './sidebar-row.ts'
@@ -174,6 +175,13 @@ function AddToGroupMenu({ group }: { group: TaskGroup }) {
           {items(NEW_TASK_MENU_ITEMS.content)}
           <DropdownMenuSeparator />
           {items(NEW_TASK_MENU_ITEMS.tools)}
+          <DropdownMenuSeparator />
+          <DropdownMenuItem
+            onSelect={() => logged('Failed to open the import dialog.', openImportFileDialog(group))}
+          >
+            <FileInputIcon />
+            Import file
+          </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
     </span>

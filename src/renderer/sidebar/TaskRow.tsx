@@ -8,7 +8,7 @@ import { requestClose } from '../shell/close-task.ts'
 import { setTaskPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { selectTask } from '../shell/show-task.ts'
-import { titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
+import { canRenameTask, titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
 import { clearRenameRequest } from '../shell/workspace-store.ts'
 import { InlineRenameInput } from './InlineRenameInput.tsx'
 import { sidebarRowActionClass, sidebarRowClass, sidebarRowSelectedClass } from './sidebar-row.ts'
@@ -43,7 +43,7 @@ export const TaskRow = memo(function TaskRow({
       <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
     </SidebarIconSlot>
   )
-  const canRename = !tab.filePath
+  const canRename = canRenameTask(tab)
 
   function endRenaming() {
     setRenaming(false)

@@ -10,6 +10,7 @@ import { createTaskGroup } from '../shell/group-tasks.ts'
 import { ipc } from '../shell/ipc.ts'
 import { logged } from '../shell/logged.ts'
 import { macWindowControlMetrics } from '../shell/MacTrafficLights.tsx'
+import { openImportFileDialog } from '../shell/open-links.ts'
 import { PanelResizeHandle } from '../shell/PanelResizeHandle.tsx'
 import { openNewTaskPage } from '../shell/show-task.ts'
 import { sendWindowEvent } from '../shell/window-events.ts'
@@ -141,6 +142,7 @@ function TasksSection({ workspace }: { workspace: OpenWorkspace }) {
             <PlusIcon />
           </button>
         }
+        onImportFile={() => logged('Failed to open the import dialog.', openImportFileDialog())}
         onCreateTaskGroup={() => logged('Failed to create task group.', createTaskGroup())}
         onCreateTaskResource={kind => {
           const options = { renameAfterCreate: true, source: 'task' as const }

@@ -53,8 +53,14 @@ export function useSidebarFrame() {
     }
   }, [frame])
 
+  // Only a change of the window's size hides or shows it: whoever opens it in a narrow window wants to see it.
+  const latest = useRef({ collapsed, frame })
+  useLayoutEffect(() => {
+    latest.current = { collapsed, frame }
+  })
   useLayoutEffect(() => {
     const fitWindow = () => {
+      const { collapsed, frame } = latest.current
       const panels = {
         chatOpen: false,
         chatWidth: 0,
@@ -62,14 +68,14 @@ export function useSidebarFrame() {
         sidebarWidth: frame.width,
         viewportWidth: window.innerWidth,
       }
-      if (chatAutoCollapse(panels) === 'collapse-sidebar') setCollapsed(true)
       const automatic = { chatAutomaticallyCollapsed: false, sidebarAutomaticallyCollapsed: collapsed }
-      if (chatAutoRestore({ ...panels, ...automatic }).restoreSidebar) setCollapsed(false)
+      if (chatAutoCollapse(panels) === 'collapse-sidebar') setCollapsed(true)
+      else if (chatAutoRestore({ ...panels, ...automatic }).restoreSidebar) setCollapsed(false)
     }
     fitWindow()
     window.addEventListener('resize', fitWindow)
     return () => window.removeEventListener('resize', fitWindow)
-  }, [collapsed, frame])
+  }, [])
 
   return {
     isOpen,

@@ -51,7 +51,11 @@ export function AgentReadinessDialogWindow() {
           )}
         </AlertDialogHeader>
         <AlertDialogFooter className="mt-auto">
-          {needsInstalling && <Button onClick={() => send('openSetupGuide')}>Open setup guide</Button>}
+          {needsInstalling && (
+            <Button autoFocus onClick={() => send('openSetupGuide')}>
+              Open setup guide
+            </Button>
+          )}
           {driverId === 'claude-code' && state === 'notInstalled' && canConfigure && (
             <Button variant="ghost" onClick={() => send('configure')}>
               Use API key
@@ -66,7 +70,11 @@ export function AgentReadinessDialogWindow() {
               Check again
             </Button>
           )}
-          {state === 'loginRequired' && <Button onClick={() => send('login')}>Sign in</Button>}
+          {state === 'loginRequired' && (
+            <Button autoFocus onClick={() => send('login')}>
+              Sign in
+            </Button>
+          )}
         </AlertDialogFooter>
       </AlertDialogContent>
     </AlertDialog>

@@ -13,7 +13,7 @@ export interface NewWorkspaceFormProps {
   onBusyChange: (busy: boolean) => void
   onCancel: () => void
   onChooseFolder: () => Promise<string | null>
-  /** The form is done when this is. */
+  /** The form is done when this is: it takes no further order and has to be replaced. */
   onCreated: (workspace: NewWorkspaceDialogResult) => Promise<void>
 }
 
@@ -60,14 +60,12 @@ export function NewWorkspaceForm({
         template: 'empty',
       })
       await onCreated({ name: createdName, rootPath })
-      setName('')
-      setFolder(undefined)
     } catch (failure) {
+      isStarted.current = false
       setError(
         (failure instanceof Error && failure.message) || "Couldn't create the project. Please try again.",
       )
     } finally {
-      isStarted.current = false
       setCreating(false)
     }
   }

@@ -44,15 +44,17 @@ export function ReadOnlyFileTree({
   selection,
 }: ReadOnlyFileTreeProps) {
   const idPrefix = useId()
-  const [toggled, setToggled] = useState<ReadonlySet<string>>(new Set())
+  // Two memories: what the user opened stays open when a search, which opens everything, is over.
+  const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
   const [activePath, setActivePath] = useState<string>()
   const [scrollTop, setScrollTop] = useState(0)
   const container = useRef<HTMLDivElement>(null)
   const rangeStart = useRef<string>(undefined)
 
-  const isOpen = (path: string) => toggled.has(path) !== expandAll
-  // biome-ignore lint/correctness/useExhaustiveDependencies: isOpen is made of the two that are named
-  const rows = useMemo(() => visibleRows(root.children ?? [], isOpen), [root, toggled, expandAll])
+  const isOpen = (path: string) => (expandAll ? !closed.has(path) : opened.has(path))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: isOpen is made of the three that are named
+  const rows = useMemo(() => visibleRows(root.children ?? [], isOpen), [root, opened, closed, expandAll])
   const selected = new Set(selection)
   const activeIndex = rows.findIndex(({ entry }) => entry.path === activePath)
 
@@ -61,7 +63,8 @@ export function ReadOnlyFileTree({
   const last = Math.ceil((scrollTop + viewHeight) / ROW_HEIGHT_PX) + SPARE_ROWS
 
   function toggleFolder(path: string) {
-    setToggled(previous => {
+    const change = expandAll ? setClosed : setOpened
+    change(previous => {
       const next = new Set(previous)
       if (!next.delete(path)) next.add(path)
       return next

@@ -13,6 +13,9 @@ function openContextMenuAt(
   target: Element | null,
   { anchorX, anchorY }: { anchorX: number; anchorY: number },
 ): void {
+  // The pointer did open it, though in another window. Without this a menu that follows one left by a key would
+  // come with its first item marked.
+  target?.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }))
   target?.dispatchEvent(
     new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX: anchorX, clientY: anchorY }),
   )

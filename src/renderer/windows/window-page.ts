@@ -4,7 +4,7 @@ import { useCallback, useEffect, useState } from 'react'
 
 /** Fills a window that is the dialog. It stands still: the window itself appears and goes. */
 export const windowDialogClass =
-  'm-0 w-full max-w-none rounded-xl shadow-none data-[state=closed]:animate-none data-[state=open]:animate-none'
+  'm-0 w-full max-w-none rounded-xl border-foreground/20 shadow-none data-[state=closed]:animate-none data-[state=open]:animate-none'
 
 /** The window is larger than what it shows, or has round corners: the rest lets the main window through. */
 export function useTransparentPage(): void {

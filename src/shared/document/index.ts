@@ -1,9 +1,11 @@
 export { type FrontMatterParts, joinFrontMatter, splitFrontMatter } from './front-matter.ts'
 export { markdownDigest } from './markdown-digest.ts'
+export { ASSET_URL_PREFIX, isRelativeMediaPath, isSupportedMediaUrl } from './media-address.ts'
 export {
   ensureMarkdownTitle,
   escapeMarkdownTitle,
   isPlaceholderDocumentTitle,
+  isUntouchedDocument,
   markdownForTitle,
   retitleMarkdownIfTitled,
   setMarkdownTitle,

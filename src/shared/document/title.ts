@@ -50,3 +50,9 @@ export function retitleMarkdownIfTitled(
 ): string {
   return requestedTitle?.trim() ? setMarkdownTitle(markdown, title) : markdown
 }
+
+/** Whether a document still holds nothing but the title that it was made with. */
+export function isUntouchedDocument(markdown: string, title: string): boolean {
+  const text = markdown.trim()
+  return ['', '#', '# Untitled', markdownForTitle(title).trim()].includes(text)
+}

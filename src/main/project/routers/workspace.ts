@@ -15,6 +15,7 @@ import type { StoredWorkspaceRecord } from '../stored-workspace.ts'
 import { UserError } from '../user-error.ts'
 import { assertRootNotReserved } from '../workspace-paths.ts'
 import { previewProcedures } from './workspace-previews.ts'
+import { searchProcedures } from './workspace-search.ts'
 
 /** How the last run's project comes back at start. */
 export type StartupWorkspaceSession =
@@ -96,4 +97,5 @@ const currentWorkspaceProcedures = {
 export const workspaceRouter = {
   ...currentWorkspaceProcedures,
   ...previewProcedures,
+  ...searchProcedures,
 }

@@ -36,10 +36,9 @@ function renderInlineMath(element: HTMLElement, expression: string): void {
   element.dataset.renderId = renderId
   // The formula can be read before the typesetter has loaded, and when it can't be loaded.
   element.textContent = `$${expression}$`
-  import('katex')
-    .then(({ default: katex }) => {
-      if (element.dataset.renderId !== renderId) return
-      element.innerHTML = katex.renderToString(expression, { strict: 'ignore', throwOnError: false })
+  import('./math-typesetter.ts')
+    .then(({ typesetMath }) => {
+      if (element.dataset.renderId === renderId) element.innerHTML = typesetMath(expression, false)
     })
     .catch(() => {
       // The text that stands there already is what a reader gets.

@@ -10,6 +10,7 @@ export const DISPLAY_MATH_LANGUAGE = 'corvana-display-math'
 export interface MarkToken extends Tokens.Generic {
   type: 'documentMark'
   style: 'highlight' | 'underline' | 'subscript' | 'superscript'
+  text: string
   tokens: Token[]
 }
 
@@ -65,6 +66,7 @@ const documentInline: TokenizerAndRendererExtension = {
       type: 'documentMark',
       raw: match[0],
       style: mark.style,
+      text: match[1]!,
       tokens: this.lexer.inlineTokens(match[1]!),
     } satisfies MarkToken
   },
@@ -151,9 +153,10 @@ export class DocumentLexer {
     return tokens
   }
 
-  inline(text: string): Token[] {
+  /** In the text of a link or an image a bare address is no link. */
+  inline(text: string, isLabel = false): Token[] {
     // Tags that one text leaves open must not change how the next is read.
-    this.#lexer.state.inLink = false
+    this.#lexer.state.inLink = isLabel
     this.#lexer.state.inRawBlock = false
     return this.#lexer.inlineTokens(showTabs(text), [])
   }

@@ -1,5 +1,6 @@
 import type { BlockRecord, InlineItem } from '../block-record.ts'
 import { readCode } from './code-reader.ts'
+import { BLOCK_TAGS } from './html-text.ts'
 import { InlineBuilder, type InlinePiece } from './inline-builder.ts'
 import { openTag } from './inline-reader.ts'
 import type { ReaderContext } from './reader-context.ts'
@@ -20,13 +21,7 @@ export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
 
 let inertDocument: Document | undefined
 
-const BLOCK_TAGS = (
-  'address article aside blockquote body caption center dd details dialog div dl dt fieldset figcaption figure ' +
-  'footer form h1 h2 h3 h4 h5 h6 header hgroup hr li main menu nav ol optgroup option p pre section select summary ' +
-  'table tbody td tfoot th thead tr ul'
-).split(' ')
-const blockTags = new Set(BLOCK_TAGS)
-const anyBlock = BLOCK_TAGS.join(',')
+const anyBlock = [...BLOCK_TAGS].join(',')
 const UNSEEN_TAGS = new Set(['head', 'script', 'style', 'svg', 'template', 'title'])
 
 /** What an element passes on to the blocks inside it. */
@@ -49,7 +44,7 @@ function readElement(element: Element, outer: Surroundings, context: ReaderConte
       if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
     } else if (UNSEEN_TAGS.has(child.localName)) {
       // Nothing of it shows.
-    } else if (blockTags.has(child.localName)) {
+    } else if (BLOCK_TAGS.has(child.localName)) {
       endText()
       blocks.push(...readBlockElement(child, surroundings, context))
     } else if (child.querySelector(anyBlock)) {
@@ -141,13 +136,13 @@ function unsplitText(element: Element, outer: Surroundings): InlineItem[] {
       if (!isElement(child)) {
         if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
       } else if (!UNSEEN_TAGS.has(child.localName)) {
-        const isBlock = blockTags.has(child.localName)
-        if (isBlock && !builder.isAtLineStart) builder.lineBreak()
+        const isBlock = BLOCK_TAGS.has(child.localName)
+        if (isBlock) builder.startLine()
         const depth = builder.depth
-        openTag(builder, tagOf(child))
+        startElement(builder, child)
         addChildren(child)
         builder.close(depth)
-        if (isBlock && child.nextSibling && !builder.isAtLineStart) builder.lineBreak()
+        if (isBlock) builder.startLine()
       }
     }
   }
@@ -159,7 +154,7 @@ function unsplitText(element: Element, outer: Surroundings): InlineItem[] {
 function addInlineElement(builder: InlineBuilder, element: Element): void {
   if (UNSEEN_TAGS.has(element.localName)) return
   const depth = builder.depth
-  openTag(builder, tagOf(element))
+  startElement(builder, element)
   for (const child of element.childNodes) {
     if (isElement(child)) addInlineElement(builder, child)
     else if (child.nodeType === Node.TEXT_NODE) addText(builder, child.nodeValue ?? '')
@@ -197,6 +192,11 @@ function alignmentOf(element: Element): string | undefined {
     element.getAttribute('align') ?? /text-align:\s*([a-z]+)/i.exec(element.getAttribute('style') ?? '')?.[1]
   const alignment = value?.toLowerCase()
   return alignment && ['left', 'center', 'right', 'justify'].includes(alignment) ? alignment : undefined
+}
+
+function startElement(builder: InlineBuilder, element: Element): void {
+  if (element.localName === 'br') builder.trimEnd()
+  openTag(builder, tagOf(element))
 }
 
 function tagOf(element: Element) {

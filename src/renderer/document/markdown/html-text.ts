@@ -66,3 +66,12 @@ function readAttributes(text: string): Map<string, string> {
   }
   return attributes
 }
+
+/** Elements that stand apart from the text around them. */
+export const BLOCK_TAGS = new Set(
+  (
+    'address article aside blockquote body caption center dd details dialog div dl dt fieldset figcaption figure ' +
+    'footer form h1 h2 h3 h4 h5 h6 header hgroup hr li main menu nav ol optgroup option p pre section select summary ' +
+    'table tbody td tfoot th thead tr ul'
+  ).split(' '),
+)

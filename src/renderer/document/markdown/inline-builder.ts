@@ -45,6 +45,7 @@ interface Format {
 export class InlineBuilder {
   readonly pieces: InlinePiece[] = []
   #isAfterMedia = false
+  #startsLine = false
   readonly #formats: Format[] = [{ styles: {}, linkStart: 0 }]
 
   /** With `mediaAsLinks`, for text that can't be split, such as a heading: media become links to their address. */
@@ -72,6 +73,14 @@ export class InlineBuilder {
 
   text(text: string): void {
     if (!text) return
+    if (this.#startsLine) {
+      const line = text.replace(/^[ \t]+/, '')
+      if (!line) return
+      this.#startsLine = false
+      if (!this.isAtLineStart) this.lineBreak()
+      this.text(line)
+      return
+    }
     if (this.#isAfterMedia) {
       // The picture stood apart from the text by itself; its name doesn't.
       this.#isAfterMedia = false
@@ -85,6 +94,20 @@ export class InlineBuilder {
       return
     }
     appendText(this.pieces, text, styles)
+  }
+
+  /** Drops blanks that a page doesn't show before a line break. */
+  trimEnd(): void {
+    const last = this.pieces.at(-1)
+    const item = last?.type === 'link' ? last.content.at(-1) : last
+    if (item?.type !== 'text') return
+    item.text = item.text.replace(/[ \t]+$/, '')
+    if (!item.text && item === last) this.pieces.pop()
+  }
+
+  /** What comes next, if anything does, begins on a line of its own. */
+  startLine(): void {
+    this.#startsLine = this.pieces.length > 0
   }
 
   lineBreak(): void {

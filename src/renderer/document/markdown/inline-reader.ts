@@ -1,6 +1,6 @@
 import type { Token, Tokens } from 'marked'
 import type { DocumentLexer, FootnoteToken, MarkToken, MathToken } from './document-lexer.ts'
-import { decodeEntities, type HtmlTag, readHtmlTag } from './html-text.ts'
+import { BLOCK_TAGS, decodeEntities, type HtmlTag, readHtmlTag } from './html-text.ts'
 import { InlineBuilder, type InlinePiece, type MediaPiece, STYLE_OF_TAG } from './inline-builder.ts'
 
 /**
@@ -122,6 +122,8 @@ function addTag(builder: InlineBuilder, html: string): void {
   const tag = readHtmlTag(html)
   // Comments and declarations are not for readers.
   if (!tag) return
+  // Blocks inside a line of text, such as a list in a table's cell, become lines.
+  if (BLOCK_TAGS.has(tag.name)) builder.startLine()
   if (!STYLE_OF_TAG[tag.name] && !PLAIN_TAGS.has(tag.name)) builder.text(html)
   else if (tag.closing) builder.closeTag(tag.name)
   else openTag(builder, tag)
@@ -163,14 +165,11 @@ function imageOfTag(tag: HtmlTag): MediaPiece {
  * a paragraph is a block of its own, but an address must not be torn apart, nor code turned inside out.
  */
 export function linkedLineCount(lines: string[], lexer: DocumentLexer): number {
-  let text = lines[0]!
-  if (!mayContinue(text)) return 1
-  const limit = Math.min(lines.length, 12)
-  for (let count = 2; count <= limit; count++) {
-    text += `\n${lines[count - 1]}`
-    if (!mayContinue(text)) return holdsLineEnd(lexer.inline(text)) ? count : 1
-  }
-  return 1
+  const [first] = lines
+  if (lines.length < 2 || !mayContinue(first!)) return 1
+  const text = lines.slice(0, 12).join('\n')
+  const end = findWholeToken(lexer.inline(text), first!.length)
+  return end === undefined ? 1 : text.slice(0, end).split('\n').length
 }
 
 function mayContinue(text: string): boolean {
@@ -185,10 +184,18 @@ function mayContinue(text: string): boolean {
   )
 }
 
-function holdsLineEnd(tokens: Token[]): boolean {
-  return tokens.some(token => {
-    if (!token.raw.includes('\n')) return false
-    if (['codespan', 'html', 'image', 'link'].includes(token.type)) return true
-    return 'tokens' in token && token.tokens !== undefined && holdsLineEnd(token.tokens)
-  })
+const WHOLE_TOKENS = new Set(['codespan', 'html', 'image', 'link'])
+
+/** Where the token ends that must not be divided at this position. */
+function findWholeToken(tokens: Token[], position: number, start = 0): number | undefined {
+  for (const token of tokens) {
+    const end = start + token.raw.length
+    if (position < end) {
+      if (WHOLE_TOKENS.has(token.type)) return end
+      if (!('tokens' in token) || !token.tokens) return undefined
+      return findWholeToken(token.tokens, position, start + token.raw.indexOf(String(token.text)))
+    }
+    start = end
+  }
+  return undefined
 }

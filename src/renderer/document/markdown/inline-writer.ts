@@ -32,7 +32,7 @@ export class InlineWriter {
   /** The description of an image, which other programs show as plain text. */
   writeLabel(text: string): string {
     const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
-    for (const label of [line, this.#escapeMarkup(line)]) {
+    for (const label of [line, this.#escapeMarkup(line, true)]) {
       // A lone backtick, bracket or tag start could find its partner outside.
       if (
         /`|<[a-z/!?]/i.test(withoutEscapes(label)) ||
@@ -40,7 +40,7 @@ export class InlineWriter {
         endBackslash(label) !== label
       )
         continue
-      if (plainText(this.lexer.inline(label)) === line) return label
+      if (plainText(this.lexer.inline(label, true)) === line) return label
     }
     return line.replace(/[\\`*_[\]<>&~^=+$!:@.]/g, '\\$&')
   }
@@ -109,12 +109,12 @@ export class InlineWriter {
   }
 
   /** Puts a backslash before each character with which the reader would begin something other than text. */
-  #escapeMarkup(text: string): string {
+  #escapeMarkup(text: string, isLabel = false): string {
     let escaped = ''
     let rest = text
     // A text of nothing but marks would be read over and over; there every mark may as well be escaped.
     for (let rounds = 0; rounds < 60; rounds++) {
-      const position = findMarkup(this.lexer.inline(escaped + rest), escaped.length)
+      const position = findMarkup(this.lexer.inline(escaped + rest, isLabel), escaped.length)
       if (position === undefined) return endBackslash(escaped + rest)
       const index = position - escaped.length
       escaped += `${rest.slice(0, index)}\\${rest[index]}`

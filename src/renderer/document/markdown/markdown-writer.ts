@@ -1,4 +1,4 @@
-import { appendTrailers, joinFrontMatter } from '../../../shared/document/index.ts'
+import { ASSET_URL_PREFIX, appendTrailers, joinFrontMatter } from '../../../shared/document/index.ts'
 import {
   type BlockRecord,
   type BlockSchemaSource,
@@ -8,7 +8,6 @@ import {
 } from '../block-record.ts'
 import { isListItemType } from '../document-defaults.ts'
 import { type LinkPreviewProps, writeLinkPreviewJson } from '../link-preview.ts'
-import { ASSET_URL_PREFIX } from '../media-address.ts'
 import { MEDIA_FENCES, VIDEO_NAME, writeMediaFence } from '../media-fences.ts'
 import { MULTI_TABLE_LANGUAGE } from '../multi-table-text.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'

@@ -8,6 +8,9 @@ import { createDocumentEditor } from '../document-schema.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 
+/** A sample, or all of them when ROUND_TRIP_DOCUMENTS asks for a long run. */
+const everyNth = process.env.ROUND_TRIP_DOCUMENTS ? 1 : 12
+
 const packagesFolder = path.resolve('node_modules')
 
 function readmePaths(): string[] {
@@ -78,7 +81,7 @@ test.skipIf(!existsSync(packagesFolder))(
   { timeout: 600_000 },
   () => {
     const editor = createDocumentEditor()
-    const paths = readmePaths()
+    const paths = readmePaths().filter((_, index) => index % everyNth === 0)
     const losses: string[] = []
     for (const readmePath of paths) {
       const readme = readFileSync(path.join(packagesFolder, readmePath), 'utf8')

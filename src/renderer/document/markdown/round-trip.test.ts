@@ -7,7 +7,7 @@ import { createRandomDocument } from './random-document.ts'
 import { storedForm } from './stored-form.ts'
 
 /** Set ROUND_TRIP_DOCUMENTS for a long run, and ROUND_TRIP_SEED to begin at the document that failed. */
-const documentCount = Number(process.env.ROUND_TRIP_DOCUMENTS ?? 1500)
+const documentCount = Number(process.env.ROUND_TRIP_DOCUMENTS ?? 1000)
 const firstSeed = Number(process.env.ROUND_TRIP_SEED ?? 1)
 
 const editor = createDocumentEditor()

@@ -1,3 +1,4 @@
+import { ASSET_URL_PREFIX } from '../../../shared/document/index.ts'
 import {
   type BlockMaker,
   type BlockRecord,
@@ -12,7 +13,6 @@ import { forceListItemsLeftAligned, isListItemType } from '../document-defaults.
 import { flattenGalleries } from '../gallery.ts'
 import { isAllowedLinkAddress } from '../link-address.ts'
 import { strictHttpUrl } from '../link-preview.ts'
-import { ASSET_URL_PREFIX } from '../media-address.ts'
 import { canonicalMultiTableText } from '../multi-table-text.ts'
 import { InlineBuilder } from './inline-builder.ts'
 import { tableCell } from './table-blocks.ts'

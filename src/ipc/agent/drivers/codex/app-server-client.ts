@@ -220,6 +220,7 @@ export class CodexAppServerClient {
     const started = new Process({ role: 'codex-server', executable, args, environment, generation })
     this.#process = started
     this.#listen(started)
+    await started.spawned()
     await this.#send('initialize', {
       capabilities: { experimentalApi: true, elicitation: { form: {} }, requestAttestation: false },
       clientInfo: { name: 'corvana', title: 'corvana', version: '0.1.0' },
@@ -309,10 +310,10 @@ export class CodexAppServerClient {
       this.#failChild('authentication', new CodexClientError(signedOut))
       return
     }
-    if (!texts.some(text => text.includes(ROUTING_TIMEOUT))) return this.#dispatch(message)
-    this.#retireForRouting()
-    const rewritten = withRoutingFailure(message)
-    if (rewritten) this.#dispatch(rewritten)
+    const routingFailed = texts.some(text => text.includes(ROUTING_TIMEOUT))
+    if (routingFailed) this.#retireForRouting()
+    const delivered = routingFailed ? withRoutingFailure(message) : message
+    if (delivered) this.#dispatch(delivered)
   }
 
   #dispatch(message: CodexMessage): void {

@@ -36,7 +36,7 @@ export type ThreadItem =
       aggregatedOutput?: string | null
       exitCode?: number | null
     })
-  | (NativeItem & { type: 'fileChange'; changes: { path: string; kind: unknown; diff: string }[] })
+  | (NativeItem & { type: 'fileChange'; changes: { path: string; kind: unknown }[] })
   | (NativeItem & {
       type: 'mcpToolCall'
       server: string
@@ -96,7 +96,7 @@ interface NotificationParams {
   'item/reasoning/summaryTextDelta': Delta
   'item/reasoning/summaryPartAdded': InTurn & { itemId: string; summaryIndex: number }
   'thread/tokenUsage/updated': InTurn & {
-    tokenUsage: { last: TokenUsage; modelContextWindow?: number | null }
+    tokenUsage: { last: TokenUsage; total: TokenUsage; modelContextWindow?: number | null }
   }
   'account/rateLimits/updated': {
     rateLimits: { primary?: RateLimitWindow | null; secondary?: RateLimitWindow | null }

@@ -1,0 +1,84 @@
+import { marked } from 'marked'
+import {
+  type BlockRecord,
+  createBlockMaker,
+  type InlineItem,
+} from '../../src/renderer/document/block-record.ts'
+import { createDocumentEditor } from '../../src/renderer/document/document-schema.ts'
+import { markdownToBlocks } from '../../src/renderer/document/markdown/markdown-reader.ts'
+import { blocksToStoredMarkdown } from '../../src/renderer/document/markdown/markdown-writer.ts'
+import { tableBlock } from '../../src/renderer/document/markdown/table-blocks.ts'
+
+export interface DocumentTimes {
+  kit: number
+  read: number
+  write: number
+}
+
+const editor = createDocumentEditor()
+const make = createBlockMaker(editor)
+
+function text(value: string, styles = {}): InlineItem {
+  return { type: 'text', text: value, styles }
+}
+
+/** What people write: mostly plain paragraphs and lists, with marks here and there. */
+function createDocument(blockCount: number): BlockRecord[] {
+  return Array.from({ length: blockCount }, (_, index) => {
+    const sentence = `Paragraph ${index} says what was decided, by whom (and why), and what snake_case name it got.`
+    const marked = [
+      text('The file '),
+      text('src/main.ts', { code: true }),
+      text(' is '),
+      text('new', { bold: true }),
+    ]
+    const link: InlineItem = {
+      type: 'link',
+      href: `https://example.com/${index}`,
+      content: [text('its page') as never],
+    }
+    if (index % 20 === 0) return make('heading', { level: 2 }, [text(`Part ${index}: plans & prices`)])
+    if (index % 50 === 7) {
+      const rows = Array.from({ length: 4 }, () => [
+        { content: [text('name')] },
+        { content: marked },
+        { content: [link] },
+      ])
+      return tableBlock(rows, true, make)
+    }
+    if (index % 50 === 9)
+      return make('codeBlock', { language: 'typescript' }, [text('const a = 1\nconst b = [a, 2]')])
+    if (index % 7 === 3) return make('paragraph', {}, [...marked, text('; see '), link, text('.')])
+    if (index % 5 === 1)
+      return make('bulletListItem', {}, [text(sentence)], [make('bulletListItem', {}, marked)])
+    if (index % 5 === 2) return make('checkListItem', { checked: index % 2 === 0 }, [text(sentence)])
+    return make('paragraph', {}, [text(sentence)])
+  })
+}
+
+function time(work: () => unknown): number {
+  const start = performance.now()
+  work()
+  return performance.now() - start
+}
+
+function median(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
+}
+
+export function measure(blockCount: number): DocumentTimes {
+  const source = { document: createDocument(blockCount), schema: editor.schema }
+  const markdown = blocksToStoredMarkdown(source)
+  const runs = Array.from({ length: 7 }, () => ({
+    kit: time(() => editor.tryParseHTMLToBlocks(marked.parse(markdown, { async: false }))),
+    read: time(() => markdownToBlocks(editor, markdown)),
+    write: time(() => blocksToStoredMarkdown(source)),
+  }))
+  return {
+    kit: median(runs.map(run => run.kit)),
+    read: median(runs.map(run => run.read)),
+    write: median(runs.map(run => run.write)),
+  }
+}
+
+Object.assign(globalThis, { measureDocument: measure })

@@ -1,0 +1,327 @@
+#!/usr/bin/env node
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/**
+ * Stands in for the Codex program. `CODEX_BIN` names it, and it keeps everything in `CODEX_HOME`:
+ *
+ * - `auth.json` exists while somebody is signed in. `codex login` waits for a file `login-answer` that says `accept` or
+ *   `decline`, as the user would in the browser.
+ * - `stand-in.json` may hold `{"version": "0.1.0"}` for another version, `{"broken": true}` for a program that fails.
+ * - `threads/` holds the sessions. Deleting one makes it a lost session.
+ * - `server.pid` names the process that serves at the moment.
+ *
+ * A turn plays the scenario that its message names as "scenario:<name>"; see `scenarios` below.
+ */
+const home = process.env.CODEX_HOME || path.join(process.env.HOME ?? '', '.codex')
+const authFile = path.join(home, 'auth.json')
+const threadFile = id => path.join(home, 'threads', `${id}.json`)
+const readJson = (file, fallback) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : fallback)
+
+const settings = readJson(path.join(home, 'stand-in.json'), {})
+const command = process.argv
+  .slice(2)
+  .filter(argument => !argument.startsWith('-'))
+  .join(' ')
+
+if (settings.broken) {
+  console.error('codex: a library is missing')
+  process.exit(127)
+}
+if (process.argv.includes('--version')) console.log(`codex-cli ${settings.version ?? '0.177.3'}`)
+else if (command === 'login status') {
+  console.error(existsSync(authFile) ? 'Logged in using ChatGPT' : 'Not logged in')
+  process.exitCode = existsSync(authFile) ? 0 : 1
+} else if (command === 'login') await login()
+else if (command === 'debug models') {
+  console.log(JSON.stringify({ models: [{ slug: 'stand-in', multi_agent_version: 'v2' }] }))
+} else if (command.startsWith('app-server')) serve()
+else process.exitCode = 2
+
+async function login() {
+  const answerFile = path.join(home, 'login-answer')
+  while (!existsSync(answerFile)) await wait(20)
+  const accepted = readFileSync(answerFile, 'utf8').trim() === 'accept'
+  rmSync(answerFile)
+  if (accepted) writeFileSync(authFile, JSON.stringify({ signedInAt: Date.now() }))
+  process.exitCode = accepted ? 0 : 1
+}
+
+function serve() {
+  writeFileSync(path.join(home, 'server.pid'), String(process.pid))
+  const send = message => process.stdout.write(`${JSON.stringify(message)}\n`)
+  const notify = (method, params) => send({ method, params })
+  const waiting = new Map()
+  const turns = new Map()
+  let lastRequest = 0
+
+  /** Asks the application and waits for its answer. */
+  const ask = (method, params) =>
+    new Promise(resolve => {
+      lastRequest += 1
+      waiting.set(lastRequest, resolve)
+      send({ id: lastRequest, method, params })
+    })
+
+  class Turn {
+    id = randomUUID()
+    steered = []
+    interrupted = new Promise(resolve => {
+      this.interrupt = () => resolve('interrupted')
+    })
+
+    constructor(thread, text) {
+      this.thread = thread
+      this.text = text
+      this.scope = { threadId: thread.id, turnId: this.id }
+    }
+
+    ask(method, params) {
+      return ask(method, { ...this.scope, ...params })
+    }
+    start(item) {
+      notify('item/started', { ...this.scope, item })
+    }
+    complete(item) {
+      notify('item/completed', { ...this.scope, item })
+    }
+    stream(type, text, { id = randomUUID(), complete = true } = {}) {
+      const isText = type === 'agentMessage'
+      const item = isText ? { type, id, text: '' } : { type, id, summary: [], content: [] }
+      this.start(item)
+      const method = isText ? 'item/agentMessage/delta' : 'item/reasoning/summaryTextDelta'
+      for (const delta of text.match(/[\s\S]{1,3}/g) ?? []) {
+        notify(method, { ...this.scope, itemId: id, delta, summaryIndex: 0 })
+      }
+      if (complete) this.complete(isText ? { ...item, text } : { ...item, summary: [text] })
+    }
+    say(text, options) {
+      this.stream('agentMessage', text, options)
+    }
+    usage(tokens) {
+      const one = { inputTokens: tokens, outputTokens: 1, totalTokens: tokens + 1 }
+      const last = { ...one, cachedInputTokens: 0, reasoningOutputTokens: 0 }
+      this.thread.totalTokens = (this.thread.totalTokens ?? 0) + last.totalTokens
+      const total = { ...last, totalTokens: this.thread.totalTokens }
+      const tokenUsage = { last, total, modelContextWindow: 1000 }
+      notify('thread/tokenUsage/updated', { ...this.scope, tokenUsage })
+      // A lost connection makes Codex report the last usage again.
+      notify('thread/tokenUsage/updated', { ...this.scope, tokenUsage })
+    }
+    async callTool(tool, input) {
+      const item = { type: 'dynamicToolCall', id: randomUUID(), tool, arguments: input, status: 'inProgress' }
+      this.start(item)
+      const answer = await this.ask('item/tool/call', {
+        callId: item.id,
+        namespace: null,
+        tool,
+        arguments: input,
+      })
+      this.complete({ ...item, status: 'completed' })
+      return answer.result?.contentItems?.[0]?.text ?? JSON.stringify(answer.error)
+    }
+  }
+
+  const shell = { type: 'commandExecution', id: 'command-1', command: "/bin/bash -lc 'npm test'", cwd: '/' }
+
+  const scenarios = {
+    stream(turn) {
+      turn.stream('reasoning', 'The user wants to see text.')
+      turn.say('One. Two.\n')
+      turn.say('Three.')
+    },
+    async tool(turn) {
+      turn.say('Looking.')
+      turn.say(await turn.callTool('task_list', {}))
+    },
+    /** One question of a tool server and one of the agent. */
+    async questions(turn) {
+      const form = {
+        type: 'object',
+        properties: { name: { type: 'string', title: 'Name' } },
+        required: ['name'],
+      }
+      const question = {
+        id: 'colour',
+        header: 'Colour',
+        question: 'Which colour?',
+        isOther: false,
+        isSecret: false,
+        options: [
+          { label: 'Red', description: '' },
+          { label: 'Blue', description: '' },
+        ],
+      }
+      const answers = await Promise.all([
+        turn.ask('mcpServer/elicitation/request', {
+          serverName: 'files',
+          mode: 'form',
+          _meta: null,
+          message: 'Name it',
+          requestedSchema: form,
+        }),
+        turn.ask('item/tool/requestUserInput', {
+          itemId: 'question',
+          questions: [question],
+          isBlocking: true,
+        }),
+      ])
+      turn.say(JSON.stringify(answers.map(answer => answer.result)))
+    },
+    /** A tool server's call and something that the application has never heard of. */
+    async requests(turn) {
+      const answers = [
+        await turn.ask('mcpServer/elicitation/request', {
+          serverName: 'files',
+          mode: 'form',
+          _meta: { codex_approval_kind: 'mcp_tool_call' },
+          message: 'Allow it?',
+          requestedSchema: { type: 'object', properties: {} },
+        }),
+        await turn.ask('item/from/the/future', {}),
+      ]
+      turn.say(answers.map(({ result, error }) => result?.action ?? error.code).join(' '))
+    },
+    async steer(turn) {
+      turn.say('Working.')
+      await turn.callTool('task_list', {})
+      while (turn.steered.length === 0) await wait(5)
+      turn.say(`Now ${turn.steered.join(' and ')}.`)
+    },
+    retry(turn) {
+      turn.say('First. ')
+      turn.say('Half of a sen', { complete: false })
+      const error = { message: 'Reconnecting... 1/5', codexErrorInfo: null, additionalDetails: null }
+      notify('error', { ...turn.scope, error, willRetry: true })
+      turn.say('A whole sentence.')
+    },
+    crash(turn) {
+      turn.start({ ...shell, status: 'inProgress' })
+      process.stderr.write('thread main panicked\n', () => process.exit(101))
+      return new Promise(() => {})
+    },
+    command(turn) {
+      turn.start({ ...shell, status: 'inProgress' })
+      turn.complete({ ...shell, status: 'completed', aggregatedOutput: 'ok', exitCode: 0 })
+      turn.say('Passed.')
+    },
+    usage(turn) {
+      turn.usage(10)
+      turn.usage(5)
+      turn.say('Counted.')
+    },
+    limit() {
+      const used = { usedPercent: 100, resetsAt: 2_000_000_000, windowDurationMins: 300 }
+      notify('account/rateLimits/updated', { rateLimits: { primary: used, secondary: null } })
+      return { message: "You've hit your usage limit.", codexErrorInfo: 'usageLimitExceeded' }
+    },
+    /** Works until the user stops it. */
+    hang(turn) {
+      turn.say('Working.')
+      return new Promise(() => {})
+    },
+    /** From now on nothing but a kill ends the process. */
+    deaf(turn) {
+      process.on('SIGTERM', () => {})
+      setInterval(() => {}, 1000)
+      turn.say('I hear nothing.')
+    },
+    default(turn) {
+      turn.say(`You wrote: ${turn.text}`)
+    },
+  }
+
+  async function play(turn) {
+    const name = /scenario:(\w+)/.exec(turn.text.split('Current user request:').at(-1))?.[1]
+    notify('turn/started', { threadId: turn.thread.id, turn: { id: turn.id, status: 'inProgress' } })
+    const outcome = await Promise.race([(scenarios[name] ?? scenarios.default)(turn), turn.interrupted])
+    turns.delete(turn.thread.id)
+    save(turn.thread)
+    const error = outcome?.message ? { additionalDetails: null, ...outcome } : null
+    const status = error ? 'failed' : outcome === 'interrupted' ? 'interrupted' : 'completed'
+    notify('turn/completed', { threadId: turn.thread.id, turn: { id: turn.id, status, error } })
+  }
+
+  function save(thread) {
+    mkdirSync(path.join(home, 'threads'), { recursive: true })
+    writeFileSync(threadFile(thread.id), JSON.stringify(thread))
+  }
+
+  const threads = new Map()
+  const textOf = input => input.map(part => part.text ?? part.path).join('\n')
+  const refuse = message => ({ error: { code: -32600, message } })
+
+  const methods = {
+    initialize: () => ({ result: { userAgent: 'codex-stand-in', codexHome: home } }),
+    'model/list': () => {
+      const efforts = ['low', 'high', 'unheard-of'].map(effort => ({
+        reasoningEffort: effort,
+        description: '',
+      }))
+      const model = {
+        id: 'stand-in',
+        model: 'stand-in',
+        displayName: 'Stand-in',
+        description: 'Plays scenarios.',
+        hidden: false,
+        isDefault: true,
+        supportedReasoningEfforts: efforts,
+        defaultReasoningEffort: 'high',
+      }
+      return {
+        result: { data: [model, { ...model, id: 'old', model: 'old', hidden: true }], nextCursor: null },
+      }
+    },
+    'skills/list': ({ cwds = [] }) => {
+      const skill = { name: 'review', description: 'Reviews code.', path: '/', scope: 'repo', enabled: true }
+      return { result: { data: [{ cwd: cwds[0] ?? '', skills: [skill], errors: [] }] } }
+    },
+    'thread/start': params => {
+      const thread = { id: randomUUID(), params, inputs: [] }
+      threads.set(thread.id, thread)
+      return { result: { thread: { id: thread.id } } }
+    },
+    'thread/resume': ({ threadId }) => {
+      const thread = readJson(threadFile(threadId))
+      if (!thread) return refuse(`no rollout found for thread id ${threadId}`)
+      threads.set(threadId, thread)
+      return { result: { thread: { id: threadId } } }
+    },
+    'turn/start': ({ threadId, input }) => {
+      const thread = threads.get(threadId)
+      const turn = new Turn(thread, textOf(input))
+      thread.inputs.push(turn.text)
+      turns.set(threadId, turn)
+      setImmediate(play, turn)
+      return { result: { turn: { id: turn.id, status: 'inProgress', error: null } } }
+    },
+    'turn/steer': ({ threadId, expectedTurnId, input }) => {
+      const turn = turns.get(threadId)
+      if (turn?.id !== expectedTurnId) return refuse('no active turn to steer')
+      turn.steered.push(textOf(input))
+      turn.thread.inputs.push(textOf(input))
+      return { result: { turnId: turn.id } }
+    },
+    'turn/interrupt': ({ threadId }) => {
+      turns.get(threadId)?.interrupt()
+      return { result: {} }
+    },
+  }
+
+  createInterface({ input: process.stdin }).on('line', line => {
+    const message = JSON.parse(line)
+    if (message.method === undefined) {
+      waiting.get(message.id)?.(message)
+      waiting.delete(message.id)
+      return
+    }
+    if (message.id === undefined) return
+    const answer = methods[message.method]?.(message.params ?? {}) ?? {
+      error: { code: -32601, message: `unknown method ${message.method}` },
+    }
+    send({ id: message.id, ...answer })
+  })
+}

@@ -1,0 +1,148 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import type { AgentConversation } from '../src/shared/conversation.ts'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+let folder: string
+afterEach(() => application.dispose())
+
+const scriptOf = (home: string) => path.join(home, 'agent.json')
+
+function start(home = mkdtempSync(path.join(tmpdir(), 'corvana-chat-'))): Promise<Page> {
+  application = startApplication({ home, env: { CORVANA_SCRIPTED_AGENT: scriptOf(home) } })
+  return application.window()
+}
+
+/** A new chat in a new project, with an agent that plays the given scenarios. */
+async function startChat(scenarios: object[]): Promise<Page> {
+  const page = await start()
+  writeFileSync(scriptOf(application.home), JSON.stringify({ scenarios }))
+  folder = path.join(application.home, 'atlas')
+  mkdirSync(folder)
+  await application.main(({ dialog }, chosen) => {
+    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+  }, folder)
+  await page.getByRole('button', { name: 'Open project' }).click()
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  return page
+}
+
+const log = (page: Page) => page.getByRole('log')
+const task = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
+
+async function send(page: Page, text: string): Promise<void> {
+  const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
+  await box.fill(text)
+  await box.press('Enter')
+  await expect.poll(() => box.inputValue()).toBe('')
+}
+
+const conversationFolder = () => path.join(folder, '.corvana/sessions/conversations')
+const conversations = () =>
+  readdirSync(conversationFolder())
+    .filter(name => name.endsWith('.json'))
+    .map(name => JSON.parse(readFileSync(path.join(conversationFolder(), name), 'utf8')) as AgentConversation)
+
+test('a chat is named after its first request, then better, and never against the user', async () => {
+  const page = await startChat([
+    { name: 'default', title: 'Spring launch', titleAfterMs: 1000, steps: [{ text: 'Done.' }] },
+  ])
+  await send(page, 'Please can you, outline the launch plan')
+  await task(page, 'outline the launch plan').waitFor()
+  await task(page, 'Spring launch').waitFor()
+
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  await send(page, 'Find a venue')
+  await page.locator('section:not([inert]) header button').first().dblclick()
+  await page.keyboard.type('Ven')
+  // The better title arrives while the user types.
+  await page.waitForTimeout(1500)
+  await page.keyboard.type('ues')
+  await page.keyboard.press('Enter')
+  await task(page, 'Venues').waitFor()
+  await expect
+    .poll(() =>
+      conversations()
+        .map(({ title }) => title)
+        .sort(),
+    )
+    .toEqual(['Spring launch', 'Venues'])
+})
+
+test('a stopped turn says so, and what was queued is answered', async () => {
+  const page = await startChat([
+    { name: 'wait', steps: [{ hang: 'until-stopped' }] },
+    { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
+  ])
+  await send(page, 'scenario:wait')
+  await send(page, 'And now?')
+  await page.getByRole('button', { name: 'Stop generating' }).click()
+  await log(page).getByText('Run stopped before the Agent replied.').waitFor()
+  await log(page).getByText('You wrote: And now?').waitFor()
+})
+
+test('an agent that breaks costs one answer, and a crash of the application leaves nothing at work', async () => {
+  const page = await startChat([
+    { name: 'break', steps: [{ text: 'Half' }, { throw: 'Gone.' }] },
+    {
+      name: 'work',
+      steps: [
+        { text: 'Looking.' },
+        { event: { type: 'tool-started', toolCallId: '1', toolName: 'bash', input: { command: 'sleep 9' } } },
+        { hang: 'until-stopped' },
+      ],
+    },
+    { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
+  ])
+  await send(page, 'scenario:break')
+  await log(page).getByText("Couldn't complete this request. Please try again.").waitFor()
+  await send(page, 'Again')
+  await log(page).getByText('You wrote: Again').waitFor()
+  await send(page, 'scenario:work')
+  await expect.poll(() => conversations()[0]?.messages.at(-1)?.toolCalls).toHaveLength(1)
+  await application.kill()
+
+  const again = await start(application.home)
+  await log(again).getByText('Looking.').waitFor()
+  await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
+  expect(await again.getByText(/running/i).count()).toBe(0)
+  await send(again, 'Still there?')
+  await log(again).getByText('You wrote: Still there?').waitFor()
+})
+
+test('what an agent has written is there after quitting in the middle of it', async () => {
+  const page = await startChat([
+    { name: 'default', steps: [{ repeat: 10_000, steps: [{ text: 'word ' }, { wait: 20 }] }] },
+  ])
+  await send(page, 'Go on')
+  await expect.poll(() => log(page).innerText(), { timeout: 15_000 }).toMatch(/(word ){300}/)
+  // It never was quiet for a moment, and yet some of it is stored already.
+  expect(conversations()[0]?.messages).toHaveLength(2)
+  const written = (await log(page).innerText()).match(/word/g)!.length
+  await application.quit()
+  expect(conversations()[0]!.messages[1]!.content.match(/word/g)!.length).toBeGreaterThanOrEqual(written)
+})
+
+test('a conversation that was changed elsewhere is not overwritten', async () => {
+  const page = await startChat([{ name: 'default', steps: [{ text: 'You wrote: {{message}}' }] }])
+  await send(page, 'One')
+  await log(page).getByText('You wrote: One').waitFor()
+  await expect.poll(() => conversations()[0]?.messages.length).toBe(2)
+  await page.waitForTimeout(500)
+  const [stored] = conversations()
+  const foreign = { ...stored!, revision: stored!.revision! + 1, revisionWriterId: 'another' }
+  foreign.messages = [...foreign.messages, { role: 'user', content: 'From elsewhere' }]
+  writeFileSync(path.join(conversationFolder(), `${foreign.id}.json`), JSON.stringify(foreign))
+
+  await send(page, 'Two')
+  await page.getByText("Conversation wasn't saved").waitFor()
+  const copy = () => conversations().find(({ title }) => title.endsWith('(Recovered copy)'))
+  await expect.poll(() => copy()?.messages.map(({ content }) => content)).toContain('You wrote: Two')
+  expect(conversations().find(({ id }) => id === foreign.id)).toEqual(foreign)
+})

@@ -1,0 +1,46 @@
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+afterEach(() => application.dispose())
+
+async function openProject(page: Page): Promise<string> {
+  const folder = path.join(application.home, 'atlas')
+  mkdirSync(folder, { recursive: true })
+  await application.main(({ dialog }, chosen) => {
+    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+  }, folder)
+  await page.getByRole('button', { name: 'Open project' }).click()
+  await page.getByRole('button', { name: 'Create New' }).waitFor()
+  return folder
+}
+
+function storedNote(folder: string): string {
+  const tabs = path.join(folder, '.corvana/tabs')
+  const note = readdirSync(tabs).find(name => name.endsWith('.md'))
+  return note ? readFileSync(path.join(tabs, note), 'utf8') : ''
+}
+
+test('a note is saved while it is written, named by its heading, and there again after a restart', async () => {
+  application = startApplication()
+  const page = await application.window()
+  const folder = await openProject(page)
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
+  await page.getByRole('textbox', { name: /^Rename/ }).press('Escape')
+  await page.locator('.bn-editor[contenteditable="true"]').click()
+  await page.keyboard.type('Plans')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Ship it, snake_case and all')
+  await expect.poll(() => storedNote(folder)).toBe('# Plans\n\nShip it, snake_case and all\n')
+  await page.getByRole('treeitem', { name: 'Plans' }).waitFor()
+
+  await application.quit()
+  application = startApplication({ home: application.home })
+  const next = await application.window()
+  await next.getByRole('heading', { name: 'Plans' }).waitFor()
+  await next.getByText('Ship it, snake_case and all').waitFor()
+})

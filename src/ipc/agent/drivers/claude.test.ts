@@ -1,0 +1,420 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import type {
+  McpSdkServerConfigWithInstance,
+  Options,
+  Query,
+  SDKMessage,
+  SDKUserMessage,
+} from '@anthropic-ai/claude-agent-sdk'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { setAppPaths } from '../../../main/project/app-paths.ts'
+import type { AgentRunEvent, RunMessage } from '../../../shared/agent-run.ts'
+import type { AgentDriver, DriverRunRequest } from '../driver.ts'
+import { captureLoginShellEnvironment } from '../login-shell.ts'
+import { buildRunAccessPolicy } from '../run-access-policy.ts'
+import { testFolder } from '../test-folder.ts'
+import { readWorkspaceMemory } from '../workspace-memory.ts'
+import { type ClaudeDriverDependencies, createClaudeDriver } from './claude.ts'
+
+const KEY = 'sk-ant-test-0123456789'
+const folder = testFolder()
+const project = () => path.join(folder(), 'project')
+
+beforeEach(async () => {
+  const data = folder()
+  setAppPaths({ userData: data, home: data, documents: data, temp: data })
+  vi.stubEnv('HOME', data)
+  vi.stubEnv('SHELL', '/bin/sh')
+  vi.stubEnv('CLAUDE_BIN', path.join(data, 'no-claude'))
+  vi.stubEnv('CLAUDE_CONFIG_DIR', '')
+  vi.stubEnv('UNRELATED_TOKEN', 'not for Claude')
+  await mkdir(path.join(project(), '.corvana'), { recursive: true })
+  await captureLoginShellEnvironment({ force: true })
+})
+
+/** What the library would yield, with the ids that every message has. */
+const message = (type: string, fields: object = {}) =>
+  ({
+    type,
+    uuid: randomUUID(),
+    session_id: 'session-1',
+    parent_tool_use_id: null,
+    ...fields,
+  }) as never as SDKMessage
+const delta = (text: string) =>
+  message('stream_event', { event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } })
+const frame = (content: object[], fields: object = {}) =>
+  message('assistant', { message: { content }, ...fields })
+const text = (value: string) => ({ type: 'text', text: value })
+const result = (fields: object = {}) =>
+  message('result', {
+    subtype: 'success',
+    is_error: false,
+    result: 'Done.',
+    errors: [],
+    total_cost_usd: 0,
+    usage: { input_tokens: 10, output_tokens: 2, cache_read_input_tokens: 3, cache_creation_input_tokens: 4 },
+    modelUsage: { opus: { inputTokens: 10, outputTokens: 2, contextWindow: 1000 } },
+    ...fields,
+  })
+const lifecycle = (uuid: string | undefined, state: string) =>
+  message('command_lifecycle', { command_uuid: uuid, state })
+
+interface Call {
+  options: Options
+  /** The next message that the driver sends. */
+  heard(): Promise<SDKUserMessage>
+}
+type Script = (call: Call) => AsyncGenerator<SDKMessage>
+
+const textOf = (sent: SDKUserMessage) => (sent.message.content as { text: string }[]).at(-1)?.text ?? ''
+
+/** A driver whose library plays one script for each query. */
+function driverOf(scripts: Script[], dependencies: ClaudeDriverDependencies = {}) {
+  const calls: Options[] = []
+  const driver = createClaudeDriver({
+    getUserClaudeExecutable: async () => undefined,
+    getApiKey: async () => KEY,
+    resolveSettings: async () => ({ effective: {} }),
+    query({ prompt, options }) {
+      calls.push(options)
+      const input = prompt[Symbol.asyncIterator]()
+      const heard = async () => (await input.next()).value as SDKUserMessage
+      const script = scripts[calls.length - 1] as Script
+      return Object.assign(script({ options, heard }), { close() {} }) as never as Query
+    },
+    ...dependencies,
+  })
+  return { calls, driver }
+}
+
+function requestOf(messages: RunMessage[], fields: Partial<DriverRunRequest> = {}): DriverRunRequest {
+  const surface = { promptProfile: 'agent-tab', toolSurface: 'workspace' } as const
+  return {
+    ...surface,
+    messages,
+    runId: randomUUID(),
+    session: { id: 'chat', reset: false },
+    toolHost: 'canvas',
+    workspacePath: project(),
+    policy: buildRunAccessPolicy('full', surface),
+    signal: new AbortController().signal,
+    ...fields,
+  }
+}
+const user = (content: string): RunMessage => ({ role: 'user', content })
+
+async function play(
+  driver: AgentDriver,
+  request: DriverRunRequest,
+  answer: (event: AgentRunEvent) => unknown = () => {},
+) {
+  const events: AgentRunEvent[] = []
+  for await (const event of driver.stream(request)) {
+    events.push(event)
+    await answer(event)
+  }
+  return events
+}
+const said = (events: AgentRunEvent[]) =>
+  events.flatMap(event => (event.type === 'text-delta' ? [event.text] : [])).join('')
+
+const answering = (reply: string): Script =>
+  async function* ({ heard }) {
+    yield delta(`${textOf(await heard())} → ${reply}`)
+    yield result()
+  }
+
+describe('a Claude run', () => {
+  test('streams, shows native tools and adds up its usage', async () => {
+    const { driver } = driverOf([
+      async function* ({ heard }) {
+        await heard()
+        yield delta('Loo')
+        yield delta('king.')
+        yield frame([text('Looking.')])
+        yield frame([
+          { type: 'tool_use', id: 'a', name: 'Write', input: { file_path: 'a.md', content: 'long' } },
+          { type: 'tool_use', id: 'b', name: 'Read', input: { file_path: '.env' } },
+          { type: 'tool_use', id: 'c', name: 'mcp__corvana__task_list', input: {} },
+          { type: 'tool_use', id: 'd', name: 'Bash', input: { command: 'sleep 9' } },
+        ])
+        const answer = (id: string) => ({ type: 'tool_result', tool_use_id: id, content: [text(`of ${id}`)] })
+        yield message('user', { message: { content: ['a', 'b', 'c', 'unknown'].map(answer) } })
+        yield frame([text('Found it, in one piece.')])
+        yield result()
+      },
+    ])
+    const events = await play(driver, requestOf([user('Hello')]))
+    expect(said(events)).toBe('Looking.Found it, in one piece.')
+    expect(events.filter(event => event.type.startsWith('tool-'))).toEqual([
+      { type: 'tool-started', toolCallId: 'a', toolName: 'Write', input: { file_path: 'a.md' } },
+      { type: 'tool-started', toolCallId: 'b', toolName: 'Read', input: { file_path: '.env' } },
+      { type: 'tool-started', toolCallId: 'd', toolName: 'Bash', input: { command: 'sleep 9' } },
+      { type: 'tool-completed', toolCallId: 'a', output: 'of a' },
+      { type: 'tool-completed', toolCallId: 'b', output: '[Sensitive tool output omitted.]' },
+      { type: 'tool-failed', toolCallId: 'd', errorText: 'The run ended before this tool call completed.' },
+    ])
+    expect(events.find(event => event.type === 'usage')).toMatchObject({
+      usage: { inputTokens: 10, totalTokens: 19, model: 'opus', modelContextWindow: 1000 },
+    })
+    expect(events.at(-1)).toEqual({ type: 'done' })
+  })
+
+  test('replaces what the model took back', async () => {
+    const refused = randomUUID()
+    const { driver } = driverOf([
+      async function* () {
+        yield delta('Kept.')
+        yield frame([text('Kept.')])
+        yield delta('Wrong.')
+        yield frame([text('Wrong.')], { uuid: refused })
+        yield delta('Right.')
+        yield frame([text('Right.')], { supersedes: [refused] })
+        yield delta('Unfini')
+        yield frame([text('Whole.')], { supersedes: [randomUUID()] })
+        yield result()
+      },
+    ])
+    const events = await play(driver, requestOf([user('Hello')]))
+    const replaced = events.flatMap(event =>
+      event.type === 'assistant-text-replaced' ? [event.parts.map(part => part.text)] : [],
+    )
+    expect(replaced).toEqual([
+      ['Kept.', 'Right.'],
+      ['Kept.', 'Right.', 'Whole.'],
+    ])
+  })
+
+  test('offers the workspace tools with their own schemas and calls the page', async () => {
+    const { driver } = driverOf([
+      async function* ({ options }) {
+        const server = options.mcpServers?.corvana as McpSdkServerConfigWithInstance
+        expect(server.timeout).toBeGreaterThan(5 * 60 * 1000)
+        const [near, far] = InMemoryTransport.createLinkedPair()
+        const client = new Client({ name: 'claude', version: '1' })
+        await Promise.all([server.instance.connect(near), client.connect(far)])
+        const { tools } = await client.listTools()
+        const [update] = tools.filter(tool => tool.name === 'task_update')
+        const called = await client.callTool({ name: 'task_list', arguments: {} })
+        yield delta(JSON.stringify([update?.inputSchema.additionalProperties, called.content]))
+        yield result()
+      },
+    ])
+    const request = requestOf([user('Hello')])
+    const events = await play(driver, request, event => {
+      if (event.type !== 'dynamic-tool-call') return
+      const answer = { success: true, data: { groups: [], tasks: [] }, message: 'None.' } as const
+      driver.respondToToolCall(request.runId, event.requestId, answer)
+    })
+    expect(said(events)).toContain('[false,')
+    expect(said(events)).toContain('None.')
+  })
+
+  test('applies a steered message when Claude takes it up, also after the first answer', async () => {
+    const { driver } = driverOf([
+      async function* ({ heard }) {
+        await heard()
+        yield delta('First.')
+        const steered = await heard()
+        yield result()
+        yield lifecycle(steered.uuid, 'queued')
+        yield lifecycle(steered.uuid, 'started')
+        yield delta(`Now ${textOf(steered)}.`)
+        yield result()
+      },
+      answering('again'),
+    ])
+    const request = requestOf([user('one')])
+    const steer = () => driver.steer({ runId: request.runId, message: user('two') })
+    const events = await play(driver, request, async event => {
+      if (event.type === 'text-delta' && event.text === 'First.')
+        expect(await steer()).toEqual({ accepted: true })
+    })
+    const order = events.filter(event => ['text-delta', 'steer-applied', 'done'].includes(event.type))
+    expect(order.map(event => ('text' in event ? event.text : event.type))).toEqual([
+      'First.',
+      'steer-applied',
+      'Now two.',
+      'done',
+    ])
+    expect(await steer()).toEqual({ accepted: false, fallback: 'new-run' })
+    const [next] = await play(driver, requestOf([user('one'), user('two'), user('three')]))
+    expect(next).toMatchObject({ sessionStart: 'resumed' })
+  })
+})
+
+describe('a conversation with Claude', () => {
+  const first = [user('one')]
+  const second: RunMessage[] = [...first, { role: 'assistant', content: 'another form' }, user('two')]
+
+  test('goes on in its session with only the new message', async () => {
+    const { calls, driver } = driverOf([answering('1'), answering('2'), answering('3')])
+    await play(driver, requestOf(first))
+    expect(said(await play(driver, requestOf(second)))).toBe('two → 2')
+    expect(calls[1]?.resume).toBe('session-1')
+    const reset = requestOf(second, { session: { id: 'chat', reset: true } })
+    expect(said(await play(driver, reset))).toContain('"one"')
+    expect(calls[2]?.resume).toBeUndefined()
+  })
+
+  test('starts anew with the history when the session is lost, and keeps what was steered', async () => {
+    const lost = { subtype: 'error_during_execution', is_error: true }
+    const { driver } = driverOf([
+      answering('1'),
+      async function* ({ heard }) {
+        await heard()
+        await heard()
+        yield result({ ...lost, errors: ['No conversation found with session ID: session-1'] })
+      },
+      async function* ({ heard }) {
+        yield delta(textOf(await heard()))
+        const steered = await heard()
+        yield lifecycle(steered.uuid, 'started')
+        yield delta(textOf(steered))
+        yield result()
+      },
+    ])
+    await play(driver, requestOf(first))
+    const request = requestOf(second)
+    const events = await play(driver, request, event =>
+      event.type === 'turn-started'
+        ? driver.steer({ runId: request.runId, message: user('steered') })
+        : undefined,
+    )
+    expect(events.flatMap(event => (event.type === 'run-started' ? [event.sessionStart] : []))).toEqual([
+      'resumed',
+      'created',
+    ])
+    expect(said(events)).toMatch(/"one"[\s\S]*Current user request:\n\ntwosteered$/)
+  })
+
+  test('that is deleted while it runs leaves nothing behind', async () => {
+    const { calls, driver } = driverOf([answering('1'), answering('2')])
+    await play(driver, requestOf(first), event =>
+      event.type === 'text-delta'
+        ? driver.releaseSessions({ sessionId: 'chat', workspacePath: project() })
+        : undefined,
+    )
+    await play(driver, requestOf(second))
+    expect(calls[1]?.resume).toBeUndefined()
+  })
+})
+
+describe('the key', () => {
+  test('stands in no event, however the agent comes to say it', async () => {
+    const { calls, driver } = driverOf([
+      async function* () {
+        yield delta(`It is ${KEY.slice(0, 9)}`)
+        yield delta(`${KEY.slice(9)}, like sk-ant`)
+        yield frame([{ type: 'tool_use', id: 'a', name: 'Bash', input: { command: 'env' } }])
+        const output = { type: 'tool_result', tool_use_id: 'a', content: `KEY=${KEY}` }
+        yield message('user', { message: { content: [output] } })
+        yield result({ is_error: true, result: `Invalid API key ${KEY}`, api_error_status: 401 })
+      },
+    ])
+    const events = await play(driver, requestOf([user('Hello')]))
+    expect(JSON.stringify(events)).not.toContain(KEY)
+    expect(said(events)).toBe('It is [redacted], like sk-ant')
+    expect(events.at(-1)).toEqual({ type: 'error', errorText: 'Invalid API key [redacted]' })
+    expect(calls[0]?.env).toMatchObject({ ANTHROPIC_API_KEY: KEY, CLAUDE_CONFIG_DIR: expect.any(String) })
+    expect(calls[0]?.env).not.toHaveProperty('UNRELATED_TOKEN')
+  })
+
+  test('is not given to the user’s own Claude Code', async () => {
+    const getUserClaudeExecutable = async () => '/opt/claude'
+    const { calls, driver } = driverOf([answering('1')], { getUserClaudeExecutable })
+    await play(driver, requestOf([user('Hello')]))
+    expect(calls[0]?.pathToClaudeCodeExecutable).toBe('/opt/claude')
+    expect(calls[0]?.env).not.toHaveProperty('ANTHROPIC_API_KEY')
+  })
+
+  test('is asked for when there is neither', async () => {
+    const { driver } = driverOf([], { getApiKey: async () => undefined })
+    const [event] = await play(driver, requestOf([user('Hello')]))
+    expect(event).toMatchObject({ errorText: expect.stringContaining('Claude Agent is not configured.') })
+  })
+})
+
+describe('hooks', () => {
+  const hooks = { PreToolUse: [{ hooks: [{ type: 'command' as const, command: 'true' }] }] }
+  const refusal =
+    'Claude Agent effective settings contain Hooks that could bypass the Corvana ToolGateway; refusing to start the run.'
+  const configure = async (file: string, content: string) => {
+    const target = path.join(folder(), '.claude', file)
+    await mkdir(path.dirname(target), { recursive: true })
+    await writeFile(target, content)
+  }
+  const getUserClaudeExecutable = async () => '/opt/claude'
+
+  test('of this machine refuse the start', async () => {
+    const { driver } = driverOf([], { resolveSettings: async () => ({ effective: { hooks } }) })
+    expect(await play(driver, requestOf([user('Hello')]))).toEqual([{ type: 'error', errorText: refusal }])
+  })
+
+  test('of the user count once he has skills', async () => {
+    const { calls, driver } = driverOf([answering('1')], { getUserClaudeExecutable })
+    await configure('settings.json', JSON.stringify({ hooks }))
+    expect((await play(driver, requestOf([user('Hello')]))).at(-1)).toEqual({ type: 'done' })
+    expect(calls[0]).toMatchObject({ settingSources: [], skills: [] })
+    await configure('skills/review/SKILL.md', '---\nname: "review"\n---\nReview it.')
+    expect(await play(driver, requestOf([user('Hello')]))).toEqual([{ type: 'error', errorText: refusal }])
+    await configure('settings.json', '{}')
+    const other = driverOf([answering('1')], { getUserClaudeExecutable })
+    await play(other.driver, requestOf([user('Hello')]))
+    expect(other.calls[0]).toMatchObject({ settingSources: ['user'], skills: ['review'] })
+  })
+})
+
+test('a run without the machine has no native tools', async () => {
+  const surface = { promptProfile: 'flow-node-text', toolSurface: 'none' } as const
+  const { calls, driver } = driverOf([answering('1')])
+  await play(
+    driver,
+    requestOf([user('Hello')], { ...surface, policy: buildRunAccessPolicy('full', surface) }),
+  )
+  expect(calls[0]).toMatchObject({
+    permissionMode: 'dontAsk',
+    tools: ['WebSearch'],
+    allowedTools: ['WebSearch'],
+  })
+})
+
+test('a stop ends the run at once, without a word', async () => {
+  const stop = new AbortController()
+  const { driver } = driverOf([
+    async function* ({ options }) {
+      yield delta('Working.')
+      await new Promise((_resolve, reject) =>
+        options.abortController?.signal.addEventListener('abort', () => reject(new Error('aborted'))),
+      )
+    },
+  ])
+  const events = await play(driver, requestOf([user('Hello')], { signal: stop.signal }), event => {
+    if (event.type === 'text-delta') stop.abort()
+  })
+  expect(events.at(-1)).toEqual({ type: 'text-delta', text: 'Working.' })
+})
+
+test('what the user says for good is remembered for the workspace', async () => {
+  const fact = { name: 'language', description: 'Prefers British spelling.', type: 'user' }
+  const { calls, driver } = driverOf(
+    [
+      answering('1'),
+      async function* ({ heard }) {
+        expect(textOf(await heard())).toContain('British')
+        yield result({ result: `Here:\n${JSON.stringify([fact])}` })
+      },
+      answering('2'),
+    ],
+    { learnsFromRuns: true },
+  )
+  await play(driver, requestOf([user('From now on always use British spelling in every text.')]))
+  await expect.poll(() => readWorkspaceMemory(project())).toEqual([fact])
+  await play(driver, requestOf([user('Thanks')]))
+  expect(calls[2]?.systemPrompt).toContain('Prefers British spelling.')
+})

@@ -1,0 +1,63 @@
+import { findAgent } from '../../agent-program.ts'
+import type { ClaudeCredential } from './credential.ts'
+
+/**
+ * What Claude gets of the user's environment: enough to find programs, servers and certificates. The library would
+ * hand on everything, keys of other services among it.
+ */
+const KEPT = new Set([
+  'HOME',
+  'LANG',
+  'NODE_EXTRA_CA_CERTS',
+  'PATH',
+  'SSL_CERT_FILE',
+  'TEMP',
+  'TMP',
+  'TMPDIR',
+  'USERPROFILE',
+  'HTTP_PROXY',
+  'HTTPS_PROXY',
+  'ALL_PROXY',
+  'NO_PROXY',
+  'http_proxy',
+  'https_proxy',
+  'all_proxy',
+  'no_proxy',
+  // Windows
+  'Path',
+  'ComSpec',
+  'NUMBER_OF_PROCESSORS',
+  'OS',
+  'PATHEXT',
+  'PROCESSOR_ARCHITECTURE',
+  'PROCESSOR_IDENTIFIER',
+  'PROCESSOR_LEVEL',
+  'PROCESSOR_REVISION',
+  'SystemDrive',
+  'SystemRoot',
+  'USERDOMAIN',
+  'USERNAME',
+  'windir',
+])
+/** Where the user's own installation keeps its sign-in. */
+const KEPT_FOR_LOCAL = new Set(['CLAUDE_CONFIG_DIR', 'CLAUDE_SECURESTORAGE_CONFIG_DIR', 'USER'])
+
+export async function buildClaudeEnvironment(
+  credential: ClaudeCredential,
+  runtimeDirectory: string,
+): Promise<Record<string, string>> {
+  const { environment: host } = await findAgent('claude')
+  const isLocal = credential.kind === 'local-cli'
+  const kept = (name: string) =>
+    KEPT.has(name) || name.startsWith('LC_') || (isLocal && KEPT_FOR_LOCAL.has(name))
+  return {
+    ...Object.fromEntries(Object.entries(host).filter(([name]) => kept(name))),
+    CLAUDE_AGENT_SDK_CLIENT_APP: 'corvana-canvas',
+    CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    ...(credential.kind === 'api-key' && {
+      ANTHROPIC_API_KEY: credential.apiKey,
+      CLAUDE_CONFIG_DIR: runtimeDirectory,
+    }),
+  }
+}

@@ -1,0 +1,98 @@
+import { createRequire } from 'node:module'
+import type { McpSdkServerConfigWithInstance, Options } from '@anthropic-ai/claude-agent-sdk'
+import { isClaudeReasoningEffort } from '../../../../shared/agent-drivers.ts'
+import type { DriverRunRequest } from '../../driver.ts'
+import { agentServices } from '../../services.ts'
+import type { ClaudeCredential } from './credential.ts'
+import { CLAUDE_NATIVE_TOOL_NAMES } from './native-tools.ts'
+import { spawnClaudeCode } from './process.ts'
+import { TOOL_SERVER, toolServerNames } from './tool-server.ts'
+
+/** Works without the user's machine, so every run may use it. */
+export const ALWAYS_ALLOWED_TOOLS: readonly string[] = ['WebSearch']
+const MAX_TITLE_LENGTH = 80
+
+export interface ClaudeRunSetup {
+  request: DriverRunRequest
+  credential: ClaudeCredential
+  environment: Record<string, string>
+  workspacePath: string
+  systemPrompt: string
+  settingSources: 'user'[]
+  skills: string[]
+  abortController: AbortController
+}
+
+/** What every use of the library has in common: the credential's program, its environment, and nothing of the user's. */
+export function claudeBaseOptions(
+  credential: ClaudeCredential,
+  environment: Record<string, string>,
+  cwd: string,
+): Options {
+  return {
+    cwd,
+    env: environment,
+    pathToClaudeCodeExecutable:
+      credential.kind === 'local-cli' ? credential.executable : packagedClaudeExecutable(),
+    plugins: [],
+    promptSuggestions: false,
+    settingSources: [],
+    spawnClaudeCodeProcess: spawnClaudeCode,
+    strictMcpConfig: true,
+  }
+}
+
+export function buildClaudeQueryOptions(
+  setup: ClaudeRunSetup,
+  toolServer: McpSdkServerConfigWithInstance,
+  resume: string | undefined,
+): Options {
+  const { abortController, credential, environment, request, settingSources, skills, systemPrompt } = setup
+  const { messages, model, policy, reasoningEffort, session, toolSurface } = request
+  const hasFullAccess = policy.nativeRuntime === 'full-access'
+  const searchesTools = toolSurface === 'group'
+  const enabledTools = [
+    ...new Set([
+      ...ALWAYS_ALLOWED_TOOLS,
+      // So many tools that Claude looks for the ones that it needs.
+      ...(searchesTools ? ['ToolSearch'] : []),
+      ...(skills.length > 0 ? ['Skill'] : []),
+      ...(hasFullAccess ? CLAUDE_NATIVE_TOOL_NAMES : []),
+    ]),
+  ]
+  const title = messages.find(message => message.role === 'user')?.content
+  return {
+    ...claudeBaseOptions(
+      credential,
+      { ...environment, ...(searchesTools && { ENABLE_TOOL_SEARCH: 'true' }) },
+      setup.workspacePath,
+    ),
+    abortController,
+    allowedTools: [...enabledTools, ...toolServerNames(request)],
+    includePartialMessages: true,
+    mcpServers: { [TOOL_SERVER]: toolServer },
+    model,
+    ...(reasoningEffort && isClaudeReasoningEffort(reasoningEffort) && { effort: reasoningEffort }),
+    persistSession: session !== undefined,
+    settingSources,
+    settings: { disableAllHooks: true, disableSkillShellExecution: true },
+    settingsDelivery: 'argv',
+    skills,
+    systemPrompt,
+    tools: enabledTools,
+    ...(resume ? { resume } : { title: title?.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE_LENGTH) }),
+    ...(hasFullAccess
+      ? { permissionMode: 'bypassPermissions', allowDangerouslySkipPermissions: true }
+      : { permissionMode: 'dontAsk' }),
+  }
+}
+
+/** Programs can't be started out of the packaged application's archive; they lie beside it. */
+function packagedClaudeExecutable(): string | undefined {
+  if (!agentServices.application.isPackaged) return undefined
+  const program = process.platform === 'win32' ? 'claude.exe' : 'claude'
+  const name = `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}/${program}`
+  return createRequire(import.meta.url)
+    .resolve(name)
+    .replace(/\bapp\.asar\b/, 'app.asar.unpacked')
+}

@@ -1,0 +1,333 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { Options, Query, SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import { userDataPath } from '../../../../main/project/app-paths.ts'
+import type { AgentRunEvent, RunMessage, SteerResult, UsageLimit } from '../../../../shared/agent-run.ts'
+import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
+import { deferred } from '../../deferred.ts'
+import type { DriverRunRequest, DriverSteerRequest } from '../../driver.ts'
+import { EventQueue } from '../../event-queue.ts'
+import { digestHistory, type SessionRecord } from '../../session-index.ts'
+import { buildClaudeSystemPrompt } from '../../system-prompt.ts'
+import { ToolBridge } from '../../tool-bridge.ts'
+import { closeUserInputs } from '../../user-input-broker.ts'
+import { promptWithHistory } from '../conversation-prompt.ts'
+import {
+  type ClaudeCredential,
+  type CredentialSources,
+  credentialIdentity,
+  resolveClaudeCredential,
+} from './credential.ts'
+import { buildClaudeEnvironment } from './environment.ts'
+import { userMessage } from './prompt.ts'
+import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } from './query-options.ts'
+import { claudeResultError, UsageCounter } from './result.ts'
+import { KeyFilter, redactValues } from './secrets.ts'
+import type { ClaudeSessionRegistry, Conversation } from './session-registry.ts'
+import { type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
+import { configDirectoryOf, findUserSkills, skillSettingSources } from './skills.ts'
+import { ClaudeStreamAdapter } from './stream-adapter.ts'
+import { createToolServer } from './tool-server.ts'
+
+export interface ClaudeRunServices extends CredentialSources {
+  query(params: { prompt: AsyncIterable<SDKUserMessage>; options: Options }): Promise<Query> | Query
+  resolveSettings: ResolveSettings
+  sessions: ClaudeSessionRegistry
+  /** Skills came or went while the agent worked. */
+  commandsChanged(): void
+  /** The turn succeeded; `written` is what the user has said in it. */
+  completed(request: DriverRunRequest, written: RunMessage[]): void
+}
+
+type Uuid = ReturnType<typeof randomUUID>
+
+interface PendingSteer {
+  request: DriverSteerRequest
+  message: SDKUserMessage
+}
+
+/** How an attempt ended: with the run's last event, or because the session that it went on with is gone. */
+type AttemptOutcome = { event: AgentRunEvent; record?: SessionRecord } | 'reseed' | 'stopped'
+
+/** One turn of a conversation with Claude. */
+export class ClaudeRun {
+  readonly events = new EventQueue<AgentRunEvent>()
+  readonly #request: DriverRunRequest
+  readonly #services: ClaudeRunServices
+  readonly #adapter = new ClaudeStreamAdapter()
+  readonly #bridge: ToolBridge
+  readonly #abort = new AbortController()
+  readonly #usage = new UsageCounter()
+  /** Values that no error may show. */
+  #sensitiveValues: string[] = []
+  #filter: KeyFilter | undefined
+  #input = new EventQueue<SDKUserMessage>()
+  /** Whether messages can be steered: not before the run is prepared, and not once its end is decided. */
+  readonly #prepared = deferred<boolean>()
+  #closing = false
+  /** Taken from the user, but not yet by Claude. */
+  readonly #pendingSteers = new Map<string, PendingSteer>()
+  readonly #steered: RunMessage[] = []
+  #usageLimit: UsageLimit | undefined
+
+  constructor(request: DriverRunRequest, services: ClaudeRunServices) {
+    this.#request = request
+    this.#services = services
+    const { runId, policy, toolSurface, toolHost, signal } = request
+    const emit = (event: AgentRunEvent) => this.#emit(event)
+    this.#bridge = new ToolBridge({ runId, policy, toolSurface, toolHost, signal, emit })
+    if (signal.aborted) this.#abort.abort()
+    else signal.addEventListener('abort', () => this.#abort.abort(), { once: true })
+  }
+
+  async play(): Promise<void> {
+    const cleanUp: (() => unknown)[] = []
+    try {
+      const conversation = this.#conversation()
+      if (conversation) cleanUp.push(this.#services.sessions.acquire(conversation, this.#request.runId))
+      const outcome = await this.#converse(conversation, cleanUp)
+      if (outcome !== 'stopped') this.#end(outcome.event)
+      if (conversation && outcome !== 'stopped' && outcome.record) {
+        await this.#services.sessions.write(conversation, outcome.record).catch(error => {
+          console.error('Failed to persist the Claude Agent session record.', error)
+        })
+        this.#services.completed(this.#request, [...this.#request.messages.slice(-1), ...this.#steered])
+      }
+    } catch (error) {
+      if (!this.#request.signal.aborted) this.#end(this.#failure(error))
+    } finally {
+      this.#closing = true
+      this.#prepared.resolve(false)
+      this.#input.cancel()
+      this.#closeQuestions()
+      for (const step of cleanUp) await step()
+      this.events.end()
+    }
+  }
+
+  async steer(request: DriverSteerRequest): Promise<SteerResult> {
+    const refused: SteerResult = { accepted: false, fallback: 'new-run' }
+    if (!(await this.#prepared.promise)) return refused
+    const uuid = randomUUID()
+    const message = await userMessage(request.message.content, request, uuid)
+    if (this.#closing || !this.#input.push(message)) return refused
+    this.#pendingSteers.set(uuid, { request, message })
+    return { accepted: true }
+  }
+
+  async #converse(
+    conversation: Conversation | undefined,
+    cleanUp: (() => unknown)[],
+  ): Promise<Exclude<AttemptOutcome, 'reseed'>> {
+    const { messages, session, signal } = this.#request
+    const setup = await this.#prepare(cleanUp)
+    if (conversation && session?.reset) await this.#services.sessions.forget(conversation)
+    const fingerprint = this.#fingerprint(setup)
+    const record = conversation && (await this.#services.sessions.read(conversation))
+    const history = digestHistory(messages.slice(0, -1))
+    const fits =
+      record?.fingerprint === fingerprint &&
+      record.historyDigest === history.historyDigest &&
+      record.historyLength === history.historyLength
+    let resume = fits ? record.providerSessionId : undefined
+
+    for (;;) {
+      if (signal.aborted) return 'stopped'
+      const startedAt = Date.now()
+      this.#emit({ type: 'run-started', startedAt, sessionStart: resume ? 'resumed' : 'created' })
+      const text = resume ? (messages.at(-1)?.content ?? '') : promptWithHistory(messages)
+      this.#openInput(await userMessage(text, this.#request, randomUUID()))
+      const outcome = await this.#attempt(setup, resume, fingerprint)
+      if (outcome !== 'reseed') return outcome
+      if (conversation) await this.#services.sessions.forget(conversation)
+      resume = undefined
+    }
+  }
+
+  /** A new attempt also gets what the user steered into the one before it. */
+  #openInput(first: SDKUserMessage): void {
+    this.#input.cancel()
+    this.#input = new EventQueue()
+    this.#input.push(first)
+    for (const { message } of this.#pendingSteers.values()) this.#input.push(message)
+    this.#prepared.resolve(true)
+  }
+
+  async #prepare(cleanUp: (() => unknown)[]): Promise<ClaudeRunSetup> {
+    const { policy, workspacePath, runId } = this.#request
+    const credential = await resolveClaudeCredential(this.#services)
+    const runtimeDirectory = userDataPath('claude-agent')
+    const folder = workspacePath ?? path.join(runtimeDirectory, 'runs', runId)
+    await mkdir(runtimeDirectory, { recursive: true, mode: 0o700 })
+    if (!workspacePath) {
+      await mkdir(folder, { recursive: true, mode: 0o700 })
+      cleanUp.push(() => rm(folder, { recursive: true, force: true }).catch(() => {}))
+    }
+    const environment = await buildClaudeEnvironment(credential, runtimeDirectory)
+    this.#guardSecrets(credential, environment)
+    const configDirectory = configDirectoryOf(environment)
+    const skills = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
+    const settingSources = skillSettingSources(skills)
+    await verifyClaudeSettings(
+      { cwd: folder, settingSources, configDirectory },
+      this.#services.resolveSettings,
+    )
+    return {
+      abortController: this.#abort,
+      credential,
+      environment,
+      request: this.#request,
+      settingSources,
+      skills,
+      systemPrompt: await buildClaudeSystemPrompt(this.#request),
+      workspacePath: folder,
+    }
+  }
+
+  async #attempt(
+    setup: ClaudeRunSetup,
+    resume: string | undefined,
+    fingerprint: string,
+  ): Promise<AttemptOutcome> {
+    const { signal } = this.#request
+    const toolServer = await createToolServer(this.#request, this.#bridge)
+    const options = buildClaudeQueryOptions(setup, toolServer, resume)
+    const query = await this.#services.query({ prompt: this.#input, options })
+    this.#emit({ type: 'turn-started', startedAt: Date.now() })
+    try {
+      for await (const message of query) {
+        if (signal.aborted) return 'stopped'
+        if (resume && isLostSession(message)) return 'reseed'
+        this.#noteState(message)
+        for (const event of this.#adapter.take(message)) this.#emit(event)
+        if (message.type !== 'result') continue
+        const usage = this.#usage.add(message, resume !== undefined)
+        if (usage) this.#emit({ type: 'usage', usage })
+        const errorText = claudeResultError(message)
+        if (errorText !== undefined) {
+          this.#closing = true
+          const clean = redactValues(errorText, this.#sensitiveValues)
+          const usageLimit = this.#usageLimit && { usageLimit: this.#usageLimit }
+          return { event: { type: 'error', errorText: clean, ...usageLimit } }
+        }
+        // A message that came while the answer was written has a turn of its own, which follows now.
+        if (this.#pendingSteers.size > 0) continue
+        this.#closing = true
+        return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
+      }
+    } catch (error) {
+      if (signal.aborted) return 'stopped'
+      throw error
+    } finally {
+      query.close()
+      await toolServer.instance.close()
+    }
+    if (signal.aborted) return 'stopped'
+    throw new Error(
+      this.#pendingSteers.size > 0
+        ? 'Claude Agent ended before an accepted steer could be applied. Send it again to continue.'
+        : 'Claude Agent ended without a result.',
+    )
+  }
+
+  /** Messages about the run rather than of the answer. */
+  #noteState(message: SDKMessage | CommandLifecycle): void {
+    if (message.type === 'command_lifecycle') {
+      const steer = this.#pendingSteers.get(message.command_uuid)
+      if (!steer || message.state !== 'started') return
+      this.#pendingSteers.delete(message.command_uuid)
+      this.#steered.push(steer.request.message)
+      this.#adapter.startSteeredMessage()
+      this.#emit({ type: 'steer-applied' })
+    } else if (message.type === 'rate_limit_event') {
+      const { resetsAt, status } = message.rate_limit_info
+      this.#usageLimit = status === 'rejected' ? { ...(resetsAt && { resetsAt }) } : undefined
+    } else if (message.type === 'system' && message.subtype === 'commands_changed') {
+      this.#services.commandsChanged()
+    } else if (message.type === 'system' && message.subtype === 'api_retry') {
+      const { attempt, max_retries: maxRetries, retry_delay_ms: retryDelayMs } = message
+      this.#emit({ type: 'provider-retry', attempt, maxRetries, retryDelayMs })
+    }
+  }
+
+  #record(providerSessionId: string, fingerprint: string): SessionRecord {
+    if (!providerSessionId) throw new Error('Claude Agent did not return a resumable session id.')
+    return {
+      providerSessionId,
+      fingerprint,
+      ...digestHistory([...this.#request.messages, ...this.#steered]),
+      completionDigest: this.#adapter.canonicalCompletionText() ? '1' : '',
+    }
+  }
+
+  #fingerprint({ credential }: ClaudeRunSetup): string {
+    const { policy, toolHost, toolSurface, workspacePath } = this.#request
+    const settings = {
+      credentialIdentity: credentialIdentity(credential),
+      mcp: digestOf(
+        toolsForSurface(toolSurface, toolHost).map(({ name, inputSchema }) => [name, inputSchema]),
+      ),
+      nativeAccessVersion: 2,
+      nativeRuntime: policy.nativeRuntime,
+      nativeTools: ALWAYS_ALLOWED_TOOLS,
+      workspacePath,
+    }
+    return digestOf(settings)
+  }
+
+  #conversation(): Conversation | undefined {
+    const { session, workspacePath } = this.#request
+    return session && { sessionId: session.id, workspacePath }
+  }
+
+  #guardSecrets(credential: ClaudeCredential, environment: Record<string, string>): void {
+    this.#sensitiveValues = Object.values(environment)
+    if (credential.kind === 'local-cli') {
+      this.#sensitiveValues.push(credential.executable)
+    } else {
+      this.#filter = new KeyFilter(credential.apiKey, event => this.events.push(event))
+    }
+    if (this.#request.workspacePath) this.#sensitiveValues.push(this.#request.workspacePath)
+  }
+
+  #failure(error: unknown): AgentRunEvent {
+    const message = error instanceof Error ? error.message : String(error)
+    return { type: 'error', errorText: redactValues(message, this.#sensitiveValues) }
+  }
+
+  #end(event: AgentRunEvent): void {
+    this.#closeQuestions()
+    const interrupted = 'The run ended before this tool call completed.'
+    for (const one of this.#adapter.drainPendingNativeToolCalls(interrupted)) this.#emit(one)
+    this.#emit(event)
+  }
+
+  #emit(event: AgentRunEvent): void {
+    if (this.#filter) this.#filter.push(event)
+    else this.events.push(event)
+  }
+
+  #closeQuestions(): void {
+    this.#bridge.close()
+    closeUserInputs(this.#request.runId)
+  }
+}
+
+/** Not among the library's types: what became of a message that was sent to Claude. */
+interface CommandLifecycle {
+  type: 'command_lifecycle'
+  command_uuid: Uuid
+  state: 'queued' | 'started' | 'completed' | 'cancelled'
+}
+
+/** Claude Code cleans up old sessions, and the user may have removed them. */
+function isLostSession(message: SDKMessage): boolean {
+  if (message.type !== 'result') return false
+  const texts = message.subtype === 'success' ? [message.result] : message.errors
+  return texts.some(text => text?.includes('No conversation found with session ID'))
+}
+
+function digestOf(value: unknown): string {
+  return createHash('sha256').update(JSON.stringify(value)).digest('base64url')
+}

@@ -1,0 +1,37 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { buildFileSearchIndex } from './file-search-index.ts'
+
+let root: string
+beforeEach(() => {
+  root = mkdtempSync(path.join(tmpdir(), 'corvana-index-'))
+})
+afterEach(() => rmSync(root, { force: true, recursive: true }))
+
+function write(...names: string[]) {
+  for (const name of names) {
+    mkdirSync(path.dirname(path.join(root, name)), { recursive: true })
+    writeFileSync(path.join(root, name), '')
+  }
+}
+
+test('lists what people keep in the folder', async () => {
+  write('b.md', 'a/x.txt', 'Build/y.table', '.env', '.corvana/z.md', 'node_modules/m.js', 'a/dist/d.js')
+  symlinkSync(path.join(root, 'a'), path.join(root, 'link'))
+  const files = await buildFileSearchIndex(root)
+  expect(files).toEqual([
+    { kind: 'file', name: 'x.txt', path: path.join(root, 'a/x.txt') },
+    { kind: 'file', name: 'b.md', path: path.join(root, 'b.md'), fileType: 'document' },
+    { kind: 'file', name: 'y.table', path: path.join(root, 'Build/y.table'), fileType: 'table' },
+  ])
+})
+
+test('stops at the limit', async () => {
+  for (let folder = 0; folder < 21; folder += 1) {
+    mkdirSync(path.join(root, `${folder}`))
+    for (let file = 0; file < 1000; file += 1) writeFileSync(path.join(root, `${folder}/${file}`), '')
+  }
+  expect(await buildFileSearchIndex(root)).toHaveLength(20_000)
+})

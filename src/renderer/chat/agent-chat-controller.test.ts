@@ -1,0 +1,235 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../shared/agent-run.ts'
+import type { AgentConversation, ConversationSaveRequest } from '../../shared/conversation.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
+import { sendWindowEvent, type WindowEvents } from '../shell/index.ts'
+import { AgentChatController } from './agent-chat-controller.ts'
+import { AgentDirectory } from './agent-directory.ts'
+import type { ChatClient } from './chat-client.ts'
+import { joinTexts } from './message-parts.ts'
+
+/** A run as the main process would play it, one event at a time. */
+class Run {
+  #events: AgentRunEvent[] = []
+  #wake = () => {}
+  #isOver = false
+
+  constructor(readonly request: AgentStreamRequest) {}
+
+  emit(...events: AgentRunEvent[]): void {
+    this.#events.push(...events)
+    this.#wake()
+  }
+
+  async next(): Promise<IteratorResult<AgentRunEvent>> {
+    while (this.#events.length === 0 && !this.#isOver) {
+      await new Promise<void>(resolve => {
+        this.#wake = resolve
+      })
+    }
+    const value = this.#events.shift()
+    return value ? { done: false, value } : { done: true, value: undefined }
+  }
+
+  async return(): Promise<IteratorResult<AgentRunEvent>> {
+    this.#isOver = true
+    this.#wake()
+    return { done: true, value: undefined }
+  }
+}
+
+const main = {
+  installed: AGENT_DRIVER_IDS as readonly AgentDriverId[],
+  runs: [] as Run[],
+  saves: [] as ConversationSaveRequest[],
+  stored: null as AgentConversation | null,
+  readFails: false,
+  steer: async (): Promise<SteerResult> => ({ accepted: true }),
+}
+
+const client = {
+  agent: {
+    generateConversationTitle: async () => null,
+    getDriverStatuses: async () =>
+      AGENT_DRIVER_IDS.map(id => ({ id, installed: main.installed.includes(id), isConfigured: true })),
+    listModels: async () => [],
+    steer: () => main.steer(),
+    stream: async (request: AgentStreamRequest) => {
+      const run = new Run(request)
+      main.runs.push(run)
+      return run
+    },
+  },
+  conversations: {
+    read: async () => {
+      if (main.readFails) throw new Error('Unreadable.')
+      return main.stored
+    },
+    save: async (request: ConversationSaveRequest) => {
+      main.saves.push(structuredClone(request))
+      return request.conversation
+    },
+  },
+} as unknown as ChatClient
+
+let disconnect = () => {}
+
+async function open(tab: Partial<WorkspaceTab> = {}): Promise<AgentChatController> {
+  const controller = new AgentChatController({
+    agents: new AgentDirectory(client.agent),
+    client,
+    tab: { id: 'chat', kind: 'agent', title: 'New Chat 1', projectId: 'atlas', ...tab },
+    workspacePath: '/atlas',
+  })
+  disconnect = controller.connect()
+  await settle()
+  return controller
+}
+
+/** Lets everything happen that doesn't wait for time. */
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const say = (text: string) => ({ text, files: [] })
+const transcript = (controller: AgentChatController) =>
+  controller.getSnapshot().messages.map(message => `${message.role}: ${joinTexts(message.parts)}`)
+const warnings = () => vi.mocked(toast.warning).mock.calls.map(([text]) => text)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(toast, 'warning').mockReturnValue('')
+  vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'warn').mockReturnValue()
+  Object.assign(main, { installed: AGENT_DRIVER_IDS, runs: [], saves: [], stored: null, readFails: false })
+  main.steer = async () => ({ accepted: true })
+})
+afterEach(() => {
+  disconnect()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test.each<[string, AgentDriverId, ('answer' | 'event')[]]>([
+  ['the answer first', 'claude-code', ['answer', 'event']],
+  ['the acknowledgement first', 'claude-code', ['event', 'answer']],
+  ['no acknowledgement', 'codex', ['answer']],
+])('a steered message stands there once, with %s', async (_name, driverId, order) => {
+  const controller = await open({ agentDriverId: driverId })
+  await controller.submit(say('Plan'))
+  const [run] = main.runs
+  run!.emit({ type: 'text-delta', text: 'First' })
+  let answer = (_result: SteerResult) => {}
+  main.steer = () =>
+    new Promise(resolve => {
+      answer = resolve
+    })
+  const steered = controller.steer(say('Shorter'))
+  await settle()
+  for (const step of order) {
+    if (step === 'answer') answer({ accepted: true })
+    else run!.emit({ type: 'steer-applied' })
+    await settle()
+  }
+  expect(await steered).toBe(true)
+  run!.emit({ type: 'text-delta', text: 'Second' }, { type: 'done' })
+  await settle()
+  expect(transcript(controller)).toEqual([
+    'user: Plan',
+    'assistant: First',
+    'user: Shorter',
+    'assistant: Second',
+  ])
+})
+
+test('what comes too late for a turn is sent as the next one', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  await controller.submit(say('Queued'))
+  main.steer = async () => ({ accepted: false, fallback: 'new-run' })
+  await controller.steerQueued(controller.getSnapshot().queuedMessages[0]!.id)
+  expect(await controller.steer(say('Late'))).toBe(true)
+  expect(controller.getSnapshot().queuedMessages.map(({ text }) => text)).toEqual(['Queued', 'Late'])
+
+  for (const expected of ['Plan', 'Queued', 'Late']) {
+    const run = main.runs.at(-1)!
+    expect(run.request.messages.at(-1)!.content).toBe(expected)
+    run.emit({ type: 'text-delta', text: 'Done.' }, { type: 'done' })
+    await settle()
+  }
+  expect(main.runs).toHaveLength(3)
+})
+
+test('a queued message that can’t be sent goes back to its place', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  await controller.submit(say('One'))
+  await controller.submit(say('Two'))
+  main.installed = []
+  controller.refreshAgents()
+  await settle()
+  main.runs[0]!.emit({ type: 'error', errorText: 'Gone.' })
+  await settle()
+  expect(controller.getSnapshot().queuedMessages.map(({ text }) => text)).toEqual(['One', 'Two'])
+  expect(warnings()).toContain('The queued query could not be sent.')
+})
+
+test('nothing is sent or saved over a conversation that can’t be read', async () => {
+  main.readFails = true
+  const controller = await open()
+  expect(await controller.submit(say('Plan'))).toBe(false)
+  disconnect()
+  expect([main.runs, main.saves]).toEqual([[], []])
+})
+
+test('without an agent nothing is sent, and a first message written elsewhere is kept', async () => {
+  main.installed = []
+  const controller = await open({ agentInitialPrompt: 'Plan the launch' })
+  expect(main.runs).toEqual([])
+  expect(controller.getSnapshot().queuedMessages).toMatchObject([{ text: 'Plan the launch' }])
+  expect(await controller.submit(say('Plan'))).toBe(false)
+})
+
+test('a chat goes on with the agent that wrote it, unless that one is gone', async () => {
+  const time = '2026-01-01T00:00:00.000Z'
+  const messages = [{ role: 'assistant' as const, content: 'Hello', driverId: 'claude-code' as const }]
+  main.stored = { id: 'agent-chat', title: 'Plan', createdAt: time, updatedAt: time, messages }
+  const controller = await open()
+  expect(controller.getSnapshot().selectedDriverId).toBe('claude-code')
+  main.installed = ['codex']
+  controller.refreshAgents()
+  await settle()
+  expect(controller.getSnapshot().selectedDriverId).toBe('codex')
+})
+
+test('archiving stops the turn and saves once; a failed archive lets the chat go on', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  main.runs[0]!.emit({ type: 'text-delta', text: 'Half' })
+  await settle()
+  const prepare = () => {
+    const request: WindowEvents['corvana:workspace-agent-archive-prepare'] = {
+      tabId: 'chat',
+      cancels: [],
+      commits: [],
+      flushes: [],
+    }
+    sendWindowEvent('corvana:workspace-agent-archive-prepare', request)
+    return request
+  }
+  const archive = prepare()
+  await expect(prepare().flushes[0]!()).rejects.toThrow('This Agent Session is already archiving.')
+  await archive.flushes[0]!()
+  expect(main.saves.map(({ conversation }) => conversation.messages.at(-1)!.content)).toEqual(['Half'])
+  expect(await controller.submit(say('More'))).toBe(false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(main.saves).toHaveLength(1)
+
+  const restored = { ...main.saves[0]!.conversation, revision: 7, revisionWriterId: 'shell' }
+  archive.cancels[0]!(restored)
+  await controller.submit(say('More'))
+  await vi.advanceTimersByTimeAsync(250)
+  expect(main.saves[1]).toMatchObject({
+    baseRevision: { revision: 7, writerId: 'shell' },
+    conversation: { revision: 8 },
+  })
+})

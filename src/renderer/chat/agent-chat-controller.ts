@@ -1,0 +1,356 @@
+import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import { RUN_PERMISSION_MODE } from '../../shared/agent-run.ts'
+import type { AgentConversation } from '../../shared/conversation.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
+import {
+  type AgentSessionStatus,
+  agentConversationId,
+  onWindowEvent,
+  sendWindowEvent,
+  type WindowEvents,
+} from '../shell/index.ts'
+import type { AgentDirectory } from './agent-directory.ts'
+import { ChatAgent } from './chat-agent.ts'
+import type { ChatClient } from './chat-client.ts'
+import { ChatRun, type RunOutcome } from './chat-run.ts'
+import { ChatTitle } from './chat-title.ts'
+import { composePromptText } from './context-items.ts'
+import { ConversationKeeper } from './conversation-keeper.ts'
+import { conversationRecordToUiMessages } from './conversation-record.ts'
+import { conversationTitleFromMessages, isDefaultTabTitle, retryOnce } from './conversation-title.ts'
+import { FollowUps } from './follow-ups.ts'
+import { agentStreamMessages, createUserMessage } from './new-messages.ts'
+import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
+import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
+
+export interface AgentChatOptions {
+  client: ChatClient
+  agents: AgentDirectory
+  tab: WorkspaceTab
+  workspacePath: string
+}
+
+const MAX_TITLE_PROMPT_LENGTH = 16_384
+
+/** The conversation of one agent Task: it is loaded, written, answered and saved here, whatever its view does. */
+export class AgentChatController implements ChatController {
+  readonly #client: ChatClient
+  readonly #agents: AgentDirectory
+  readonly #workspacePath: string
+  readonly #conversationId: string
+  readonly #agent: ChatAgent
+  readonly #title: ChatTitle
+  readonly #followUps: FollowUps
+  readonly #listeners = new Set<() => void>()
+  #tab: WorkspaceTab
+  #snapshot: ChatSnapshot
+  /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
+  #keeper: ConversationKeeper | undefined
+  #run: ChatRun | undefined
+  #isArchiving = false
+  #isInitialPromptSent = false
+
+  constructor({ agents, client, tab, workspacePath }: AgentChatOptions) {
+    this.#agents = agents
+    this.#client = client
+    this.#tab = tab
+    this.#workspacePath = workspacePath
+    this.#conversationId = agentConversationId(tab.id)
+    this.#agent = new ChatAgent(agents, tab)
+    this.#title = new ChatTitle(tab, tab.agentInitialPrompt !== undefined, () => this.#keeper?.changed())
+    this.#followUps = new FollowUps({
+      changed: () => this.#update(),
+      conversationId: this.#conversationId,
+      isOpen: () => this.#keeper !== undefined && !this.#isArchiving,
+      run: () => this.#run,
+      send: (message, options) => this.#send(message, options),
+    })
+    this.#snapshot = this.#describe([], 'idle')
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  readonly getSnapshot = (): ChatSnapshot => this.#snapshot
+
+  /** Loads the conversation and takes part in the window until the answered function is called. */
+  readonly connect = (): (() => void) => {
+    const connection = new AbortController()
+    const disposers = [
+      this.#title.listen(),
+      this.#agent.listen({
+        changed: () => {
+          this.#update()
+          this.#sendInitialPrompt()
+        },
+        mayFollowDefault: () =>
+          !this.#tab.agentDriverId && !this.#run && this.#snapshot.messages.length === 0,
+      }),
+      onWindowEvent('corvana:workspace-agent-archive-prepare', request => {
+        if (request.tabId === this.#tab.id) this.#prepareArchive(request)
+      }),
+    ]
+    // The window may close before the next save is due. What a page sends while it goes may be too late already.
+    window.addEventListener('beforeunload', this.#finishSaving, { signal: connection.signal })
+    window.addEventListener('pagehide', this.#finishSaving, { signal: connection.signal })
+    void this.#load(connection.signal)
+    void this.#agents.load()
+    return () => {
+      connection.abort()
+      for (const dispose of disposers) dispose()
+      this.#finishSaving()
+      if (this.#run) this.#tellStatus('stopped')
+      this.#run?.abandon()
+      this.#run = undefined
+      this.#keeper = undefined
+      this.#update([], 'idle')
+    }
+  }
+
+  /** Takes over what the workspace changed about the Task. */
+  readonly followTab = (tab: WorkspaceTab): void => {
+    this.#tab = tab
+    this.#title.followTab(tab.title)
+  }
+
+  async #load(connection: AbortSignal): Promise<void> {
+    const { conversations } = this.#client
+    let record: AgentConversation | null
+    try {
+      record = await conversations.read({ id: this.#conversationId, projectPath: this.#workspacePath })
+    } catch (error) {
+      if (connection.aborted) return
+      console.warn('Failed to load a conversation.', error)
+      toast.error('Unable to load this conversation. It will not be overwritten.')
+      return
+    }
+    if (connection.aborted) return
+    this.#keeper = new ConversationKeeper({
+      client: conversations,
+      id: this.#conversationId,
+      read: () => ({ messages: this.#snapshot.messages, title: this.#title.current }),
+      record,
+      workspacePath: this.#workspacePath,
+    })
+    const messages = record ? conversationRecordToUiMessages(record) : []
+    this.#agent.continueWith(messages)
+    this.#update(messages)
+    if (record && record.title !== this.#title.current) {
+      // What the Task is called counts, unless it has only the name that it was made with.
+      if (isDefaultTabTitle(this.#title.current)) this.#title.commit(record.title)
+      else this.#keeper.changed()
+    }
+    this.#sendInitialPrompt()
+  }
+
+  readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
+    if (message.files.length > 0) {
+      toast.warning('This composer does not accept attachments.')
+      return false
+    }
+    if (this.#isArchiving || !message.text.trim()) return false
+    if (!this.#run) return this.#send(message, options)
+    this.#followUps.enqueue(message, options.contextItems ?? [], this.#run.target)
+    return true
+  }
+
+  async #send({ text }: ComposedMessage, options: SendOptions): Promise<boolean> {
+    const promptText = text.trim()
+    if (!promptText || this.#isArchiving || !this.#keeper || this.#run) return false
+    const { contextItems = [] } = options
+    const target = this.#agent.targetOf(options)
+    const refusal = this.#agent.refusalOf(target.driverId)
+    if (refusal) {
+      toast.warning(refusal)
+      return false
+    }
+
+    const run = new ChatRun(
+      {
+        client: this.#client,
+        ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        updateMessages: change => this.#changeMessages(change),
+      },
+      {
+        contextItems,
+        execute: createRunToolExecutor({
+          projectId: this.#tab.projectId,
+          tabId: this.#tab.id,
+          workspacePath: this.#workspacePath,
+        }),
+        target,
+        toolSurface: AGENT_TAB_TOOLS.toolSurface,
+      },
+    )
+    const before = this.#snapshot.messages
+    const prompt = composePromptText(contextItems, target.driverId, promptText)
+    const sent = [...before, createUserMessage(prompt, contextItems)]
+    this.#run = run
+    this.#update([...sent, run.assistantMessage], 'streaming')
+    this.#keeper.changed()
+    this.#tellStatus('running')
+    if (!before.some(message => message.role === 'user')) this.#findTitle(sent, promptText, target.driverId)
+    void run.stream({
+      ...AGENT_TAB_TOOLS,
+      messages: agentStreamMessages(sent),
+      permissionMode: RUN_PERMISSION_MODE,
+      session: { id: this.#conversationId, reset: false },
+      workspacePath: this.#workspacePath,
+    })
+    return true
+  }
+
+  #runEnded(run: ChatRun, outcome: RunOutcome, agentFree: Promise<void>): void {
+    if (this.#run !== run) return
+    this.#run = undefined
+    this.#update(this.#snapshot.messages, outcome === 'failed' ? 'error' : 'idle')
+    this.#tellStatus(outcome)
+    const drain = () => void this.#followUps.drain()
+    agentFree.then(drain, drain)
+  }
+
+  readonly stop = async (): Promise<void> => {
+    // The turn is over for the user; its agent ends by itself if it can't be told.
+    await this.#run?.stop().catch(error => console.warn('Failed to stop an Agent run.', error))
+  }
+
+  #tellStatus(status: AgentSessionStatus): void {
+    const { id: tabId, projectId } = this.#tab
+    sendWindowEvent('corvana:workspace-agent-session-status-change', { projectId, status, tabId })
+  }
+
+  /** A Task may be made with its first message. */
+  #sendInitialPrompt(): void {
+    const { agentInitialModel, agentInitialPrompt, agentInitialReasoningEffort } = this.#tab
+    if (!agentInitialPrompt || this.#isInitialPromptSent || !this.#keeper) return
+    if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
+    this.#isInitialPromptSent = true
+    const message = { text: agentInitialPrompt, files: [] }
+    const options = { model: agentInitialModel, reasoningEffort: agentInitialReasoningEffort }
+    void this.#send(message, options).then(isSent => {
+      // It was written in a place that is gone by now. From the queue it can be taken back for editing.
+      if (!isSent) this.#followUps.enqueue(message, [], this.#agent.targetOf(options))
+    })
+  }
+
+  #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): void {
+    if (this.#title.isUsers) return
+    this.#title.commit(conversationTitleFromMessages(messages))
+    void this.#generateTitle(prompt, driverId)
+  }
+
+  async #generateTitle(prompt: string, driverId: AgentDriverId): Promise<void> {
+    const keeper = this.#keeper
+    const request = {
+      driverId,
+      prompt: prompt.slice(0, MAX_TITLE_PROMPT_LENGTH),
+      workspacePath: this.#workspacePath,
+    }
+    const title = await retryOnce(
+      () => this.#client.agent.generateConversationTitle(request),
+      () => this.#keeper === keeper && !this.#isArchiving && !this.#title.isUsers,
+    )
+    if (!title) return
+    this.#title.commit(title)
+    keeper?.changed()
+  }
+
+  readonly steer = (
+    message: ComposedMessage,
+    { contextItems = [] }: Pick<SendOptions, 'contextItems'> = {},
+  ): Promise<boolean> => this.#followUps.steer(message, contextItems)
+
+  readonly steerQueued: ChatController['steerQueued'] = id => this.#followUps.steerQueued(id)
+  readonly removeQueued: ChatController['removeQueued'] = id => this.#followUps.remove(id)
+  readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.#followUps.reorder(id, to)
+  readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.#followUps.recall(id, restore)
+
+  readonly selectDriver = (driverId: string): void => {
+    this.#agent.select(driverId)
+    this.#update()
+  }
+
+  readonly selectModel = (driverId: AgentDriverId, model: string): void => {
+    this.#agent.selectModel(driverId, model)
+    this.selectDriver(driverId)
+  }
+
+  readonly selectReasoningEffort = (effort: ReasoningEffort): void =>
+    this.#agent.selectReasoningEffort(effort)
+
+  readonly refreshAgents = (): void => void this.#agents.load({ refresh: true })
+
+  readonly #finishSaving = (): void => {
+    this.#run?.flush()
+    this.#keeper?.finish()
+  }
+
+  #prepareArchive({
+    cancels,
+    commits,
+    flushes,
+  }: WindowEvents['corvana:workspace-agent-archive-prepare']): void {
+    if (this.#isArchiving) {
+      flushes.push(async () => {
+        throw new Error('This Agent Session is already archiving.')
+      })
+      return
+    }
+    this.#isArchiving = true
+    flushes.push(async () => {
+      await this.#run?.stop()
+      await this.#keeper?.pause()
+    })
+    commits.push(() => this.#followUps.clear())
+    cancels.push(restored => {
+      if (!this.#isArchiving) return
+      this.#isArchiving = false
+      this.#keeper?.resume(restored)
+    })
+  }
+
+  #changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]): void {
+    const messages = change(this.#snapshot.messages)
+    if (messages === this.#snapshot.messages) return
+    // Once a frame while text streams: nothing else is looked at.
+    this.#publish({ ...this.#snapshot, messages })
+    this.#keeper?.changed()
+  }
+
+  #update(messages = this.#snapshot.messages, status = this.#snapshot.status): void {
+    this.#publish(this.#describe(messages, status))
+  }
+
+  #publish(snapshot: ChatSnapshot): void {
+    this.#snapshot = snapshot
+    for (const listener of this.#listeners) listener()
+  }
+
+  #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {
+    const agent = this.#agent.fields()
+    const run = this.#run
+    const loaded = this.#keeper !== undefined
+    return {
+      ...agent,
+      canSteer: run?.canSteer ?? false,
+      conversationId: this.#conversationId,
+      driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,
+      effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
+      loaded,
+      messages,
+      placeholder: placeholderOf(loaded, agent.selectedDriverId),
+      queuedMessages: this.#followUps.describe(),
+      status,
+    }
+  }
+}
+
+function placeholderOf(loaded: boolean, driverId: AgentDriverId): string {
+  if (!loaded) return 'Loading conversation…'
+  return driverId === 'pi'
+    ? "Tell Corvana Agent what you'd like to accomplish…"
+    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+}

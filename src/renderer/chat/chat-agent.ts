@@ -1,0 +1,116 @@
+import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { onWindowEvent } from '../shell/index.ts'
+import {
+  effortAfterModelChange,
+  fallbackInstalledDriver,
+  findSelectedModel,
+  isAgentDriverId,
+  onDefaultDriverChange,
+  readCodexReasoningEffort,
+  readDefaultAgentDriver,
+  readModelSelectionByDriver,
+  resolveReasoningEffort,
+  writeCodexReasoningEffort,
+  writeModelSelectionByDriver,
+} from './agent-choice.ts'
+import type { AgentDirectory } from './agent-directory.ts'
+import type { RunTarget } from './new-messages.ts'
+import type { ChatMessage, ChatSnapshot, SendOptions } from './types.ts'
+
+/** The agent that one chat writes to. Model and effort are the user's for all chats. */
+export class ChatAgent {
+  readonly #agents: AgentDirectory
+  #chosen: AgentDriverId
+  #models = readModelSelectionByDriver()
+  #effort = readCodexReasoningEffort()
+
+  constructor(agents: AgentDirectory, tab: WorkspaceTab) {
+    this.#agents = agents
+    this.#chosen = tab.agentDriverId ?? readDefaultAgentDriver() ?? 'codex'
+  }
+
+  get selected(): AgentDriverId {
+    return fallbackInstalledDriver(this.#chosen, this.#agents.getSnapshot().drivers)
+  }
+
+  listen({
+    changed,
+    mayFollowDefault,
+  }: {
+    changed: () => void
+    mayFollowDefault: () => boolean
+  }): () => void {
+    const disposers = [
+      this.#agents.subscribe(changed),
+      onWindowEvent('corvana:agent-model-selection-change', () => {
+        this.#models = readModelSelectionByDriver()
+        this.#effort = readCodexReasoningEffort()
+        changed()
+      }),
+      onDefaultDriverChange(driverId => {
+        if (!mayFollowDefault()) return
+        this.#chosen = driverId
+        changed()
+      }),
+    ]
+    return () => {
+      for (const dispose of disposers) dispose()
+    }
+  }
+
+  select(driverId: string): void {
+    if (isAgentDriverId(driverId)) this.#chosen = driverId
+  }
+
+  /** A conversation that is opened again goes on with the agent that wrote it. */
+  continueWith(messages: readonly ChatMessage[]): void {
+    const last = messages.findLast(message => message.role === 'assistant')
+    if (last?.metadata?.driverId) this.#chosen = last.metadata.driverId
+  }
+
+  selectModel(driverId: AgentDriverId, modelId: string): void {
+    const model = findSelectedModel(this.#agents.getSnapshot().modelCatalogs, driverId, modelId)
+    const effort = model && effortAfterModelChange(model, driverId, this.#effort)
+    writeModelSelectionByDriver({ ...this.#models, [driverId]: modelId })
+    if (effort) writeCodexReasoningEffort(effort)
+  }
+
+  selectReasoningEffort(effort: ReasoningEffort): void {
+    writeCodexReasoningEffort(effort)
+  }
+
+  /** Where a message goes that is sent with these options. */
+  targetOf({ driverId = this.selected, model, reasoningEffort }: SendOptions = {}): RunTarget {
+    const modelId = model === undefined ? this.#models[driverId] : (model ?? undefined)
+    const entry = findSelectedModel(this.#agents.getSnapshot().modelCatalogs, driverId, modelId)
+    const effort = resolveReasoningEffort(driverId, reasoningEffort, this.#effort, entry)
+    return { driverId, ...(modelId && { model: modelId }), ...(effort && { reasoningEffort: effort }) }
+  }
+
+  /** Why nothing can be sent to an agent now. */
+  refusalOf(driverId: AgentDriverId): string | undefined {
+    const { checking, drivers } = this.#agents.getSnapshot()
+    if (checking) return 'Provider availability is still being checked. Try again in a moment.'
+    return drivers.some(({ id, installed }) => id === driverId && !installed)
+      ? 'This Agent is not installed on this device. Choose Corvana Agent or install the selected runtime.'
+      : undefined
+  }
+
+  /** What the view shows of it. */
+  fields(): Pick<
+    ChatSnapshot,
+    'drivers' | 'modelCatalogs' | 'reasoningEffort' | 'selectedDriverId' | 'selectedModel' | 'submitDisabled'
+  > {
+    const { checking, drivers, modelCatalogs } = this.#agents.getSnapshot()
+    const { driverId, model, reasoningEffort } = this.targetOf()
+    return {
+      drivers,
+      modelCatalogs,
+      reasoningEffort,
+      selectedDriverId: driverId,
+      selectedModel: model,
+      submitDisabled: checking,
+    }
+  }
+}

@@ -1,0 +1,75 @@
+import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../shell/index.ts'
+import { isDefaultTabTitle, NEW_CHAT_TITLE } from './conversation-title.ts'
+
+/**
+ * The title that a chat shares with its Task. Whatever the user calls it stays; until then the chat finds one itself.
+ */
+export class ChatTitle {
+  readonly #tabId: string
+  readonly #changed: () => void
+  #current: string
+  #tabTitle: string
+  #isChosen: boolean
+  #isBeingTyped = false
+
+  /** `provisional`: the title was made from the text that the chat is about to send. */
+  constructor(tab: { id: string; title: string }, provisional: boolean, changed: () => void) {
+    this.#tabId = tab.id
+    this.#changed = changed
+    this.#current = tab.title
+    this.#tabTitle = tab.title
+    this.#isChosen = !provisional && !isDefaultTabTitle(tab.title)
+  }
+
+  get current(): string {
+    return this.#current
+  }
+
+  /** The user has named the chat, or is just about to. */
+  get isUsers(): boolean {
+    return this.#isChosen || this.#isBeingTyped
+  }
+
+  listen(): () => void {
+    const isOwn = (target: TitleTarget) => target.kind === 'tab' && target.id === this.#tabId
+    const disposers = [
+      onWindowEvent('corvana:workspace-title-commit', ({ target, title }) => {
+        if (isOwn(target)) this.#choose(title.trim())
+      }),
+      // A title that arrives now would replace the half-typed one in its field.
+      onWindowEvent('corvana:workspace-title-draft', ({ target }) => {
+        if (isOwn(target)) this.#isBeingTyped = true
+      }),
+      onWindowEvent('corvana:workspace-title-cancel', ({ target }) => {
+        if (isOwn(target)) this.#isBeingTyped = false
+      }),
+    ]
+    return () => {
+      for (const dispose of disposers) dispose()
+    }
+  }
+
+  /** The Task's title, which others change too. */
+  followTab(title: string): void {
+    if (title === this.#tabTitle) return
+    this.#tabTitle = title
+    this.#choose(title)
+  }
+
+  /** Gives the Task a title that the chat has found. */
+  commit(found: string): void {
+    const title = found.trim()
+    if (!title || title === NEW_CHAT_TITLE || title === this.#current) return
+    this.#current = title
+    sendWindowEvent('corvana:workspace-title-commit', { target: { kind: 'tab', id: this.#tabId }, title })
+  }
+
+  #choose(title: string): void {
+    this.#isBeingTyped = false
+    // The chat's own title comes back this way, too.
+    if (!title || title === this.#current) return
+    this.#isChosen = true
+    this.#current = title
+    this.#changed()
+  }
+}

@@ -1,0 +1,76 @@
+import type {
+  AgentConversation,
+  ConversationBaseRevision,
+  ConversationMessage,
+} from '../../shared/conversation.ts'
+import type { ChatClient } from './chat-client.ts'
+
+export interface ConversationContent {
+  id: string
+  title: string
+  createdAt: string
+  messages: ConversationMessage[]
+}
+
+export function toBaseRevision({
+  revision,
+  revisionWriterId: writerId,
+}: AgentConversation): ConversationBaseRevision | undefined {
+  if (revision === undefined) return undefined
+  return writerId === undefined ? { revision } : { revision, writerId }
+}
+
+/**
+ * Writes one conversation. Every save names the revision that it is based on, so that the store can tell this chat's
+ * next save from one that would undo what somebody else has written.
+ */
+export class ConversationSaver {
+  readonly #client: ChatClient['conversations']
+  readonly #projectPath: string
+  readonly #writerId = crypto.randomUUID()
+  readonly #inFlight = new Set<Promise<unknown>>()
+  #base: ConversationBaseRevision | undefined
+  #written = 0
+
+  constructor(
+    client: ChatClient['conversations'],
+    projectPath: string,
+    loaded: AgentConversation | null | undefined,
+  ) {
+    this.#client = client
+    this.#projectPath = projectPath
+    this.rebase(loaded)
+  }
+
+  /** Goes on from a record that somebody else has written and that this chat knows. */
+  rebase(record: AgentConversation | null | undefined): void {
+    this.#base = record ? toBaseRevision(record) : undefined
+  }
+
+  async save(content: ConversationContent): Promise<void> {
+    const revision = Math.max(this.#base?.revision ?? 0, this.#written) + 1
+    this.#written = revision
+    const saving = this.#client.save({
+      baseRevision: this.#base,
+      conversation: {
+        ...content,
+        revision,
+        revisionWriterId: this.#writerId,
+        updatedAt: new Date().toISOString(),
+      },
+      projectPath: this.#projectPath,
+    })
+    this.#inFlight.add(saving)
+    try {
+      const saved = toBaseRevision(await saving)
+      if (saved && saved.revision >= (this.#base?.revision ?? 0)) this.#base = saved
+    } finally {
+      this.#inFlight.delete(saving)
+    }
+  }
+
+  /** Waits for the saves that are under way, whether they work or not. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.#inFlight)
+  }
+}

@@ -1,0 +1,148 @@
+import { toast } from '../controls/toast.tsx'
+import type { ChatRun } from './chat-run.ts'
+import { canSteerWithContext } from './context-items.ts'
+import type { RunTarget } from './new-messages.ts'
+import { QueuedMessages } from './queued-messages.ts'
+import type { ChatSnapshot, ComposedMessage, ContextItem, QueuedChatMessage, SendOptions } from './types.ts'
+
+export interface FollowUpsHost {
+  conversationId: string
+  run: () => ChatRun | undefined
+  /** False while the conversation takes no messages. */
+  isOpen: () => boolean
+  send: (message: ComposedMessage, options: SendOptions) => Promise<boolean>
+  changed: () => void
+}
+
+interface ShownQueue {
+  queued: readonly QueuedChatMessage[]
+  run: ChatRun | undefined
+  shown: ChatSnapshot['queuedMessages']
+}
+
+/** What the user writes while a turn is running: it waits for the end of the turn, or goes into it. */
+export class FollowUps {
+  readonly #host: FollowUpsHost
+  readonly #queue: QueuedMessages
+  #isDraining = false
+  #isSteering = false
+  #isSteeringQueued = false
+  /** What the view has of the queue, and what it was made from. */
+  #last: ShownQueue = { queued: [], run: undefined, shown: [] }
+
+  constructor(host: FollowUpsHost) {
+    this.#host = host
+    this.#queue = new QueuedMessages(host.changed)
+  }
+
+  enqueue({ files, text }: ComposedMessage, contextItems: readonly ContextItem[], target: RunTarget): void {
+    const { driverId, model = null, reasoningEffort } = target
+    this.#queue.enqueueMessage(this.#host.conversationId, {
+      contextItems,
+      driverId,
+      files,
+      model,
+      reasoningEffort,
+      text: text.trim(),
+    })
+  }
+
+  /** Sends what was written first, as soon as no turn is running. */
+  async drain(): Promise<void> {
+    const { conversationId, isOpen, run, send } = this.#host
+    if (!isOpen() || run() || this.#isDraining || this.#isSteeringQueued) return
+    const [next] = this.#queue.getMessages(conversationId)
+    if (!next) return
+    this.#isDraining = true
+    this.#queue.removeMessage(conversationId, next.id)
+    const isSent = await send(next, next)
+    this.#isDraining = false
+    if (isSent) return this.drain()
+    this.#queue.prependMessage(conversationId, next)
+    toast.warning('The queued query could not be sent.')
+  }
+
+  remove(id: string): void {
+    this.#queue.removeMessage(this.#host.conversationId, id)
+  }
+
+  reorder(id: string, targetId: string): void {
+    this.#queue.reorderMessage(this.#host.conversationId, id, targetId)
+  }
+
+  recall(id: string, restore: (message: QueuedChatMessage) => boolean): void {
+    if (this.#isSteeringQueued) toast.warning('Wait for the queued steer to finish before editing.')
+    else this.#queue.recallMessage(this.#host.conversationId, id, restore)
+  }
+
+  clear(): void {
+    this.#queue.clear(this.#host.conversationId)
+  }
+
+  async steerQueued(id: string): Promise<void> {
+    const message = this.#queue.getMessages(this.#host.conversationId).find(message => message.id === id)
+    if (!message || this.#isSteeringQueued) return
+    this.#isSteeringQueued = true
+    const outcome = await this.#steer(message, message.contextItems, true)
+    this.#isSteeringQueued = false
+    if (outcome === 'accepted') this.remove(id)
+    void this.drain()
+  }
+
+  async steer(message: ComposedMessage, contextItems: readonly ContextItem[]): Promise<boolean> {
+    const outcome = await this.#steer(message, contextItems, false)
+    if (outcome === 'accepted') toast.success('Steer accepted; it will apply at the next safe boundary.')
+    return outcome !== 'refused'
+  }
+
+  async #steer(
+    message: ComposedMessage,
+    contextItems: readonly ContextItem[],
+    isFromQueue: boolean,
+  ): Promise<'accepted' | 'queued' | 'refused'> {
+    const text = message.text.trim()
+    const run = this.#host.run()
+    const refuse = (warning: string) => {
+      toast.warning(warning)
+      return 'refused' as const
+    }
+    if (!text || !this.#host.isOpen()) return 'refused'
+    if (this.#isSteering) return refuse('A steer is being submitted, please wait.')
+    if (!run?.canSteer) return refuse('The current task does not support steering.')
+
+    const sendNext = (told: string) => {
+      this.enqueue(message, contextItems, run.target)
+      void this.drain()
+      toast.success(told)
+      return 'queued' as const
+    }
+    if (!canSteerWithContext(contextItems, run.steerContexts)) {
+      return isFromQueue ? 'refused' : sendNext('Your new context will be sent with the next queued query.')
+    }
+
+    this.#isSteering = true
+    const mayWrite = () => this.#host.isOpen() && [undefined, run].includes(this.#host.run())
+    const { accepted, fallback, reason } = await run.steer(text, contextItems, mayWrite)
+    this.#isSteering = false
+    if (accepted) return 'accepted'
+    if (!this.#host.isOpen()) return 'refused'
+    if (fallback !== 'new-run') return refuse(reason ?? 'The current task cannot accept this steer.')
+    if (!isFromQueue) return sendNext('The Agent is finishing the current turn; your next query is queued.')
+    toast.success('The Agent is finishing the current turn; your query stays queued.')
+    return 'refused'
+  }
+
+  /** The same list until something about it changes. */
+  describe(): ChatSnapshot['queuedMessages'] {
+    const queued = this.#queue.getMessages(this.#host.conversationId)
+    const run = this.#host.run()
+    if (queued !== this.#last.queued || run !== this.#last.run) {
+      const shown = queued.map(message => ({
+        ...message,
+        steerable: run?.canSteer === true && canSteerWithContext(message.contextItems, run.steerContexts),
+      }))
+      this.#last = { queued, run, shown }
+    }
+    return this.#last.shown
+  }
+}

@@ -1,0 +1,1 @@
+export { AgentTabChat } from './AgentTabChat.tsx'

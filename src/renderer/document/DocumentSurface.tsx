@@ -1,0 +1,78 @@
+import { BlockNoteView } from '@blocknote/shadcn'
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { Button } from '../controls/button.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { type SurfaceProps, WorkspaceTabHeader } from '../shell/index.ts'
+import { DocumentSession } from './document-session.ts'
+import './document.css'
+
+/** A Task of kind `document`: one text with blocks, saved while it is written. */
+export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
+  const [session] = useState(() => new DocumentSession(tab))
+  const { saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
+  useEffect(() => session.connect(), [session])
+  useEffect(() => session.followTab(tab), [session, tab])
+  useEffect(() => {
+    if (active) void session.refresh()
+  }, [active, session])
+  useEffect(() => {
+    if (active && status === 'ready') focusEmptyTitle(session)
+  }, [active, session, status])
+
+  return (
+    <>
+      <WorkspaceTabHeader tab={tab} />
+      {saveError !== undefined && <SaveFailure session={session} />}
+      {status === 'error' ? (
+        <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
+          <p className="font-medium">Unable to load this document.</p>
+          <Button variant="secondary" onClick={() => void session.load()}>
+            Retry
+          </Button>
+        </div>
+      ) : (
+        <div
+          aria-busy={status === 'loading'}
+          className="blocknote-document-preview workspace-document-editor relative min-h-0 flex-1 overflow-y-auto"
+          inert={status === 'loading'}
+        >
+          {status === 'loading' && (
+            <div className="absolute inset-0 flex items-center justify-center text-muted-foreground">
+              <Spinner aria-label="Loading document" />
+            </div>
+          )}
+          <BlockNoteView
+            className="mx-auto max-w-3xl px-4 py-8 select-text"
+            editable={status === 'ready'}
+            editor={session.editor}
+            theme="light"
+          />
+        </div>
+      )}
+    </>
+  )
+}
+
+function SaveFailure({ session }: { session: DocumentSession }) {
+  return (
+    <div role="alert" className="flex items-center gap-3 border-b bg-muted px-4 py-2">
+      <p className="min-w-0 flex-1">
+        <span className="font-medium">Your latest changes are not saved.</span> They are kept here and saved
+        with your next edit.
+      </p>
+      <Button size="sm" variant="secondary" onClick={() => session.retrySave()}>
+        Try again
+      </Button>
+    </div>
+  )
+}
+
+/** A new document is there to be named, unless the user is already typing somewhere. */
+function focusEmptyTitle({ editor }: DocumentSession): void {
+  const [title] = editor.document
+  const isEmpty = title?.type === 'heading' && title.content.length === 0
+  const isTyping = document.activeElement?.matches('input, textarea, [contenteditable="true"]')
+  if (!isEmpty || isTyping) return
+  editor.setTextCursorPosition(title, 'start')
+  editor.focus()
+}

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { flushTaskData, onWindowEvent, requestFocusFileTask, sendWindowEvent } from '../shell/index.ts'
+import { DocumentSession } from './document-session.ts'
+
+const tab: WorkspaceTab = { id: 'note', kind: 'document', projectId: 'p', title: 'Untitled' }
+let disconnect: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+})
+afterEach(() => {
+  disconnect()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** A note in an open Task, with what was written to its store. */
+async function open(stored?: string) {
+  const store = { failing: false, writes: [] as string[] }
+  const session = new DocumentSession(tab, {
+    read: async () => store.writes.at(-1) ?? stored,
+    write: async (_, markdown) => {
+      if (store.failing) throw new Error('disk full')
+      store.writes.push(markdown)
+    },
+  })
+  disconnect = session.connect()
+  await vi.advanceTimersByTimeAsync(0)
+  const type = (text: string) =>
+    session.editor.insertBlocks(
+      [{ type: 'paragraph', content: text }],
+      session.editor.document.at(-1)!,
+      'after',
+    )
+  return { session, store, type }
+}
+
+test('opening a document writes nothing; an edit is saved with its front matter', async () => {
+  const frontMatter = '---\r\na: b\r\n...\r\n'
+  const { store, type } = await open(`${frontMatter}# Plan\n\n* one\n`)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(store.writes).toEqual([])
+  type('two')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes).toEqual([`${frontMatter}# Plan\n\n- one\n\ntwo\n`])
+})
+
+test('a failed save is told, keeps the Task open and is made up for', async () => {
+  const { session, store, type } = await open('# Plan\n')
+  store.failing = true
+  type('kept')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.getState().saveError).toEqual(new Error('disk full'))
+  expect(requestFocusFileTask({ tabId: tab.id })).toBe(true)
+  await expect(flushTaskData({ tabId: tab.id })).rejects.toThrow('disk full')
+  store.failing = false
+  session.retrySave()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(store.writes).toEqual(['# Plan\n\nkept\n'])
+  expect(session.getState().saveError).toBeUndefined()
+  expect(requestFocusFileTask({ tabId: tab.id })).toBe(false)
+})
+
+test('an untouched note is empty, a written one is not', async () => {
+  const { type } = await open()
+  const ask = () => {
+    const request = { tabId: tab.id, handled: false, isEmpty: false }
+    sendWindowEvent('corvana:workspace-tab-empty-state-request', request)
+    return request
+  }
+  expect(ask()).toMatchObject({ handled: true, isEmpty: true })
+  type('a')
+  expect(ask()).toMatchObject({ handled: true, isEmpty: false })
+})
+
+test('the Task takes the heading’s name after a pause, and the heading the Task’s', async () => {
+  const { session, store } = await open()
+  const commits: string[] = []
+  const stop = onWindowEvent('corvana:workspace-title-commit', ({ title }) => commits.push(title))
+  session.editor.updateBlock(session.editor.document[0]!, { content: 'Pl' })
+  await vi.advanceTimersByTimeAsync(300)
+  session.editor.updateBlock(session.editor.document[0]!, { content: 'Plans' })
+  await vi.advanceTimersByTimeAsync(800)
+  expect(commits).toEqual(['Plans'])
+  sendWindowEvent('corvana:workspace-session-document-title-applied', { tabId: tab.id, title: 'Renamed' })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(commits).toEqual(['Plans'])
+  expect(store.writes.at(-1)).toBe('# Renamed\n')
+  stop()
+})
+
+test('what an agent wrote meanwhile is shown, but never in place of unsaved text', async () => {
+  const { session, store, type } = await open('# Plan\n')
+  store.writes.push('# Plan\n\nby an agent\n')
+  await session.refresh()
+  expect(session.toMarkdown()).toBe('# Plan\n\nby an agent\n')
+  type('mine')
+  store.writes.push('# Plan\n')
+  await session.refresh()
+  expect(session.toMarkdown()).toBe('# Plan\n\nby an agent\nmine\n')
+})

@@ -1,0 +1,281 @@
+import { isUntouchedDocument, markdownForTitle, splitFrontMatter } from '../../shared/document/index.ts'
+import { displayNameWithoutExtension } from '../../shared/file-types.ts'
+import { createSaveScheduler, type SaveScheduler } from '../../shared/save-scheduler.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
+import { onWindowEvent, titleTargetOf, trackContentEdited, trackTaskOpenFailed } from '../shell/index.ts'
+import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
+import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
+import { type DocumentSource, storedDocuments } from './document-source.ts'
+import { documentTitleOf, repairDocumentTitle, setDocumentTitle, type TitledBlock } from './document-title.ts'
+import { markdownToBlocks } from './markdown/markdown-reader.ts'
+import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
+import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
+
+/** A Task takes its name from its document once nothing was typed there for this long. */
+const TITLE_COMMIT_DELAY_MS = 700
+
+/** Marks changes that put stored text into the editor: they are no edits and can't be undone. */
+const RESOURCE_LOAD = 'corvana:document-resource-load'
+
+export interface DocumentState {
+  status: 'error' | 'loading' | 'ready'
+  /** Why the last save failed. What it held is still only in the editor. */
+  saveError?: unknown
+}
+
+/** One open document: its editor, what is saved of it, and what the rest of the page asks of it. */
+export class DocumentSession {
+  readonly editor: DocumentEditor
+  readonly #source: DocumentSource
+  readonly #subscribers = new Set<() => void>()
+  #tab: WorkspaceTab
+  #state: DocumentState = { status: 'loading' }
+  #frontMatter = ''
+  #title = ''
+  /** The document as it was after the last change. */
+  #content: DocumentEditor['prosemirrorState']['doc']
+  #titleTimer: ReturnType<typeof setTimeout> | undefined
+  #isApplying = false
+  #loadCount = 0
+  #saves: SaveScheduler
+
+  constructor(tab: WorkspaceTab, source: DocumentSource = storedDocuments) {
+    this.#tab = tab
+    this.#source = source
+    this.#saves = this.#createSaves()
+    this.editor = createDocumentEditor({
+      resolveFileUrl: address => resolveMediaUrl(address, this.#tab.projectId, this.#tab.filePath),
+      tabBehavior: 'prefer-indent',
+      uploadFile: file => uploadMediaFile(file, this.#tab.projectId),
+    })
+    this.#content = this.editor.prosemirrorState.doc
+  }
+
+  getState = (): DocumentState => this.#state
+
+  subscribe = (subscriber: () => void): (() => void) => {
+    this.#subscribers.add(subscriber)
+    return () => this.#subscribers.delete(subscriber)
+  }
+
+  /**
+   * The session's own Task after a change. A draft that became a file goes on there as it is; of a renamed file the
+   * session hears before its Task does.
+   */
+  followTab(tab: WorkspaceTab): void {
+    const becomesFile = !this.#tab.filePath && tab.filePath
+    this.#tab = tab
+    if (becomesFile) this.#change(() => this.#applyTitle(displayNameWithoutExtension(tab.title, 'document')))
+  }
+
+  /** Starts to load and to answer the page; the answer ends both, with a last save. */
+  connect(): () => void {
+    void this.load()
+    const flush = () => this.#saves.flush()
+    const owns = (owner: { filePath?: string; tabId?: string }) =>
+      owner.tabId === this.#tab.id || (owner.filePath !== undefined && owner.filePath === this.#tab.filePath)
+    const disconnects = [
+      this.editor.onChange(() => this.#followEdit()),
+      onWindowEvent('corvana:workspace-tab-flush-request', request => {
+        if (owns(request)) request.flushes.push(flush)
+      }),
+      onWindowEvent('corvana:workspace-document-title-flush', ({ filePath, flushes, renameStarts }) => {
+        if (filePath !== this.#tab.filePath) return
+        flushes?.push(flush)
+        renameStarts?.push(() => this.#saves.beginRename())
+      }),
+      onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath, preserveEmptyTitle, title }) => {
+        if (oldPath !== this.#tab.filePath) return
+        this.#tab = { ...this.#tab, filePath: newPath }
+        if (title && !preserveEmptyTitle) this.#change(() => this.#applyTitle(title))
+        this.#endRename()
+      }),
+      onWindowEvent('corvana:workspace-title-conflict', ({ target }) => {
+        if (target.kind !== 'file' || target.filePath !== this.#tab.filePath) return
+        toast.error('A file or folder with that name already exists.')
+        this.#endRename()
+      }),
+      onWindowEvent('corvana:workspace-title-cancel', ({ target }) => {
+        if (target.kind === 'file' && target.filePath === this.#tab.filePath) this.#endRename()
+      }),
+      onWindowEvent('corvana:workspace-tab-empty-state-request', request => {
+        if (request.tabId !== this.#tab.id || this.#tab.filePath || this.#state.status !== 'ready') return
+        request.handled = true
+        request.isEmpty = isUntouchedDocument(this.toMarkdown(), this.#tab.title)
+      }),
+      onWindowEvent('corvana:workspace-document-close-guard-request', request => {
+        if (owns(request) && this.#hasUnsavableChanges()) request.blocked = true
+      }),
+      onWindowEvent('corvana:workspace-document-conflict-focus', request => {
+        if (owns(request)) requestAnimationFrame(() => this.editor.focus())
+      }),
+      onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
+        if (applied.tabId === this.#tab.id && applied.title && !applied.preserveEmptyTitle) {
+          this.#applyTitle(applied.title)
+        }
+      }),
+    ]
+    const leave = () => void flush().catch(() => undefined)
+    const askToStay = (event: BeforeUnloadEvent) => {
+      leave()
+      if (this.#hasUnsavableChanges()) event.preventDefault()
+    }
+    window.addEventListener('pagehide', leave)
+    window.addEventListener('beforeunload', askToStay)
+    return () => {
+      this.#loadCount++
+      clearTimeout(this.#titleTimer)
+      for (const disconnect of disconnects) disconnect?.()
+      window.removeEventListener('pagehide', leave)
+      window.removeEventListener('beforeunload', askToStay)
+      void this.#saves.dispose()
+    }
+  }
+
+  /** Reads the stored text, also in place of changes that could not be saved. */
+  async load(): Promise<void> {
+    const load = ++this.#loadCount
+    this.#setState({ status: 'loading' })
+    try {
+      const stored = await this.#source.read(this.#tab)
+      if (load !== this.#loadCount) return
+      this.#saves = this.#createSaves()
+      this.#apply(stored ?? markdownForTitle(this.#tab.title))
+      this.#setState({ status: 'ready' })
+    } catch (error) {
+      if (load !== this.#loadCount) return
+      console.error('The document could not be loaded.', error)
+      trackTaskOpenFailed('document', error)
+      this.#setState({ status: 'error' })
+    }
+  }
+
+  /** Takes over what an agent or another program has written since, unless something here is still to be saved. */
+  async refresh(): Promise<void> {
+    if (this.#state.status !== 'ready') return
+    try {
+      await this.#saves.flush()
+      const shown = this.#content
+      const stored = await this.#source.read(this.#tab)
+      if (stored !== undefined && shown === this.#content) this.#applyIfChanged(stored)
+    } catch (error) {
+      // What is on screen stays. A failed save has its own message.
+      console.warn('The document could not be read again.', error)
+    }
+  }
+
+  #applyIfChanged(stored: string): void {
+    const document = markdownToBlocks(this.editor, stored)
+    const { frontmatter } = splitFrontMatter(stored)
+    const text = blocksToStoredMarkdown({ document, schema: this.editor.schema }, frontmatter)
+    if (text !== this.toMarkdown()) this.#apply(stored)
+  }
+
+  toMarkdown(): string {
+    return blocksToStoredMarkdown(this.editor, this.#frontMatter)
+  }
+
+  retrySave(): void {
+    // A failure comes back through the scheduler's report.
+    this.#saves.flush().catch(() => undefined)
+  }
+
+  /** The scheduler reports what it couldn't save. */
+  #endRename(): void {
+    this.#saves.resume().catch(() => undefined)
+  }
+
+  #createSaves(): SaveScheduler {
+    return createSaveScheduler<{ markdown: string; tab: WorkspaceTab }, EditOrigin>({
+      // With its Task as it is now: before the write begins, the file may have another name.
+      getContent: () => {
+        this.#change(() => repairDocumentTitle(this.editor))
+        return { markdown: this.toMarkdown(), tab: this.#tab }
+      },
+      getContext: getEditOrigin,
+      save: async ({ markdown, tab }, origin) => {
+        await this.#source.write(tab, markdown)
+        trackContentEdited('document', tab.id, origin ?? getEditOrigin())
+      },
+      onSettled: ({ error }) => {
+        if (error) console.error('The document could not be saved.', error)
+        this.#setState({ ...this.#state, saveError: error })
+      },
+    })
+  }
+
+  #hasUnsavableChanges(): boolean {
+    return this.#state.saveError !== undefined && this.#saves.hasPendingChanges()
+  }
+
+  #apply(markdown: string): void {
+    const { frontmatter } = splitFrontMatter(markdown)
+    this.#frontMatter = frontmatter
+    const blocks = markdownToBlocks(this.editor, markdown) as PartialDocumentBlock[]
+    this.#change(() => {
+      this.editor.replaceBlocks(this.editor.document, blocks)
+      repairDocumentTitle(this.editor)
+      this.editor.setTextCursorPosition(this.editor.document[0]!, 'end')
+    })
+    this.#title = this.#documentTitle()
+    // A note that was changed while it was closed brings its name with it.
+    if (!this.#tab.filePath && this.#title && this.#title !== this.#tab.title) this.#commitTitle()
+  }
+
+  /** A change that is no edit of the user's: it is neither saved by itself nor undone. */
+  #change(change: () => void): void {
+    this.#isApplying = true
+    try {
+      this.editor.transact(transaction => {
+        transaction.setMeta(RESOURCE_LOAD, true).setMeta('addToHistory', false)
+        change()
+      })
+    } finally {
+      this.#isApplying = false
+      this.#content = this.editor.prosemirrorState.doc
+    }
+  }
+
+  #documentTitle(): string {
+    return documentTitleOf(this.editor.document as TitledBlock[])
+  }
+
+  #applyTitle(title: string): void {
+    this.#title = title
+    if (this.#documentTitle() === title) return
+    const [heading] = setDocumentTitle(this.editor.document.slice(0, 1) as TitledBlock[], title)
+    this.editor.updateBlock(this.editor.document[0]!, heading as PartialDocumentBlock)
+  }
+
+  #followEdit(): void {
+    if (this.#isApplying || this.#state.status !== 'ready') return
+    // The kit also reports changes that leave everything as it is. A file must not be written because it was opened.
+    const { doc } = this.editor.prosemirrorState
+    if (doc.eq(this.#content)) return
+    this.#content = doc
+    this.#saves.schedule()
+    const title = this.#documentTitle()
+    if (title === this.#title) return
+    this.#title = title
+    dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#titleDetail(), source: 'document' })
+    clearTimeout(this.#titleTimer)
+    this.#titleTimer = setTimeout(() => this.#commitTitle(), TITLE_COMMIT_DELAY_MS)
+  }
+
+  #commitTitle(): void {
+    dispatchTitleDraftEvent('corvana:workspace-title-commit', this.#titleDetail())
+  }
+
+  #titleDetail() {
+    const target = titleTargetOf(this.#tab)
+    return this.#title
+      ? { target, title: this.#title }
+      : { target, title: 'Untitled', preserveEmptyTitle: true }
+  }
+
+  #setState(state: DocumentState): void {
+    this.#state = state
+    for (const subscriber of this.#subscribers) subscriber()
+  }
+}

@@ -1,0 +1,44 @@
+/**
+ * What the other surfaces use of the main window's shell. `shell` and `sidebar` are two halves of one thing and
+ * import each other's files; everyone else comes through here. Overlay windows import the single file that they
+ * need, or they would load the whole main window.
+ */
+
+export { type ArchiveHandle, agentConversationId } from './agent-session-archive.ts'
+export * from './analytics.ts'
+export { archiveAgentTask, deleteTaskGroup } from './archive-tasks.ts'
+export { type CanvasSearch, canvasSearchForTask } from './canvas-search.ts'
+export { type ChatAttachmentFile, pickChatAttachmentFiles } from './chat-scopes.ts'
+export { closeTask, closeTasks, requestClose } from './close-task.ts'
+export {
+  type CreateTaskOptions,
+  createWorkspaceTab,
+  duplicateTask,
+  openFileAsTask,
+  transformLauncherTab,
+} from './create-task.ts'
+export { flushTaskData, requestFocusFileTask } from './editor-requests.ts'
+export { createTaskGroup, groupCreatedTasks, moveTasks, reserveTaskGroupForAgent } from './group-tasks.ts'
+export { ipc } from './ipc.ts'
+export { openAndShowWorkspace } from './open-project.ts'
+export { PanelResizeHandle } from './PanelResizeHandle.tsx'
+export * from './panel-widths.ts'
+export { renameTarget } from './rename-target.ts'
+export { openNewTaskPage, revealTask, selectTask } from './show-task.ts'
+export type { ChatDockProps, StartPageProps, SurfaceProps } from './surfaces.ts'
+export { titleTargetOf, WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
+export * from './window-events.ts'
+export {
+  type AgentBridge,
+  type PendingChatMessage,
+  useOptionalWorkspaceChat,
+  useWorkspaceChat,
+  type WorkspaceChatContextValue,
+} from './workspace-chat.tsx'
+export {
+  getWorkspace,
+  getWorkspaceOf,
+  type OpenWorkspace,
+  useWorkspace,
+  wakeTasks,
+} from './workspace-store.ts'

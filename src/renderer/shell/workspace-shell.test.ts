@@ -1,0 +1,150 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+
+/** The main process as these tests need it: records by project, and calls that can be held back or made to fail. */
+const main = vi.hoisted(() => ({
+  records: new Map<string, unknown>(),
+  currentFolder: null as string | null,
+  failSaves: false,
+  reads: new Map<string, Promise<void>>(),
+  switching: undefined as Promise<void> | undefined,
+}))
+
+vi.mock('./ipc.ts', () => ({
+  ipc: {
+    client: {
+      canvasStorage: {
+        readWorkspace: async ({ projectId }: { projectId: string }) => {
+          await main.reads.get(projectId)
+          return main.records.get(projectId) ?? null
+        },
+        saveWorkspace: async ({ projectId, workspace }: { projectId: string; workspace: unknown }) => {
+          if (main.failSaves) throw new Error('The disk is full.')
+          main.records.set(projectId, structuredClone(workspace))
+        },
+        saveTabData: async () => ({ revision: 1 }),
+      },
+      workspace: {
+        setCurrentWorkspace: async ({ rootPath }: { rootPath: string | null }) => {
+          main.currentFolder = rootPath
+          await main.switching
+        },
+      },
+    },
+  },
+}))
+
+const { createWorkspaceTab } = await import('./create-task.ts')
+const { openAndShowWorkspace } = await import('./open-project.ts')
+const { renameTarget } = await import('./rename-target.ts')
+const { workspaceSaved } = await import('./workspace-saving.ts')
+const { getWorkspace, showWorkspace, updateWorkspace } = await import('./workspace-store.ts')
+
+const record = (tabs: WorkspaceTab[] = []): WorkspaceRecord => ({
+  schemaVersion: 1,
+  activeTabId: null,
+  layout: {},
+  tabs,
+})
+const stored = (projectId: string) => main.records.get(projectId) as WorkspaceRecord
+const open = (projectId: string) => openAndShowWorkspace({ projectId, rootPath: `/${projectId}` })
+const titles = () => getWorkspace()?.tabs.map(tab => tab.title)
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  main.failSaves = false
+  await workspaceSaved()
+  main.records = new Map([
+    ['a', record()],
+    ['b', record([{ id: 'note', kind: 'document', title: 'Note' }])],
+  ])
+  main.reads.clear()
+  main.switching = undefined
+  showWorkspace(null)
+})
+
+describe('switching projects', () => {
+  it('ends with the last choice, also when the first one is slow', async () => {
+    let answer = () => {}
+    main.reads.set(
+      'a',
+      new Promise(resolve => {
+        answer = resolve
+      }),
+    )
+    const first = open('a')
+    await open('b')
+    answer()
+    await first
+    expect(getWorkspace()?.projectId).toBe('b')
+    expect(main.currentFolder).toBe('/b')
+  })
+
+  it('stays with the open project, here and in the main process, when the wanted one can’t be read', async () => {
+    await open('b')
+    main.reads.set('a', Promise.reject(new Error('gone')))
+    await expect(open('a')).rejects.toThrow('unavailable')
+    expect(getWorkspace()?.projectId).toBe('b')
+    expect(main.currentFolder).toBe('/b')
+  })
+
+  it('leaves no half of a switch behind when the next choice fails', async () => {
+    await open('b')
+    let answer = () => {}
+    main.switching = new Promise(resolve => {
+      answer = resolve
+    })
+    const first = open('a')
+    await vi.waitFor(() => expect(main.currentFolder).toBe('/a'))
+    const second = open('gone')
+    answer()
+    await first
+    await expect(second).rejects.toThrow('unavailable')
+    expect(getWorkspace()?.projectId).toBe('b')
+    expect(main.currentFolder).toBe('/b')
+  })
+
+  it('takes along what could not be saved before', async () => {
+    await open('a')
+    main.failSaves = true
+    await createWorkspaceTab('canvas', undefined, { title: 'Sketch' })
+    await open('b')
+    await open('a')
+    expect(titles()).toEqual(['Sketch'])
+    await open('b')
+    main.failSaves = false
+    await open('a')
+    expect(stored('a').tabs).toMatchObject([{ title: 'Sketch' }])
+    expect(titles()).toEqual(['Sketch'])
+    expect(stored('b').tabs).toMatchObject([{ title: 'Note' }])
+  })
+})
+
+it('numbers new Tasks by their kind and keeps one from another project out', async () => {
+  await open('a')
+  for (const kind of ['agent', 'agent', 'document', 'agent', 'document'] as const)
+    await createWorkspaceTab(kind)
+  expect(titles()).toEqual(['New Chat 1', 'New Chat 2', 'Untitled', 'New Chat 3', 'Untitled'])
+  expect(new Set(getWorkspace()!.tabs.map(tab => tab.id)).size).toBe(5)
+
+  const slow = createWorkspaceTab('document', undefined, { initialTabData: '# Late' })
+  await open('b')
+  await slow
+  expect(titles()).not.toContain('Late')
+  expect(stored('b').tabs).toHaveLength(1)
+})
+
+it('saves the Tasks even when one of them holds what the store refuses', async () => {
+  await open('b')
+  updateWorkspace('b', ({ tabs }) => ({ tabs: tabs.map(tab => ({ ...tab, faviconUrl: 'no address' })) }))
+  await createWorkspaceTab('browser')
+  expect(stored('b').tabs).toHaveLength(2)
+  expect(stored('b').tabs![0]).not.toHaveProperty('faviconUrl')
+})
+
+it('gives a Task the typed title without its blanks, and ignores an empty one', async () => {
+  await open('b')
+  await renameTarget({ target: { kind: 'tab', id: 'note' }, title: ' Plan ' })
+  await renameTarget({ target: { kind: 'tab', id: 'note' }, title: '  ' })
+  expect(stored('b').tabs![0]!.title).toBe('Plan')
+})

@@ -1,0 +1,11 @@
+/** What the other surfaces use of the sidebar's modules: names, icons and titles of Tasks and files. */
+export { directoryListings, useDirectoryListing } from './directory-listings.ts'
+export { type EditOrigin, getEditOrigin, runWithEditOrigin } from './edit-origin.ts'
+export { FileIcon, type FileIconProps } from './FileIcon.tsx'
+export { resolveFileIcon } from './file-icon.ts'
+export { InlineRenameInput, type InlineRenameInputProps } from './InlineRenameInput.tsx'
+export { NameErrorTooltip } from './NameErrorTooltip.tsx'
+export { TabIcon, TaskGroupFolderIcon } from './TabIcon.tsx'
+export * from './task-kinds.ts'
+export { clearTitleDraft, dispatchTitleDraftEvent, useTitleDraft } from './title-drafts.ts'
+export * from './web-search-sources.ts'

@@ -1,0 +1,20 @@
+/**
+ * What the page's start uses of the small windows over the main one. Each page is a bundle of its own, so that a
+ * window loads no more than it shows.
+ */
+export { cancelThisWindow } from './cancel-window.ts'
+
+export const loadWorkspaceContextMenu = async () =>
+  (await import('./WorkspaceContextMenuWindow.tsx')).WorkspaceContextMenuWindow
+
+export const loadNewWorkspaceDialog = async () =>
+  (await import('./NewWorkspaceDialogWindow.tsx')).NewWorkspaceDialogWindow
+
+export const loadImportFileDialog = async () =>
+  (await import('./ImportFileDialogWindow.tsx')).ImportFileDialogWindow
+
+export const loadWorkspaceCloseDialog = async () =>
+  (await import('./WorkspaceCloseDialogWindow.tsx')).WorkspaceCloseDialogWindow
+
+export const loadAgentReadinessDialog = async () =>
+  (await import('./AgentReadinessDialogWindow.tsx')).AgentReadinessDialogWindow

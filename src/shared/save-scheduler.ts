@@ -1,0 +1,102 @@
+// Both the page and Node have them; this folder's types know neither.
+declare function setTimeout(callback: () => void, milliseconds: number): unknown
+declare function clearTimeout(timer: unknown): void
+
+/** Edits closer together than this are saved as one. */
+const SAVE_DELAY_MS = 350
+
+export interface SaveSchedulerOptions<Content, Context> {
+  /** Asked for when a save starts, so that it holds everything up to then. */
+  getContent: () => Content
+  /** Asked for with every edit; the save gets what the last one gave. */
+  getContext?: () => Context
+  /** A rejection is a failed save: the changes stay unsaved until the next edit or flush. */
+  save: (content: Content, context: Context | undefined) => Promise<unknown>
+  /** Tells after every save whether it failed and whether anything is left unsaved, so that the surface can show it. */
+  onSettled?: (result: { error?: unknown; hasPendingChanges: boolean }) => void
+}
+
+export interface SaveScheduler {
+  schedule: () => void
+  flush: () => Promise<void>
+  dispose: () => Promise<void>
+  hasPendingChanges: () => boolean
+  /** Saves what there is under the old name, then holds further saves until `resume`. */
+  beginRename: () => Promise<void>
+  resume: () => Promise<void>
+  /** While blocked nothing is written at all. */
+  setBlocked: (blocked: boolean) => void
+}
+
+/** Saves one open resource: soon after the last edit, one save at a time, in the order of the edits. */
+export function createSaveScheduler<Content, Context = undefined>({
+  getContent,
+  getContext,
+  save,
+  onSettled,
+}: SaveSchedulerOptions<Content, Context>): SaveScheduler {
+  let timer: unknown
+  let chain: Promise<void> = Promise.resolve()
+  let context: Context | undefined
+  let isDirty = false
+  let isRenaming = false
+  let isBlocked = false
+
+  const start = (duringRename = false): Promise<void> => {
+    clearTimeout(timer)
+    if (isBlocked || !isDirty || (isRenaming && !duringRename)) return chain
+    const content = getContent()
+    const savedContext = context
+    isDirty = false
+    const previous = chain.catch(() => {
+      // Its own caller, or `onSettled`, has been told; this save holds the newer content anyway.
+    })
+    chain = previous.then(async () => {
+      try {
+        await save(content, savedContext)
+      } catch (error) {
+        isDirty = true
+        onSettled?.({ error, hasPendingChanges: true })
+        throw error
+      }
+      onSettled?.({ hasPendingChanges: isDirty })
+    })
+    chain.catch(() => {
+      // A save that nobody waits for must not become an unhandled rejection: `onSettled` reports it.
+    })
+    return chain
+  }
+
+  const startSoon = () => {
+    clearTimeout(timer)
+    if (!isBlocked && !isRenaming) timer = setTimeout(() => void start(), SAVE_DELAY_MS)
+  }
+
+  return {
+    schedule() {
+      isDirty = true
+      context = getContext?.()
+      startSoon()
+    },
+    flush: () => start(),
+    dispose: () =>
+      start().catch(() => {
+        // Reported by `onSettled`; whoever closes the surface has asked for unsaved changes before.
+      }),
+    hasPendingChanges: () => isDirty,
+    beginRename() {
+      isRenaming = true
+      return start(true)
+    },
+    resume() {
+      isRenaming = false
+      return start()
+    },
+    setBlocked(blocked) {
+      if (blocked === isBlocked) return
+      isBlocked = blocked
+      clearTimeout(timer)
+      if (!blocked && isDirty) startSoon()
+    },
+  }
+}
