@@ -11,6 +11,8 @@ export function rendererConfig({ root, outDir }) {
     logLevel: 'warn',
     publicDir: false,
     plugins: [react(), tailwindcss()],
+    // Workers load their parts on demand, too.
+    worker: { format: 'es' },
     build: {
       outDir,
       emptyOutDir: true,

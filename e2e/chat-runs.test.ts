@@ -87,6 +87,62 @@ test('a stopped turn says so, and what was queued is answered', async () => {
   await log(page).getByText('You wrote: And now?').waitFor()
 })
 
+const queued = (page: Page) => page.getByRole('list', { name: 'Queued messages' }).getByRole('listitem')
+
+test('what is written during a turn waits, is arranged, comes back, or goes into the turn', async () => {
+  const page = await startChat([
+    {
+      name: 'work',
+      steer: { accepted: true, afterMs: 200 },
+      steps: [
+        { text: 'Working.' },
+        { waitForSteer: true },
+        { text: 'Now: {{message}}' },
+        { hang: 'until-stopped' },
+      ],
+    },
+    { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
+  ])
+  // An agent that tells by an event when it takes a steered message up.
+  await page.getByRole('button', { name: /model:/ }).click()
+  await page.getByRole('menuitem', { name: 'Claude Agent' }).click()
+  await page.getByRole('menuitemradio', { name: 'Sonnet' }).click()
+  await page.getByRole('button', { name: 'Claude Agent, model: Sonnet' }).waitFor()
+
+  await page.keyboard.type('scenario:work')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('Working.').waitFor()
+  for (const text of ['One', 'Two', 'Three']) await send(page, text)
+  const [handle, first] = await Promise.all([
+    page.getByRole('button', { name: 'Reorder queued message: Three' }).boundingBox(),
+    queued(page).first().boundingBox(),
+  ])
+  await page.mouse.move(handle!.x + 5, handle!.y + 5)
+  await page.mouse.down()
+  await page.mouse.move(handle!.x + 5, first!.y + 5, { steps: 10 })
+  await page.mouse.up()
+  await expect
+    .poll(() => queued(page).allInnerTexts())
+    .toEqual(['Three', 'One', 'Two'].map(text => expect.stringContaining(text)))
+
+  await queued(page)
+    .filter({ hasText: 'One' })
+    .getByRole('button', { name: /^Recall/ })
+    .click()
+  const box = page.getByRole('textbox', { name: /^Queue the next message/ })
+  await expect.poll(() => box.inputValue()).toBe('One')
+  await queued(page).filter({ hasText: 'Three' }).getByRole('button', { name: 'Steer now' }).click()
+  await log(page).getByText('Now: Three').waitFor()
+  expect(await log(page).getByText('Three', { exact: true }).count()).toBe(1)
+  expect(await queued(page).count()).toBe(1)
+
+  await box.fill('')
+  await page.getByRole('button', { name: 'Stop generating' }).click()
+  await log(page).getByText('You wrote: Two').waitFor()
+  await page.getByRole('textbox', { name: /^Tell the Agent/ }).press('ArrowUp')
+  await expect.poll(() => page.getByRole('textbox').inputValue()).toBe('Two')
+})
+
 test('an agent that breaks costs one answer, and a crash of the application leaves nothing at work', async () => {
   const page = await startChat([
     { name: 'break', steps: [{ text: 'Half' }, { throw: 'Gone.' }] },
@@ -121,6 +177,10 @@ test('what an agent has written is there after quitting in the middle of it', as
     { name: 'default', steps: [{ repeat: 10_000, steps: [{ text: 'word ' }, { wait: 20 }] }] },
   ])
   await send(page, 'Go on')
+  const thought = 'Typed while the answer streams in, and not a letter is lost.'
+  const box = page.getByRole('textbox', { name: /^Queue the next message/ })
+  await box.pressSequentially(thought, { delay: 20 })
+  expect(await box.inputValue()).toBe(thought)
   await expect.poll(() => log(page).innerText(), { timeout: 15_000 }).toMatch(/(word ){300}/)
   // It never was quiet for a moment, and yet some of it is stored already.
   expect(conversations()[0]?.messages).toHaveLength(2)

@@ -102,17 +102,20 @@ test('a closed note comes back with its text and into its group', async () => {
   await expect.poll(() => titles(page)).toEqual(['Launch', 'Plan'])
 
   await expect.poll(() => record(folder).tabs).toHaveLength(1)
-  const noteFile = path.join(folder, '.corvana/tabs', `${idOf(folder, 'Plan')}.md`)
-  writeFileSync(noteFile, '# Plan\n\nShip it.\n')
+  const noteId = idOf(folder, 'Plan')
   await row(page, 'Plan').click()
+  await page.locator('.bn-editor[contenteditable="true"]').filter({ visible: true }).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Ship it.')
   await page.keyboard.press('Control+w')
   expect(await answer('Delete')).toBe('Are you sure you want to delete this note?')
   await expect.poll(() => titles(page)).toEqual(['Launch'])
 
   await page.keyboard.press('Control+Shift+t')
   await expect.poll(() => titles(page)).toEqual(['Launch', 'Plan'])
-  await expect.poll(() => record(folder).groups?.[0]?.tabIds).toEqual([idOf(folder, 'Plan')])
-  expect(readFileSync(noteFile, 'utf8')).toContain('Ship it.')
+  await expect.poll(() => record(folder).groups?.[0]?.tabIds).toEqual([noteId])
+  await page.locator('section:not([inert])').getByText('Ship it.').waitFor()
 })
 
 test('all Tasks are cleared after a question, and the user’s files stay', async () => {

@@ -449,6 +449,13 @@ export class WebContents extends EventEmitter {
   focus = (): void => this.focusOwner?.focusPage(this)
   isFocused = (): boolean => this.focusOwner?.hasPageFocus(this) ?? false
 
+  /** The mouse's buttons and moves; the application makes up no other input. */
+  sendInputEvent({ type, ...event }: Fields): void {
+    const types: Fields = { mouseDown: 'mousePressed', mouseUp: 'mouseReleased', mouseMove: 'mouseMoved' }
+    if (!types[type]) throw new Error(`WebContents.sendInputEvent of ${type} is not available on this host`)
+    this.#tell('Input.dispatchMouseEvent', { ...event, type: types[type] })
+  }
+
   // Whoever develops attaches through `--remote-debugging-port`.
   toggleDevTools(): void {}
   openDevTools(): void {}

@@ -100,13 +100,28 @@ export function uniqueNewEntryName(
   }
 }
 
+const MOST_COPIES = 10_000
+
+/** What a copy is called: "report copy.pdf", then "report copy 2.pdf". Undefined when thousands are taken. */
+export function copyNameOf(name: string, siblingNames: Iterable<string>): string | undefined {
+  const dot = name.lastIndexOf('.')
+  const [stem, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, '']
+  const taken = new Set(Array.from(siblingNames, nameCompareKey))
+  for (let count = 1; count <= MOST_COPIES; count += 1) {
+    const candidate = `${stem} copy${count === 1 ? '' : ` ${count}`}${extension}`
+    if (!taken.has(nameCompareKey(candidate))) return candidate
+  }
+  return undefined
+}
+
 const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+type Sortable = { kind: 'directory' | 'file'; name: string }
 
 /** Folders first, then by name as people count: "File 2" before "File 10". */
-export function sortTreeEntries<Entry extends { kind: 'directory' | 'file'; name: string }>(
-  entries: readonly Entry[],
-): Entry[] {
-  return entries.toSorted((a, b) =>
-    a.kind === b.kind ? byName.compare(a.name, b.name) : a.kind === 'directory' ? -1 : 1,
-  )
+export function compareTreeEntries(a: Sortable, b: Sortable): number {
+  return a.kind === b.kind ? byName.compare(a.name, b.name) : a.kind === 'directory' ? -1 : 1
+}
+
+export function sortTreeEntries<Entry extends Sortable>(entries: readonly Entry[]): Entry[] {
+  return entries.toSorted(compareTreeEntries)
 }

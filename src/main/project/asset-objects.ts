@@ -40,6 +40,7 @@ export async function writeUpload(
   const hash = createHash('sha256')
   let size = 0
   let flushed = 0
+  let flush: Promise<void> | undefined
   try {
     try {
       for await (const chunk of source) {
@@ -49,9 +50,14 @@ export async function writeUpload(
         hash.update(chunk)
         await written
         if (size - flushed < FLUSH_INTERVAL) continue
-        await file.datasync()
+        // One flush runs beside the copy; the next waits for it, so that no more than two intervals pile up.
+        await flush
+        flush = file.datasync()
+        // Its failure is reported where it is awaited, unless the copy has failed by then.
+        flush.catch(() => {})
         flushed = size
       }
+      await flush
     } finally {
       await file.close()
     }

@@ -15,6 +15,7 @@ import {
 } from './asset-objects.ts'
 import {
   conversationFile,
+  fileSourceId,
   readConversationSources,
   readFileReferences,
   tabSourceId,
@@ -248,6 +249,22 @@ export class ProjectAssetStore extends ProjectAccess {
     const previous = index.references(sourceId)
     await this.setAssetSources(index, new Map([[sourceId, assetIds]]), now)
     return previous
+  }
+
+  /** The sources among files at or below a path, with what they cite. Runs inside the save lock. */
+  async fileAssetSources(workspacePath: string, filePath: string): Promise<Map<string, readonly string[]>> {
+    const index = await this.assetIndex(workspacePath)
+    const sourceId = fileSourceId(workspacePath, filePath)
+    const ids = [...index.sourceIds].filter(id => id === sourceId || id.startsWith(`${sourceId}/`))
+    return new Map(ids.map(id => [id, index.references(id)]))
+  }
+
+  /** Sets many sources at once. Runs inside the save lock. */
+  async updateAssetSources(
+    workspacePath: string,
+    sources: ReadonlyMap<string, Iterable<string>>,
+  ): Promise<void> {
+    await this.setAssetSources(await this.assetIndex(workspacePath), sources, this.now())
   }
 
   /** Deletes what nothing has cited for long enough. Runs inside the save lock. */

@@ -60,8 +60,9 @@ export function serialiseRecord(value: unknown): string {
 const UUID = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'
 const TEMPORARY_NAME = new RegExp(`(?:^\\.upload-|\\.)(\\d+)[.-]${UUID}\\.tmp$`)
 
+/** Hidden, so that the file list doesn't show every save of a document as a file that comes and goes. */
 function temporaryPathFor(target: string): string {
-  const name = `${shortenedFileName(target)}.${process.pid}.${randomUUID()}.tmp`
+  const name = `.${shortenedFileName(target)}.${process.pid}.${randomUUID()}.tmp`
   return path.join(path.dirname(target), name)
 }
 

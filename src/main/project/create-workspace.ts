@@ -28,13 +28,13 @@ export async function createWorkspace(request: {
   name?: string
   parentPath?: string
   template?: WorkspaceTemplateName
-}): Promise<{ name: string; rootPath: string }> {
+}): Promise<{ name?: string; rootPath: string }> {
   const rootPath = request.parentPath ? path.resolve(request.parentPath) : await createManagedFolder()
   await assertRootNotReserved(rootPath)
   if (!(await stat(rootPath)).isDirectory()) throw new UserError('The selected path is not a folder.')
 
-  const name =
-    request.name?.trim() || (request.parentPath ? path.basename(rootPath) : '') || 'Untitled project'
+  const name = request.name?.trim()
+  const shownName = name || (request.parentPath ? path.basename(rootPath) : '') || 'Untitled project'
   for (const [file, text] of Object.entries(WORKSPACE_TEMPLATES[request.template ?? 'empty'])) {
     const { canonicalPath } = await resolveWorkspaceEntryPath(rootPath, path.join(rootPath, file), {
       allowMissing: true,
@@ -43,13 +43,14 @@ export async function createWorkspace(request: {
     await createProjectFolder(rootPath, path.dirname(canonicalPath))
     await writeFile(
       canonicalPath,
-      text.replaceAll('{{name}}', () => name),
+      text.replaceAll('{{name}}', () => shownName),
       { flag: 'wx' },
     ).catch(error => {
       if (fileErrorCode(error) !== 'EEXIST') throw error
     })
   }
-  return { name, rootPath }
+  // A name that the user didn't give must not become the project's own: it goes by its folder.
+  return { ...(name && { name }), rootPath }
 }
 
 async function createManagedFolder(): Promise<string> {

@@ -3,8 +3,11 @@ import path from 'node:path'
 import { z } from 'zod'
 import { userDataPath } from './app-paths.ts'
 import { writeFileAtomically } from './atomic-write.ts'
+import { finishEntryChanges } from './entry-changes.ts'
 import type { ProjectRegistryEntry } from './project-records.ts'
 import { projectStore } from './project-store.ts'
+import { UserError } from './user-error.ts'
+import { assertRootNotReserved } from './workspace-paths.ts'
 
 /** The folder that the main window shows. It outlives the run, so that the next one starts where this one ended. */
 
@@ -30,10 +33,23 @@ export async function writeCurrentWorkspaceRoot(rootPath: string | undefined): P
   await writeFileAtomically(currentWorkspaceFile(), text, { createFolder: true })
 }
 
+export const WORKSPACE_CHANGED = 'The workspace has changed. Please reopen it and try again.'
+
+/** The root, made absolute. Refused when the page asks for a folder that it no longer shows. */
+export async function requireCurrentWorkspace(rootPath: string): Promise<string> {
+  const root = path.resolve(rootPath)
+  await assertRootNotReserved(root)
+  const current = await readCurrentWorkspaceRoot()
+  if (current === undefined || path.relative(current, root) !== '')
+    throw new UserError(WORKSPACE_CHANGED, { code: 'PRECONDITION_FAILED' })
+  return root
+}
+
 /** The registration of the current workspace folder, renewed when the project list has lost it. */
 export async function ensureCurrentWorkspaceProject(folder: string): Promise<ProjectRegistryEntry> {
   const store = projectStore()
   const rootPath = path.resolve(folder)
+  await finishEntryChanges(rootPath)
   const findEntry = async () =>
     (await store.listProjects()).find(project => path.resolve(project.workspacePath) === rootPath)
   const known = await findEntry()

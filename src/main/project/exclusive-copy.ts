@@ -1,49 +1,145 @@
 import { randomUUID } from 'node:crypto'
-import { constants } from 'node:fs'
-import { copyFile, link, open, rm } from 'node:fs/promises'
+import { constants, type Stats } from 'node:fs'
+import { cp, link, lstat, mkdir, open, rename, rm, rmdir, unlink } from 'node:fs/promises'
 import path from 'node:path'
 import { shortenedFileName } from './atomic-write.ts'
-import { fileErrorCode } from './file-errors.ts'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
 
-/** File systems without hard links answer one of these. */
-const NO_HARD_LINK = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EISDIR', 'EPERM', 'EXDEV']
+/*
+ * New names for files and folders. Nothing here replaces an entry: when the name is taken, the operation fails with a
+ * code that `isNameTaken` knows. And no name ever stands for half an entry.
+ */
 
-/** Gives a complete file its real name. Fails with EEXIST when the name is taken, and never replaces anything. */
-export async function linkOrCopyExclusively(source: string, target: string): Promise<void> {
-  try {
-    await link(source, target)
-  } catch (error) {
-    if (!NO_HARD_LINK.includes(fileErrorCode(error) ?? '')) throw error
-    await copyExclusively(source, target)
-  }
+export function isNameTaken(error: unknown): boolean {
+  return ['EEXIST', 'ENOTEMPTY'].includes(fileErrorCode(error) ?? '')
 }
 
-async function copyExclusively(source: string, target: string): Promise<void> {
-  try {
-    await copyFile(source, target, constants.COPYFILE_EXCL)
-  } catch (error) {
-    // Whatever exists under the name belongs to somebody else; any other failure left a partial copy.
-    if (fileErrorCode(error) !== 'EEXIST') await rm(target, { force: true })
-    throw error
-  }
+export function nameTakenError(entryPath: string, cause?: unknown): Error {
+  return Object.assign(new Error(`"${entryPath}" exists.`, { cause }), { code: 'EEXIST' })
 }
 
-/** Creates a file whole, or not at all when its name is taken (EEXIST). */
-export async function createFileExclusively(filePath: string, content: string): Promise<void> {
-  const temporary = path.join(
-    path.dirname(filePath),
-    `.${shortenedFileName(filePath)}.corvana-${randomUUID()}.tmp`,
-  )
+/** Where an entry is made before it gets its name. Hidden, so that neither listings nor watchers tell of it. */
+export function unfinishedPathFor(target: string): string {
+  return path.join(path.dirname(target), `.${shortenedFileName(target)}.corvana-${randomUUID()}.tmp`)
+}
+
+export function isUnfinishedPath(entryPath: string): boolean {
+  return /^\..*\.corvana-[0-9a-f-]{36}\.tmp$/.test(path.basename(entryPath))
+}
+
+/** Creates a file whole. */
+export async function createFileExclusively(
+  filePath: string,
+  content: string,
+  unfinished: string = unfinishedPathFor(filePath),
+): Promise<void> {
   try {
-    const file = await open(temporary, 'wx')
+    const file = await open(unfinished, 'wx')
     try {
       await file.writeFile(content)
       await file.sync()
     } finally {
       await file.close()
     }
-    await linkOrCopyExclusively(temporary, filePath)
+    await renameExclusively(unfinished, filePath)
   } finally {
-    await rm(temporary, { force: true })
+    await rm(unfinished, { force: true })
   }
+}
+
+/** Copies a file, or a folder with the links in it as they are. `accept` sees each path first, and may refuse by throwing. */
+export async function copyExclusively(
+  source: string,
+  target: string,
+  unfinished: string,
+  accept: (source: string) => Promise<void> = async () => {},
+): Promise<void> {
+  try {
+    await cp(source, unfinished, {
+      errorOnExist: true,
+      filter: async entry => {
+        await accept(entry)
+        return true
+      },
+      force: false,
+      // Where the file system can, a copy shares its content with the original until one of them changes.
+      mode: constants.COPYFILE_FICLONE,
+      preserveTimestamps: true,
+      recursive: true,
+      verbatimSymlinks: true,
+    })
+    await renameExclusively(unfinished, target)
+  } finally {
+    await rm(unfinished, { force: true, recursive: true })
+  }
+}
+
+/** Gives an entry another path on the same volume; on another one it fails with EXDEV. */
+export async function renameExclusively(source: string, target: string): Promise<void> {
+  const entry = await lstat(source)
+  if (entry.isFile() && (await linkExclusively(source, target))) return removeOldName(source, target)
+  if (entry.isDirectory() && process.platform === 'win32') return renameFolderOnWindows(source, target)
+  await claimName(entry, target)
+  try {
+    await rename(source, target)
+  } catch (error) {
+    await releaseName(target)
+    throw error
+  }
+}
+
+/** File systems without hard links answer one of these. */
+const NO_HARD_LINK = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EISDIR', 'EPERM', 'EMLINK']
+
+async function linkExclusively(source: string, target: string): Promise<boolean> {
+  try {
+    await link(source, target)
+    return true
+  } catch (error) {
+    if (NO_HARD_LINK.includes(fileErrorCode(error) ?? '')) return false
+    throw error
+  }
+}
+
+/** Another program may have saved a newer file under the old name since it was linked; that one stays. */
+async function removeOldName(source: string, target: string): Promise<void> {
+  if (await isSameFile(source, target)) await unlink(source)
+}
+
+/** Whether two names stand for one entry. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all(
+    [one, other].map(name =>
+      lstat(name, { bigint: true }).catch(error => {
+        if (isNotFound(error)) return undefined
+        throw error
+      }),
+    ),
+  )
+  return a !== undefined && b !== undefined && a.ino === b.ino && a.dev === b.dev
+}
+
+/** An empty entry of the same kind, over which the real one can be renamed. */
+async function claimName(entry: Stats, target: string): Promise<void> {
+  if (entry.isDirectory()) await mkdir(target)
+  else await (await open(target, 'wx')).close()
+}
+
+/** Removes an empty entry that was to hold a name. One that somebody has filled since is theirs. */
+export async function releaseName(target: string): Promise<void> {
+  const entry = await lstat(target).catch(() => undefined)
+  if (entry?.isFile() && entry.size === 0) await unlink(target)
+  // Fails for a folder with content, as it should.
+  if (entry?.isDirectory()) await rmdir(target).catch(() => {})
+}
+
+/** Windows renames no folder over another one, so that the plain call is exclusive; only its error has to be told apart. */
+async function renameFolderOnWindows(source: string, target: string): Promise<void> {
+  await rename(source, target).catch(async error => {
+    const isTaken = await lstat(target).then(
+      () => true,
+      () => false,
+    )
+    throw isTaken ? nameTakenError(target, error) : error
+  })
 }

@@ -9,9 +9,13 @@ const MAX_FILES = 20_000
 /** Read at the same time. More only makes them wait for each other. */
 const READ_TOGETHER = 32
 
-/** Folders that programs fill, not people. */
-const IGNORED_DIRECTORIES = new Set(['build', 'coverage', 'dist', 'node_modules', 'out', 'target'])
+const GENERATED = new Set(['build', 'coverage', 'dist', 'node_modules', 'out', 'target'])
 const UNREADABLE = new Set(['EACCES', 'ENOENT', 'ENOTDIR', 'EPERM'])
+
+/** Whether programs fill the folder, not people. */
+export function isGeneratedFolder(name: string): boolean {
+  return GENERATED.has(name)
+}
 
 async function readEntries(folder: string): Promise<Dirent[]> {
   try {
@@ -35,7 +39,7 @@ export async function buildFileSearchIndex(root: string): Promise<WorkspaceTreeE
         if (entry.name.startsWith('.')) continue
         const entryPath = path.join(folders[index]!, entry.name)
         if (entry.isDirectory()) {
-          if (!IGNORED_DIRECTORIES.has(entry.name)) queue.push(entryPath)
+          if (!isGeneratedFolder(entry.name)) queue.push(entryPath)
         } else if (entry.isFile() && files.length < MAX_FILES) {
           const fileType = fileTypeFromName(entry.name)
           files.push({ kind: 'file', name: entry.name, path: entryPath, ...(fileType && { fileType }) })

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, readdir, rename, rm, rmdir } from 'node:fs/promises'
 import path from 'node:path'
-import { linkOrCopyExclusively } from './exclusive-copy.ts'
+import { renameExclusively } from './exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { createProjectFolder, entryOf, readManifest } from './project-directory.ts'
 import type { ProjectManifest } from './project-records.ts'
@@ -80,7 +80,7 @@ async function copyIfMissing(source: string, target: string): Promise<boolean> {
   const temporary = path.join(path.dirname(target), `.${path.basename(target)}.migration-${randomUUID()}.tmp`)
   try {
     await copyFile(source, temporary, constants.COPYFILE_EXCL)
-    await linkOrCopyExclusively(temporary, target)
+    await renameExclusively(temporary, target)
     return true
   } catch (error) {
     if (isNotFound(error) || fileErrorCode(error) === 'EEXIST') return false

@@ -25,6 +25,7 @@ const LAYOUT = [
   'sessions/index.json',
   'sessions/conversations',
   'agent-sessions.json',
+  'entry-changes',
   'conversations',
   'assets',
   'assets/objects',

@@ -12,10 +12,12 @@ export interface ProjectServices {
     trackWorkspaceRestoreFailed(stage: string, error: unknown): void
     trackWorkspaceSaveFailed(error: unknown): void
   }
-  /** Points the watcher of the workspace's files at a folder, or at none. */
-  watchWorkspace(rootPath: string | undefined): void
-  /** Closes every Office document; false when the user keeps one open. */
-  closeOfficeEditors(): Promise<boolean>
+  /** Closes the Office documents at or below a path, or every one; false when the user keeps one open. */
+  closeOfficeEditors(entryPath?: string): Promise<boolean>
+  /** Saves the Office documents at or below the source, runs the move, and lets their editors follow it. */
+  moveWithOfficeEditors(source: string, target: string, move: () => Promise<void>): Promise<void>
+  /** Saves an imported Office document that is being edited. Undefined when its asset is the newest state. */
+  saveOfficeDraft(task: { projectId: string; tabId: string }): Promise<string | undefined>
   /** Takes over the conversations that an earlier run could not save in this project. */
   recoverConversations(workspacePath: string): Promise<void>
   /** Lets an agent forget its session of a deleted conversation. */
@@ -34,8 +36,9 @@ export const projectServices: ProjectServices = {
     trackWorkspaceRestoreFailed() {},
     trackWorkspaceSaveFailed() {},
   },
-  watchWorkspace() {},
   closeOfficeEditors: async () => true,
+  moveWithOfficeEditors: (_source, _target, move) => move(),
+  saveOfficeDraft: async () => undefined,
   recoverConversations: async () => {},
   releaseAgentSessions: async () => {},
 }

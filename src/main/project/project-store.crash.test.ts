@@ -1,11 +1,12 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFile } from 'node:fs/promises'
 import path from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
+import { text } from 'node:stream/consumers'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
+import { GlobalRoot } from './global-root.ts'
+import { ProjectStore } from './project-store.ts'
+import { StoreFixture, temporaryFilesIn } from './store-fixture.ts'
 
 let fixture: StoreFixture
 let script: string
@@ -28,58 +29,75 @@ beforeAll(async () => {
 })
 afterAll(() => fixture.remove())
 
-function startSaving(size: number, fileSizeLimit = 'unlimited'): ChildProcess {
-  const words = [process.execPath, script, fixture.path('user-data'), fixture.path('work'), String(size)]
-  return spawn('sh', ['-c', `ulimit -f ${fileSizeLimit}; exec "$@"`, 'sh', ...words], {
-    env: { HOME: fixture.path('home'), PATH: process.env.PATH },
+/** Saves the new state over the old one in a process of its own, and answers what it said and how it ended. */
+async function saveInProcess(
+  folder: string,
+  { dieBeforeChange = 0, fileSizeLimit = 'unlimited', size = 0 },
+): Promise<{ output: string; signal: string | null }> {
+  const words = [process.execPath, script, folder, String(size), String(dieBeforeChange)]
+  const child = spawn('sh', ['-c', `ulimit -f ${fileSizeLimit}; exec "$@"`, 'sh', ...words], {
+    env: { HOME: folder, PATH: process.env.PATH },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
+  const [output, [, signal]] = await Promise.all([text(child.stdout), once(child, 'close')])
+  return { output, signal }
 }
 
-it('holds whole records however often it is killed while saving', { timeout: 60_000 }, async () => {
-  let leftovers = 0
-  let lastRevision = 0
-  for (let round = 0; round < 20; round++) {
-    const child = startSaving(200_000)
-    const exit = once(child, 'exit')
-    await once(child.stdout!, 'data')
-    await delay(20 + Math.random() * 60)
-    child.kill('SIGKILL')
-    await exit
-
-    leftovers += (await temporaryFilesIn(fixture.path('work', '.corvana'))).length
-    fixture.restart()
-    const { projectId } = await fixture.open()
-    expect(await temporaryFilesIn(fixture.path('work', '.corvana'))).toEqual([])
-    const canvas = await fixture.store.readTabData(projectId, 'canvas-1')
-    expect(canvas?.revision ?? 0).toBeGreaterThanOrEqual(lastRevision)
-    lastRevision = canvas?.revision ?? 0
+/** What a later run finds, a few weeks on: by then whatever nothing cites has been deleted. */
+async function stateAfterwards(folder: string) {
+  const now = () => new Date(Date.now() + 16 * 24 * 60 * 60 * 1000)
+  const store = new ProjectStore(new GlobalRoot(path.join(folder, 'user-data', 'project-store')), { now })
+  const root = path.join(folder, 'work')
+  const { manifest, workspace } = await store.openProject(root)
+  const read = async (id: string) =>
+    (await store.readTabData(manifest.projectId, id))?.data as { src: string; state: string }
+  const [shared, own] = workspace.tabs ?? []
+  const { src, state } = await read('canvas')
+  return {
+    canvas: state,
+    hasPicture: (await store.resolveAsset(manifest.projectId, src.slice('asset:'.length))) !== null,
+    ownTask: (await read(own!.id)).state,
+    record: shared!.title,
+    temporaryFiles: await temporaryFilesIn(path.join(root, '.corvana')),
   }
-  expect(lastRevision).toBeGreaterThan(0)
-  // Otherwise no kill ever hit a write, and the test has shown nothing.
-  expect(leftovers).toBeGreaterThan(0)
+}
+
+it('holds whole records wherever a save is killed', { timeout: 60_000 }, async () => {
+  const found: string[] = []
+  const killBefore = async (change: number) => {
+    const folder = fixture.path(`killed-${change}`)
+    const { signal } = await saveInProcess(folder, { dieBeforeChange: change })
+    const state = await stateAfterwards(folder)
+    const { canvas, record } = state
+    expect(state, `killed before change ${change}`).toEqual({
+      canvas: expect.stringMatching(/^(old|new)$/),
+      hasPicture: true,
+      ownTask: record,
+      record: expect.stringMatching(/^(old|new)$/),
+      temporaryFiles: [],
+    })
+    found.push(`${canvas} canvas, ${record} record`)
+    return signal === 'SIGKILL'
+  }
+  let change = 1
+  while ((await Promise.all([0, 1, 2, 3].map(next => killBefore(change + next)))).every(Boolean)) change += 4
+  expect([...new Set(found)].sort()).toEqual([
+    'new canvas, new record',
+    'new canvas, old record',
+    'old canvas, old record',
+  ])
 })
 
 it('reports a save that does not fit on the disk, and keeps the old record', async () => {
-  const { projectId } = await fixture.open()
-  await fixture.store.saveTabData(projectId, 'canvas-1', 'old')
-  await fixture.store.saveWorkspace(
-    projectId,
-    workspaceOf([{ id: 'canvas-1', kind: 'canvas', title: 'old' }]),
-  )
-  const files = ['workspace.json', path.join('tabs', 'canvas-1.json')]
-  const read = () =>
-    Promise.all(
-      files.map(async file => JSON.parse(await readFile(fixture.path('work', '.corvana', file), 'utf8'))),
-    )
-  const before = await read()
-
+  const folder = fixture.path('full')
   // The shell counts in blocks of 512 or 1,024 bytes; the records are larger than either way.
-  const child = startSaving(400_000, '100')
-  const output: string[] = []
-  child.stdout!.on('data', text => output.push(String(text)))
-  await once(child, 'close')
-  expect(output.join('')).toContain('failed EFBIG')
-  expect(await read()).toEqual(before)
-  expect(await temporaryFilesIn(fixture.path('work', '.corvana'))).toEqual([])
+  const { output } = await saveInProcess(folder, { fileSizeLimit: '100', size: 400_000 })
+  expect(output).toBe('failed EFBIG\n'.repeat(3))
+  expect(await stateAfterwards(folder)).toEqual({
+    canvas: 'old',
+    hasPicture: true,
+    ownTask: 'old',
+    record: 'old',
+    temporaryFiles: [],
+  })
 })

@@ -12,7 +12,7 @@ import {
 } from './asset-references.ts'
 import { ProjectAssetStore } from './asset-store.ts'
 import { temporaryFileOwner } from './atomic-write.ts'
-import { createFileExclusively } from './exclusive-copy.ts'
+import { createFile, finishEntryChanges } from './entry-changes.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
 import { type GlobalRoot, globalRoot } from './global-root.ts'
@@ -132,6 +132,7 @@ export class ProjectStore extends ProjectAssetStore {
     const dataDirectory = await assertProjectDataDirectory(workspacePath)
     await assertProjectLayout(workspacePath)
     await removeLeftoverTemporaryFiles(dataDirectory)
+    await finishEntryChanges(workspacePath)
 
     const stored = await readManifest(dataDirectory)
     if (stored && stored.projectId !== projectId)
@@ -376,9 +377,12 @@ export class ProjectStore extends ProjectAssetStore {
   ): Promise<void> {
     await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
       await createProjectFolder(workspacePath, path.dirname(target))
-      await createFileExclusively(target, text).catch(error => {
+      await createFile(workspacePath, target, text).catch(error => {
         if (fileErrorCode(error) !== 'EEXIST') throw error
-        throw new UserError(`A file named "${path.basename(filePath)}" already exists.`, { cause: error })
+        throw new UserError(`A file named "${path.basename(filePath)}" already exists.`, {
+          cause: error,
+          code: 'CONFLICT',
+        })
       })
     })
   }

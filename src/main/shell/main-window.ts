@@ -1,5 +1,6 @@
 import { app, BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
 import { currentVibrancyMaterial } from '../project/vibrancy-setting.ts'
 import { appFiles, trustedRendererUrl } from './app-page.ts'
@@ -80,6 +81,7 @@ function installKeyboardShortcuts(window: BrowserWindow): void {
   page.on('before-input-event', (event, input) => {
     const shortcut = workspaceShortcutForInput(input, process.platform)
     if (shortcut) {
+      projectServices.analytics.track('Shortcut Used', { shortcut })
       // The address bar belongs to the page, which may have lost the keys to a browser view.
       if (shortcut === 'focus-browser-address') page.focus()
       pushToWindow(window, IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)

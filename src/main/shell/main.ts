@@ -4,6 +4,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { setAppPaths } from '../project/app-paths.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
 import { loadVibrancySetting } from '../project/vibrancy-setting.ts'
+import { workspaceRootWatcher } from '../project/workspace-root-watcher.ts'
 import { buildAppMenu } from './app-menu.ts'
 import { appFiles, locateAppFiles } from './app-page.ts'
 import { appState } from './app-state.ts'
@@ -45,6 +46,7 @@ const readySteps: readonly ReadyStep[] = [
     },
   },
   { name: "serve the project's files", run: installProjectSchemes },
+  { name: "tell the page of changes in the project's folder", run: pushFileChanges },
 ]
 
 /** Each takes a link that it waits for and answers whether it did. */
@@ -138,6 +140,13 @@ function followDeepLinks(): void {
 function claimDeepLinks(): void {
   if (process.platform === 'darwin' && !app.isPackaged) app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
   else app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+}
+
+function pushFileChanges(): void {
+  workspaceRootWatcher.subscribe(event =>
+    pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.WORKSPACE_SYNC, event),
+  )
+  app.on('will-quit', () => void workspaceRootWatcher.dispose())
 }
 
 function setDockIcon(): void {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { ipc, type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
 import { AgentChatController } from './agent-chat-controller.ts'
 import { agentDirectory } from './agent-directory.ts'
+import { ComposerBridgeProvider } from './composer/index.ts'
 import { AgentChatView } from './view/AgentChatView.tsx'
 
 /** The surface of an agent Task: one conversation over the whole page. */
@@ -24,7 +25,9 @@ function AgentTabConversation({
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
-      <AgentChatView active={active} controller={controller} />
+      <ComposerBridgeProvider>
+        <AgentChatView active={active} controller={controller} />
+      </ComposerBridgeProvider>
     </>
   )
 }

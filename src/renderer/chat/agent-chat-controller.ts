@@ -20,9 +20,16 @@ import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import { conversationTitleFromMessages, isDefaultTabTitle, retryOnce } from './conversation-title.ts'
 import { FollowUps } from './follow-ups.ts'
-import { agentStreamMessages, createUserMessage } from './new-messages.ts'
+import { agentStreamMessages, createUserMessage, type RunTarget } from './new-messages.ts'
 import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
-import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
+import type {
+  ChatController,
+  ChatMessage,
+  ChatSnapshot,
+  ComposedMessage,
+  ContextItem,
+  SendOptions,
+} from './types.ts'
 
 export interface AgentChatOptions {
   client: ChatClient
@@ -48,6 +55,7 @@ export class AgentChatController implements ChatController {
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #run: ChatRun | undefined
+  #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
   #isArchiving = false
   #isInitialPromptSent = false
 
@@ -159,9 +167,39 @@ export class AgentChatController implements ChatController {
 
   async #send({ text }: ComposedMessage, options: SendOptions): Promise<boolean> {
     const promptText = text.trim()
-    if (!promptText || this.#isArchiving || !this.#keeper || this.#run) return false
+    if (!promptText) return false
     const { contextItems = [] } = options
+    const before = this.#snapshot.messages
     const target = this.#agent.targetOf(options)
+    const prompt = composePromptText(contextItems, target.driverId, promptText)
+    const sent = [...before, createUserMessage(prompt, contextItems)]
+    const isStarted = this.#startRun(sent, target, { contextItems })
+    const isFirst = !before.some(message => message.role === 'user')
+    if (isFirst && this.#snapshot.messages !== before) this.#findTitle(sent, promptText, target.driverId)
+    return isStarted
+  }
+
+  readonly regenerate = async (messageId: string): Promise<boolean> => {
+    if (this.#isArchiving) return false
+    await this.stop()
+    const { messages } = this.#snapshot
+    const index = messages.findIndex(({ id, role }) => id === messageId && role === 'assistant')
+    const request = messages.slice(0, Math.max(index, 0)).findLastIndex(message => message.role === 'user')
+    if (request === -1) return false
+    const { driverId, model = null, reasoningEffort = null } = messages[index]!.metadata ?? {}
+    const target = this.#agent.targetOf({ driverId, model, reasoningEffort })
+    // The agent remembers the answer that is being taken back, so it is told the conversation anew.
+    return this.#startRun(messages.slice(0, request + 1), target, { reset: true })
+  }
+
+  /** Answers false, with the transcript as it was, when the agent can't run now. */
+  async #startRun(
+    messages: readonly ChatMessage[],
+    target: RunTarget,
+    { contextItems = [], reset = false }: { contextItems?: readonly ContextItem[]; reset?: boolean },
+  ): Promise<boolean> {
+    const keeper = this.#keeper
+    if (!keeper || this.#isArchiving || this.#run) return false
     const refusal = this.#agent.refusalOf(target.driverId)
     if (refusal) {
       toast.warning(refusal)
@@ -186,18 +224,25 @@ export class AgentChatController implements ChatController {
       },
     )
     const before = this.#snapshot.messages
-    const prompt = composePromptText(contextItems, target.driverId, promptText)
-    const sent = [...before, createUserMessage(prompt, contextItems)]
     this.#run = run
-    this.#update([...sent, run.assistantMessage], 'streaming')
-    this.#keeper.changed()
+    this.#update([...messages, run.assistantMessage], 'streaming')
+    keeper.changed()
     this.#tellStatus('running')
-    if (!before.some(message => message.role === 'user')) this.#findTitle(sent, promptText, target.driverId)
+    // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
+    const isReady = await this.#isAgentReady(target.driverId)
+    if (!isReady && this.#run === run) {
+      run.abandon()
+      this.#run = undefined
+      this.#update(before, 'idle')
+      keeper.changed()
+      this.#tellStatus('stopped')
+      return false
+    }
     void run.stream({
       ...AGENT_TAB_TOOLS,
-      messages: agentStreamMessages(sent),
+      messages: agentStreamMessages(messages),
       permissionMode: RUN_PERMISSION_MODE,
-      session: { id: this.#conversationId, reset: false },
+      session: { id: this.#conversationId, reset },
       workspacePath: this.#workspacePath,
     })
     return true
@@ -281,7 +326,11 @@ export class AgentChatController implements ChatController {
   readonly selectReasoningEffort = (effort: ReasoningEffort): void =>
     this.#agent.selectReasoningEffort(effort)
 
-  readonly refreshAgents = (): void => void this.#agents.load({ refresh: true })
+  readonly refreshAgents = (): Promise<void> => this.#agents.load({ refresh: true })
+
+  readonly askBeforeSending: ChatController['askBeforeSending'] = isReady => {
+    this.#isAgentReady = isReady
+  }
 
   readonly #finishSaving = (): void => {
     this.#run?.flush()
@@ -335,6 +384,7 @@ export class AgentChatController implements ChatController {
     const loaded = this.#keeper !== undefined
     return {
       ...agent,
+      awaitsFirstMessage: loaded && messages.length === 0 && !this.#tab.agentInitialPrompt,
       canSteer: run?.canSteer ?? false,
       conversationId: this.#conversationId,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,
@@ -352,5 +402,5 @@ function placeholderOf(loaded: boolean, driverId: AgentDriverId): string {
   if (!loaded) return 'Loading conversation…'
   return driverId === 'pi'
     ? "Tell Corvana Agent what you'd like to accomplish…"
-    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+    : "Tell the Agent what you'd like to accomplish…"
 }

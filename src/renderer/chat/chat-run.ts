@@ -102,6 +102,8 @@ export class ChatRun {
   ): Promise<void> {
     const { client } = this.#host
     try {
+      // Stopped before it was asked for.
+      this.#control.signal.throwIfAborted()
       const events = await client.agent.stream(
         { ...request, ...this.target, runId: this.runId },
         { signal: this.#control.signal },

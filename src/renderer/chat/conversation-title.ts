@@ -1,8 +1,6 @@
 import { cleanTitleText } from '../../shared/title-text.ts'
-import { splitChatTextReferences } from './chat-text-references.ts'
-import { stripPromptContext } from './context-items.ts'
-import { joinTexts } from './message-parts.ts'
 import type { ChatMessage } from './types.ts'
+import { userPromptOf } from './user-prompt.ts'
 
 export const NEW_CHAT_TITLE = 'New chat'
 
@@ -27,10 +25,10 @@ const MAX_LENGTH = 48
 export function conversationTitleFromMessages(messages: readonly ChatMessage[]): string {
   const first = messages.find(message => message.role === 'user')
   if (!first) return NEW_CHAT_TITLE
-  const { selections, text } = splitChatTextReferences(joinTexts(first.parts))
+  const { selections, text } = userPromptOf(first)
   const words = GREETINGS.reduce(
     (title, greeting) => title.replace(greeting, ''),
-    cleanTitleText(stripPromptContext(text).trim() || selections.join(' ')),
+    cleanTitleText(text.trim() || selections.join(' ')),
   )
   return cutTitle(words.replace(TRAILING_PUNCTUATION, '').trim()) || NEW_CHAT_TITLE
 }

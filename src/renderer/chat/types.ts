@@ -188,6 +188,8 @@ export interface ChatSnapshot {
   readonly submitDisabled: boolean
   /** For the empty message box. */
   readonly placeholder: string
+  /** Nothing has been said yet: the message box takes the keyboard when the chat is shown. */
+  readonly awaitsFirstMessage: boolean
 }
 
 /**
@@ -198,8 +200,13 @@ export interface ChatController {
   readonly subscribe: (listener: () => void) => () => void
   readonly getSnapshot: () => ChatSnapshot
 
-  /** Sends, or queues while a run streams. False: refused, the draft stays as it is. */
+  /**
+   * Sends, or queues while a run streams. The message shows at once; false, a moment later, means that it was refused
+   * and belongs back in the message box.
+   */
   readonly submit: (message: ComposedMessage, options?: SendOptions) => Promise<boolean>
+  /** Has a message of the agent written anew, with what led to it; everything after it goes. */
+  readonly regenerate: (messageId: string) => Promise<boolean>
   /** Sends into the running turn. */
   readonly steer: (message: ComposedMessage, options?: Pick<SendOptions, 'contextItems'>) => Promise<boolean>
   readonly stop: () => Promise<void>
@@ -215,6 +222,8 @@ export interface ChatController {
   /** Selects the model's agent, too, and another effort where the model doesn't have the current one. */
   readonly selectModel: (driverId: AgentDriverId, model: string) => void
   readonly selectReasoningEffort: (effort: ReasoningEffort) => void
-  /** The menu has opened: looks again which agents and models there are. */
-  readonly refreshAgents: () => void
+  /** Looks again which agents and models there are. */
+  readonly refreshAgents: () => Promise<void>
+  /** Asked before each message whether its agent can run now. */
+  readonly askBeforeSending: (isReady: (driverId: AgentDriverId) => Promise<boolean>) => void
 }

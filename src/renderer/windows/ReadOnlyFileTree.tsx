@@ -192,7 +192,7 @@ export function ReadOnlyFileTree({
               {isFolder ? (
                 <FolderIcon aria-hidden strokeWidth={1.5} className="size-4 shrink-0 text-muted-foreground" />
               ) : (
-                <FileIcon className="size-4" name={entry.name} fileType={entry.fileType} />
+                <FileIcon className="size-4 shrink-0" name={entry.name} fileType={entry.fileType} />
               )}
               <span className="truncate">{entry.name}</span>
             </div>

@@ -47,8 +47,10 @@ const message = (type: string, fields: object = {}) =>
   }) as never as SDKMessage
 const delta = (text: string) =>
   message('stream_event', { event: { type: 'content_block_delta', delta: { type: 'text_delta', text } } })
-const frame = (content: object[], fields: object = {}) =>
-  message('assistant', { message: { content }, ...fields })
+/** The model begins an answer; frames name the one that they belong to. */
+const begin = (id: string) => message('stream_event', { event: { type: 'message_start', message: { id } } })
+const frame = (content: object[], fields: object = {}, id = '') =>
+  message('assistant', { message: { id, content }, ...fields })
 const text = (value: string) => ({ type: 'text', text: value })
 const result = (fields: object = {}) =>
   message('result', {
@@ -66,6 +68,8 @@ const lifecycle = (uuid: string | undefined, state: string) =>
 
 interface Call {
   options: Options
+  /** Settles when the user stops the run. */
+  interrupted: Promise<void>
   /** The next message that the driver sends. */
   heard(): Promise<SDKUserMessage>
 }
@@ -85,7 +89,12 @@ function driverOf(scripts: Script[], dependencies: ClaudeDriverDependencies = {}
       const input = prompt[Symbol.asyncIterator]()
       const heard = async () => (await input.next()).value as SDKUserMessage
       const script = scripts[calls.length - 1] as Script
-      return Object.assign(script({ options, heard }), { close() {} }) as never as Query
+      let interrupt = async () => {}
+      const interrupted = new Promise<void>(resolve => {
+        interrupt = async () => resolve()
+      })
+      const messages = script({ options, heard, interrupted })
+      return Object.assign(messages, { interrupt, close() {} }) as never as Query
     },
     ...dependencies,
   })
@@ -187,6 +196,39 @@ describe('a Claude run', () => {
     expect(replaced).toEqual([
       ['Kept.', 'Right.'],
       ['Kept.', 'Right.', 'Whole.'],
+    ])
+  })
+
+  test('takes back what a lost connection cut off', async () => {
+    const { driver } = driverOf([
+      async function* () {
+        yield begin('a')
+        yield delta('First.')
+        yield frame([text('First.')], {}, 'a')
+        yield begin('b')
+        yield delta('Half a sen')
+        yield begin('c')
+        yield delta('A whole sentence.')
+        yield frame([text('A whole sentence.')], {}, 'c')
+        yield begin('d')
+        yield delta('Again ha')
+        yield frame([text('In one piece.')], {}, 'e')
+        yield result()
+      },
+    ])
+    const events = await play(driver, requestOf([user('Hello')]))
+    const shown = events.flatMap((event): unknown[] => {
+      if (event.type === 'text-delta') return [event.text]
+      return event.type === 'assistant-text-replaced' ? [event.parts.map(part => part.text)] : []
+    })
+    expect(shown).toEqual([
+      'First.',
+      'Half a sen',
+      ['First.'],
+      'A whole sentence.',
+      'Again ha',
+      ['First.', 'A whole sentence.'],
+      'In one piece.',
     ])
   })
 
@@ -384,20 +426,41 @@ test('a run without the machine has no native tools', async () => {
   })
 })
 
-test('a stop ends the run at once, without a word', async () => {
-  const stop = new AbortController()
-  const { driver } = driverOf([
-    async function* ({ options }) {
-      yield delta('Working.')
-      await new Promise((_resolve, reject) =>
-        options.abortController?.signal.addEventListener('abort', () => reject(new Error('aborted'))),
-      )
-    },
-  ])
-  const events = await play(driver, requestOf([user('Hello')], { signal: stop.signal }), event => {
-    if (event.type === 'text-delta') stop.abort()
+describe('a stop', () => {
+  const stopAtFirstWord = async (driver: AgentDriver, messages: RunMessage[]) => {
+    const stop = new AbortController()
+    return play(driver, requestOf(messages, { signal: stop.signal }), event => {
+      if (event.type === 'text-delta') stop.abort()
+    })
+  }
+
+  test('interrupts the turn, and the conversation goes on in its session', async () => {
+    const { calls, driver } = driverOf([
+      async function* ({ interrupted }) {
+        yield delta('Working.')
+        await interrupted
+        yield result({ subtype: 'error_during_execution', is_error: true })
+      },
+      answering('again'),
+    ])
+    const events = await stopAtFirstWord(driver, [user('one')])
+    expect(events.slice(-2).map(event => event.type)).toEqual(['text-delta', 'usage'])
+    const answer: RunMessage = { role: 'assistant', content: 'Working.' }
+    expect(said(await play(driver, requestOf([user('one'), answer, user('two')])))).toBe('two → again')
+    expect(calls[1]?.resume).toBe('session-1')
   })
-  expect(events.at(-1)).toEqual({ type: 'text-delta', text: 'Working.' })
+
+  test('ends a Claude that does not listen', async () => {
+    const { driver } = driverOf([
+      async function* ({ options }) {
+        yield delta('Working.')
+        await new Promise((_resolve, reject) =>
+          options.abortController?.signal.addEventListener('abort', () => reject(new Error('aborted'))),
+        )
+      },
+    ])
+    expect((await stopAtFirstWord(driver, [user('one')])).at(-1)).toMatchObject({ text: 'Working.' })
+  })
 })
 
 test('what the user says for good is remembered for the workspace', async () => {

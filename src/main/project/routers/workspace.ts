@@ -14,8 +14,11 @@ import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
 import type { StoredWorkspaceRecord } from '../stored-workspace.ts'
 import { UserError } from '../user-error.ts'
 import { assertRootNotReserved } from '../workspace-paths.ts'
+import { workspaceRootWatcher } from '../workspace-root-watcher.ts'
+import { draftProcedures } from './workspace-drafts.ts'
+import { entryProcedures } from './workspace-entries.ts'
+import { fileProcedures } from './workspace-files.ts'
 import { previewProcedures } from './workspace-previews.ts'
-import { searchProcedures } from './workspace-search.ts'
 
 /** How the last run's project comes back at start. */
 export type StartupWorkspaceSession =
@@ -30,10 +33,10 @@ const currentWorkspaceProcedures = {
       if (rootPath !== undefined) await ensureCurrentWorkspaceProject(rootPath)
     } catch (error) {
       console.warn('Failed to recover the current workspace project registration.', error)
-      projectServices.watchWorkspace(undefined)
+      void workspaceRootWatcher.setRoot(undefined)
       return { rootPath: null }
     }
-    projectServices.watchWorkspace(rootPath)
+    void workspaceRootWatcher.setRoot(rootPath)
     return { rootPath: rootPath ?? null }
   }),
 
@@ -45,12 +48,12 @@ const currentWorkspaceProcedures = {
       const workspace = await projectStore().readWorkspace(project.projectId)
       if (!workspace) throw new Error('The saved project workspace is unavailable.')
       projectServices.analytics.setCurrentProjectId(project.projectId)
-      projectServices.watchWorkspace(project.workspacePath)
+      void workspaceRootWatcher.setRoot(project.workspacePath)
       return { status: 'ready', project, workspace }
     } catch (error) {
       console.warn('Failed to restore the startup workspace session.', error)
       projectServices.analytics.trackWorkspaceRestoreFailed('load', error)
-      projectServices.watchWorkspace(undefined)
+      void workspaceRootWatcher.setRoot(undefined)
       return {
         status: 'unavailable',
         message:
@@ -68,7 +71,7 @@ const currentWorkspaceProcedures = {
       if (rootPath !== previous && !(await projectServices.closeOfficeEditors()))
         throw new UserError('Workspace switch cancelled because an Office document is still open.')
       await writeCurrentWorkspaceRoot(rootPath)
-      projectServices.watchWorkspace(rootPath)
+      void workspaceRootWatcher.setRoot(rootPath)
       return { rootPath: rootPath ?? null }
     }),
 
@@ -96,6 +99,8 @@ const currentWorkspaceProcedures = {
 /** The user's files. */
 export const workspaceRouter = {
   ...currentWorkspaceProcedures,
+  ...fileProcedures,
+  ...entryProcedures,
+  ...draftProcedures,
   ...previewProcedures,
-  ...searchProcedures,
 }

@@ -21,6 +21,9 @@ export const newWorkspaceDialog: OverlayWindow = new OverlayWindow({
     width: WIDTH,
     height: WIDTH,
     backgroundColor: '#ffffff',
+    // The one overlay with a frame: without these it would carry the application's menu and a minimise button.
+    autoHideMenuBar: true,
+    minimizable: false,
     // A modal window would take the focus from whoever works beside a test run.
     modal: process.env.CORVANA_E2E_BACKGROUND !== '1',
   }),

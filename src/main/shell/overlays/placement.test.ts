@@ -5,13 +5,15 @@ import { contextMenuPlacement, dialogHeight } from './placement.ts'
 const screen = { x: 100, y: 50, width: 1000, height: 600 }
 
 test.each([
-  ['in the middle', { x: 500, y: 300 }, { x: 444, y: 244 }],
-  ['in the upper left corner', { x: 100, y: 50 }, { x: 108, y: 58 }],
-  ['in the lower right corner', { x: 1099, y: 649 }, { x: 752, y: 322 }],
-])('a menu opened %s stays on the screen with its corner at the pointer', (_name, point, place) => {
-  const { bounds, anchorX, anchorY } = contextMenuPlacement(point, 200, screen)
-  expect(bounds).toEqual({ ...place, width: 340, height: 320 })
-  expect({ x: bounds.x + anchorX, y: bounds.y + anchorY }).toEqual({ x: point.x + 6, y: point.y + 8 })
+  ['in the middle', { x: 500, y: 300 }, { x: 444, y: 244 }, { anchorX: 62, anchorY: 64 }],
+  ['in the upper left corner', { x: 100, y: 50 }, { x: 108, y: 58 }, { anchorX: -2, anchorY: 0 }],
+  ['in the lower right corner', { x: 1099, y: 649 }, { x: 752, y: 322 }, { anchorX: 332, anchorY: 312 }],
+])('a menu opened %s stays on the screen, as near to the pointer as its window goes', (...row) => {
+  const [, point, place, anchor] = row
+  expect(contextMenuPlacement(point, 200, screen)).toEqual({
+    bounds: { ...place, width: 340, height: 320 },
+    ...anchor,
+  })
 })
 
 test('a menu higher than the screen is as high as the screen allows', () => {

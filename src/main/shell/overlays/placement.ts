@@ -54,9 +54,10 @@ export function contextMenuPlacement(
   const bottom = workArea.y + workArea.height - height - SCREEN_MARGIN
   const x = Math.round(clamp(point.x - CONTEXT_MENU_INSET, workArea.x + SCREEN_MARGIN, right))
   const y = Math.round(clamp(point.y - CONTEXT_MENU_INSET, workArea.y + SCREEN_MARGIN, bottom))
+  // A click at the screen's last pixels lies beyond the window, and the menu would follow it there.
   return {
     bounds: { x, y, width: CONTEXT_MENU_WIDTH, height },
-    anchorX: point.x - x + 6,
-    anchorY: point.y - y + 8,
+    anchorX: Math.min(point.x - x + 6, CONTEXT_MENU_WIDTH - SCREEN_MARGIN),
+    anchorY: Math.min(point.y - y + 8, height - SCREEN_MARGIN),
   }
 }

@@ -1,5 +1,6 @@
 import { type BrowserWindow, dialog } from 'electron'
 import { z } from 'zod'
+import { fileNameWithTypeExtension } from '../../../shared/entry-names.ts'
 import { IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
 import {
   dialogHeightSchema,
@@ -12,20 +13,6 @@ import { PageSignal } from './page-answers.ts'
 
 const LEAST_HEIGHT = 492
 const FIRST_RESIZE_LIMIT_MS = 1_000
-
-type DraftRequest = Exclude<SaveToFilesRequest, { fileType: 'session-asset' }>
-
-/** What the workspace's files know of drafts: how a draft's file is called, and how its content is written. */
-interface DraftFiles {
-  fileName(fileType: DraftRequest['fileType'], name: string): string
-  save(draft: { filePath: string; request: DraftRequest; name: string }): Promise<{ filePath: string }>
-}
-let draftFiles: DraftFiles | undefined
-
-/** The file procedures join here; until then a draft can only be saved inside the project. */
-export function setDraftFiles(files: DraftFiles): void {
-  draftFiles = files
-}
 
 let current: SaveToFilesRequest | undefined
 const firstResize = new PageSignal()
@@ -57,10 +44,10 @@ function complete({ projectId, tabId }: SaveToFilesRequest, filePath: string): v
   pushToWindow(mainWindow(), IPC_CHANNELS.SAVE_TO_FILES_DIALOG_COMPLETE, { filePath, projectId, tabId })
 }
 
-async function saveOutside(window: BrowserWindow, files: DraftFiles, name: string): Promise<void> {
+async function saveOutside(window: BrowserWindow, name: string): Promise<void> {
   const request = current
   if (!request || request.fileType === 'session-asset') return
-  const defaultPath = files.fileName(request.fileType, name)
+  const defaultPath = fileNameWithTypeExtension(request.fileType, name)
   const extension = defaultPath.slice(defaultPath.lastIndexOf('.') + 1)
   const { canceled, filePath } = await dialog.showSaveDialog(window, {
     title: 'Save to Another Location',
@@ -72,7 +59,8 @@ async function saveOutside(window: BrowserWindow, files: DraftFiles, name: strin
     if (!window.isDestroyed()) window.focus()
     return
   }
-  const saved = await files.save({ filePath, request, name })
+  const { saveSessionDraftTo } = await import('../../project/session-drafts.ts')
+  const saved = await saveSessionDraftTo(filePath, request)
   if (current === request) complete(request, saved.filePath)
 }
 
@@ -111,7 +99,7 @@ export function registerSaveToFilesDialogMessages(): void {
     { from: fromDialog, payload: z.object({ name: z.string() }) },
     async ({ name }) => {
       const window = fromDialog()
-      if (window && draftFiles) await saveOutside(window, draftFiles, name)
+      if (window) await saveOutside(window, name)
     },
   )
   answerRequest(

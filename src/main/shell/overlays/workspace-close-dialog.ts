@@ -39,7 +39,10 @@ function settle(answer: WorkspaceCloseDialogAnswer): void {
 
 /** Every caller gets an answer: who can't be shown, or is replaced before being shown, gets "cancel". */
 async function ask(request: WorkspaceCloseDialogRequest): Promise<WorkspaceCloseDialogAnswer> {
-  if (workspaceCloseDialog.isVisible()) return 'cancel'
+  if (workspaceCloseDialog.isVisible()) {
+    workspaceCloseDialog.show()
+    return 'cancel'
+  }
   question?.answer('cancel')
   let answer: Question['answer'] = () => {}
   const answered = new Promise<WorkspaceCloseDialogAnswer>(resolve => {

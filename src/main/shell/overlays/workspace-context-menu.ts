@@ -10,7 +10,7 @@ import {
 import { answerRequest, pushToWindow, receiveMessage } from '../window-messages.ts'
 import { FLOATING, mainWindow, OverlayWindow } from './overlay-window.ts'
 import { PageAnswers } from './page-answers.ts'
-import { CONTEXT_MENU_WIDTH, contextMenuPlacement } from './placement.ts'
+import { CONTEXT_MENU_WIDTH, contextMenuPlacement, type Point } from './placement.ts'
 
 /** Until the page has told how high its menu is. */
 const FIRST_MENU_HEIGHT = 192
@@ -32,6 +32,7 @@ export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
   }),
   created: window => {
     window.on('blur', close)
+    window.webContents.on('context-menu', (_event, at) => rightClickBelow(window, at))
   },
   gone: () => heights.release(),
 })
@@ -41,6 +42,22 @@ function close(): void {
   workspaceContextMenu.hide()
   workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
   pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
+}
+
+/**
+ * The window is larger than its menu, so it covers rows that the user can see. A right-click on one of them has closed
+ * the menu by now; this opens the one that was meant.
+ */
+function rightClickBelow(window: BrowserWindow, at: Point): void {
+  const owner = mainWindow()
+  if (!owner) return
+  const [from, to] = [window.getContentBounds(), owner.getContentBounds()]
+  const x = from.x + at.x - to.x
+  const y = from.y + at.y - to.y
+  if (x < 0 || y < 0 || x >= to.width || y >= to.height) return
+  for (const type of ['mouseDown', 'mouseUp'] as const) {
+    owner.webContents.sendInputEvent({ type, x, y, button: 'right', clickCount: 1 })
+  }
 }
 
 function place(window: BrowserWindow, owner: BrowserWindow, at: WorkspaceContextMenuOpen, height: number) {

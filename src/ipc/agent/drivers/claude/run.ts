@@ -42,13 +42,19 @@ export interface ClaudeRunServices extends CredentialSources {
 
 type Uuid = ReturnType<typeof randomUUID>
 
+/** How long a stopped turn may take to end in order; then its process is ended. */
+const INTERRUPT_LIMIT_MS = 2000
+
 interface PendingSteer {
   request: DriverSteerRequest
   message: SDKUserMessage
 }
 
-/** How an attempt ended: with the run's last event, or because the session that it went on with is gone. */
-type AttemptOutcome = { event: AgentRunEvent; record?: SessionRecord } | 'reseed' | 'stopped'
+/** The run's last event, of which a stopped run has none, and what the next turn needs to go on in the session. */
+interface RunEnd {
+  event?: AgentRunEvent
+  record?: SessionRecord
+}
 
 /** One turn of a conversation with Claude. */
 export class ClaudeRun {
@@ -57,7 +63,9 @@ export class ClaudeRun {
   readonly #services: ClaudeRunServices
   readonly #adapter = new ClaudeStreamAdapter()
   readonly #bridge: ToolBridge
+  /** Ends the process, whatever it does. */
   readonly #abort = new AbortController()
+  #query: Query | undefined
   readonly #usage = new UsageCounter()
   /** Values that no error may show. */
   #sensitiveValues: string[] = []
@@ -78,7 +86,7 @@ export class ClaudeRun {
     const emit = (event: AgentRunEvent) => this.#emit(event)
     this.#bridge = new ToolBridge({ runId, policy, toolSurface, toolHost, signal, emit })
     if (signal.aborted) this.#abort.abort()
-    else signal.addEventListener('abort', () => this.#abort.abort(), { once: true })
+    else signal.addEventListener('abort', () => this.#interrupt(), { once: true })
   }
 
   async play(): Promise<void> {
@@ -86,12 +94,14 @@ export class ClaudeRun {
     try {
       const conversation = this.#conversation()
       if (conversation) cleanUp.push(this.#services.sessions.acquire(conversation, this.#request.runId))
-      const outcome = await this.#converse(conversation, cleanUp)
-      if (outcome !== 'stopped') this.#end(outcome.event)
-      if (conversation && outcome !== 'stopped' && outcome.record) {
-        await this.#services.sessions.write(conversation, outcome.record).catch(error => {
+      const { event, record } = await this.#converse(conversation, cleanUp)
+      if (event) this.#end(event)
+      if (conversation && record) {
+        await this.#services.sessions.write(conversation, record).catch(error => {
           console.error('Failed to persist the Claude Agent session record.', error)
         })
+      }
+      if (event?.type === 'done') {
         this.#services.completed(this.#request, [...this.#request.messages.slice(-1), ...this.#steered])
       }
     } catch (error) {
@@ -116,10 +126,18 @@ export class ClaudeRun {
     return { accepted: true }
   }
 
-  async #converse(
-    conversation: Conversation | undefined,
-    cleanUp: (() => unknown)[],
-  ): Promise<Exclude<AttemptOutcome, 'reseed'>> {
+  /** Claude leaves a turn that it ended itself in a state from which the session can go on. */
+  #interrupt(): void {
+    const end = () => this.#abort.abort()
+    if (this.#query) {
+      this.#query.interrupt().catch(end)
+      setTimeout(end, INTERRUPT_LIMIT_MS).unref()
+    } else {
+      end()
+    }
+  }
+
+  async #converse(conversation: Conversation | undefined, cleanUp: (() => unknown)[]): Promise<RunEnd> {
     const { messages, session, signal } = this.#request
     const setup = await this.#prepare(cleanUp)
     if (conversation && session?.reset) await this.#services.sessions.forget(conversation)
@@ -133,7 +151,7 @@ export class ClaudeRun {
     let resume = fits ? record.providerSessionId : undefined
 
     for (;;) {
-      if (signal.aborted) return 'stopped'
+      if (signal.aborted) return {}
       const startedAt = Date.now()
       this.#emit({ type: 'run-started', startedAt, sessionStart: resume ? 'resumed' : 'created' })
       const text = resume ? (messages.at(-1)?.content ?? '') : promptWithHistory(messages)
@@ -189,21 +207,28 @@ export class ClaudeRun {
     setup: ClaudeRunSetup,
     resume: string | undefined,
     fingerprint: string,
-  ): Promise<AttemptOutcome> {
+  ): Promise<RunEnd | 'reseed'> {
     const { signal } = this.#request
     const toolServer = await createToolServer(this.#request, this.#bridge)
     const options = buildClaudeQueryOptions(setup, toolServer, resume)
     const query = await this.#services.query({ prompt: this.#input, options })
+    this.#query = query
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
+    let hasAnswered = false
     try {
+      if (signal.aborted) return {}
       for await (const message of query) {
-        if (signal.aborted) return 'stopped'
-        if (resume && isLostSession(message)) return 'reseed'
+        if (resume && isLostSession(message)) return signal.aborted ? {} : 'reseed'
         this.#noteState(message)
         for (const event of this.#adapter.take(message)) this.#emit(event)
+        hasAnswered ||= message.type === 'stream_event'
         if (message.type !== 'result') continue
         const usage = this.#usage.add(message, resume !== undefined)
         if (usage) this.#emit({ type: 'usage', usage })
+        if (signal.aborted) {
+          // Before the answer begins it is not certain that the session has the user's message.
+          return hasAnswered ? { record: this.#record(message.session_id, fingerprint) } : {}
+        }
         const errorText = claudeResultError(message)
         if (errorText !== undefined) {
           this.#closing = true
@@ -217,13 +242,14 @@ export class ClaudeRun {
         return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
       }
     } catch (error) {
-      if (signal.aborted) return 'stopped'
+      if (signal.aborted) return {}
       throw error
     } finally {
+      this.#query = undefined
       query.close()
       await toolServer.instance.close()
     }
-    if (signal.aborted) return 'stopped'
+    if (signal.aborted) return {}
     throw new Error(
       this.#pendingSteers.size > 0
         ? 'Claude Agent ended before an accepted steer could be applied. Send it again to continue.'

@@ -79,7 +79,10 @@ export class ClaudeStreamAdapter {
   }
 
   #stream(event: StreamEvent): AgentRunEvent[] {
-    if (event.type === 'message_start') this.#streamingId = event.message?.id ?? ''
+    if (event.type === 'message_start') {
+      this.#streamingId = event.message?.id ?? ''
+      return this.#takeBackCutOff()
+    }
     if (event.type !== 'content_block_delta') return []
     const { delta } = event
     const part: AssistantTextPart | undefined =
@@ -104,10 +107,13 @@ export class ClaudeStreamAdapter {
   #complete(message: SDKAssistantMessage): AgentRunEvent[] {
     const blocks = message.message.content as ContentBlock[]
     const frame: Segment = { canonical: true, ids: [message.uuid], parts: blocks.flatMap(textPartOf) }
-    const events = message.supersedes
-      ? this.#supersede(message.supersedes, frame)
-      : // The library words its own failures as messages; they come as the run's error.
-        this.#sayRest(this.#absorb(frame), message.error !== undefined)
+    const events: AgentRunEvent[] = []
+    if (message.supersedes) {
+      events.push(...this.#supersede(message.supersedes, frame))
+    } else if (message.error === undefined) {
+      if (message.message.id !== this.#streamingId) events.push(...this.#takeBackCutOff())
+      events.push(...this.#sayRest(this.#absorb(frame)))
+    }
     for (const block of blocks) events.push(...this.#startTool(block))
     if (blocks.some(block => block.type === 'tool_use')) this.#toolBoundary = true
     return events
@@ -129,9 +135,8 @@ export class ClaudeStreamAdapter {
     })
   }
 
-  /** When the connection fails, the library asks for the answer in one piece, which then never streams. */
-  #sayRest(parts: AssistantTextPart[], isFailure: boolean): AgentRunEvent[] {
-    if (isFailure) return []
+  /** When the connection fails, the library may ask for the answer in one piece, which then never streams. */
+  #sayRest(parts: AssistantTextPart[]): AgentRunEvent[] {
     this.#persist(parts)
     return parts.map(({ type, text }) => {
       if (type === 'reasoning') return { type: 'reasoning-delta', text }
@@ -143,11 +148,20 @@ export class ClaudeStreamAdapter {
   /** The model took back what the named messages said. What has only streamed so far has no name that it could use. */
   #supersede(ids: readonly string[], frame: Segment): AgentRunEvent[] {
     const kept = this.#segments.filter(segment => !segment.ids.some(id => ids.includes(id)))
-    if (kept.length === this.#segments.length) {
-      while (kept.at(-1)?.canonical === false) kept.pop()
-    }
-    this.#segments = kept
+    this.#segments = kept.length === this.#segments.length ? withoutCutOff(kept) : kept
     this.#absorb(frame)
+    return this.#replaceText()
+  }
+
+  /** A connection broke while the answer streamed, and the model begins anew. */
+  #takeBackCutOff(): AgentRunEvent[] {
+    const kept = withoutCutOff(this.#segments)
+    if (kept.length === this.#segments.length) return []
+    this.#segments = kept
+    return this.#replaceText()
+  }
+
+  #replaceText(): AgentRunEvent[] {
     const parts = this.#segments.flatMap(segment => segment.parts)
     this.#persistedParts = []
     this.#toolBoundary = false
@@ -203,6 +217,11 @@ function appendPart(parts: AssistantTextPart[], part: AssistantTextPart): void {
 function textPartOf({ type, text, thinking }: ContentBlock): AssistantTextPart[] {
   if (type === 'text' && text) return [{ type: 'text', text }]
   return type === 'thinking' && thinking ? [{ type: 'reasoning', text: thinking }] : []
+}
+
+/** Text that streamed at the end without ever becoming a message. */
+function withoutCutOff(segments: readonly Segment[]): Segment[] {
+  return segments.slice(0, segments.findLastIndex(segment => segment.canonical) + 1)
 }
 
 const textOf = (segment: Segment) => segment.parts.map(part => part.text).join('')

@@ -1,0 +1,162 @@
+import { close, open, read } from 'node:fs'
+import { readdir, rm, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { compareTreeEntries, sortTreeEntries } from '../../shared/entry-names.ts'
+import { fileTypeFromName } from '../../shared/file-types.ts'
+import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
+import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { temporaryFileOwner } from './atomic-write.ts'
+import { KeyedQueue } from './keyed-queue.ts'
+
+/** A file that names its type in more than this is no small JSON file, so reading on would be in vain. */
+const SNIFFED_BYTES = 4096
+const OPEN_TOGETHER = 32
+
+interface KnownFolder {
+  entries: Map<string, WorkspaceTreeEntry>
+  sorted: WorkspaceTreeEntry[]
+  /** Names that have changed since their entry was made. */
+  changed: Set<string>
+}
+
+/**
+ * The project's folders as the Files panel shows them, each one level deep: no hidden entries and no links.
+ *
+ * Telling a file's type may take opening it, so entries are kept until somebody says that they have changed. Whoever
+ * holds these listings must therefore hear of every change, or ask once with `listWorkspaceDirectory`.
+ */
+export class FolderListings {
+  readonly #folders = new Map<string, KnownFolder>()
+  /** One reader a folder: the second would take over entries that the first has just found to be old. */
+  readonly #readers = new KeyedQueue()
+
+  list(folder: string): Promise<WorkspaceTreeEntry[]> {
+    return this.#readers.run(folder, async () => {
+      const known = this.#folders.get(folder) ?? { changed: new Set(), entries: new Map(), sorted: [] }
+      this.#folders.set(folder, known)
+      const { changed } = known
+      known.changed = new Set()
+      try {
+        await readFolder(folder, known, changed)
+      } catch (error) {
+        this.#folders.delete(folder)
+        throw error
+      }
+      return known.sorted
+    })
+  }
+
+  /** The entry has been created, changed or removed, and with a folder everything in it. */
+  forget(entryPath: string): void {
+    this.#folders.get(path.dirname(entryPath))?.changed.add(path.basename(entryPath))
+    for (const folder of this.#folders.keys()) {
+      if (folder === entryPath || folder.startsWith(entryPath + path.sep)) this.#folders.delete(folder)
+    }
+  }
+
+  forgetAll(): void {
+    this.#folders.clear()
+  }
+}
+
+export function listWorkspaceDirectory(folder: string): Promise<WorkspaceTreeEntry[]> {
+  return new FolderListings().list(folder)
+}
+
+async function readFolder(folder: string, known: KnownFolder, changed: ReadonlySet<string>): Promise<void> {
+  const entries = new Map<string, WorkspaceTreeEntry>()
+  const found: WorkspaceTreeEntry[] = []
+  const prefix = folder.endsWith(path.sep) ? folder : folder + path.sep
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const { name } = entry
+    if (temporaryFileOwner(name) !== undefined) void removeAbandonedWrite(prefix + name)
+    const kind = entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined
+    if (!kind || name.startsWith('.')) continue
+    const before = known.entries.get(name)
+    if (before?.kind === kind && !changed.has(name)) {
+      entries.set(name, before)
+      continue
+    }
+    const path = prefix + name
+    found.push(kind === 'directory' ? { children: [], kind, name, path } : { kind, name, path })
+  }
+  await addFileTypes(found)
+  if (found.length > 0 || entries.size < known.entries.size) {
+    const kept = known.sorted.filter(entry => entries.get(entry.name) === entry)
+    known.sorted = insertSorted(kept, sortTreeEntries(found))
+  }
+  for (const entry of found) entries.set(entry.name, entry)
+  known.entries = entries
+}
+
+const ABANDONED_AFTER_MS = 10 * 60 * 1000
+
+/** A save that a crash cut off leaves its temporary file beside the user's. One that still goes on is younger. */
+async function removeAbandonedWrite(filePath: string): Promise<void> {
+  try {
+    const { mtimeMs } = await stat(filePath)
+    if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(filePath)
+  } catch {
+    // Finished meanwhile, or not ours to remove. The listing is right either way.
+  }
+}
+
+/** Both lists are in order. Usually a few entries come into a long list, so each looks for its place by halves. */
+function insertSorted(
+  entries: WorkspaceTreeEntry[],
+  added: readonly WorkspaceTreeEntry[],
+): WorkspaceTreeEntry[] {
+  if (entries.length === 0) return [...added]
+  const result: WorkspaceTreeEntry[][] = []
+  let start = 0
+  for (const entry of added) {
+    let low = start
+    for (let high = entries.length; low < high; ) {
+      const middle = (low + high) >> 1
+      if (compareTreeEntries(entries[middle]!, entry) <= 0) low = middle + 1
+      else high = middle
+    }
+    result.push(entries.slice(start, low), [entry])
+    start = low
+  }
+  return result.concat([entries.slice(start)]).flat()
+}
+
+async function addFileTypes(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
+  const files = entries.filter(entry => entry.kind === 'file').values()
+  const takeFiles = async () => {
+    const start = Buffer.allocUnsafe(SNIFFED_BYTES)
+    for (const file of files) {
+      const fileType = fileTypeFromName(file.name) ?? (await fileTypeFromContent(file.path, start))
+      if (fileType) file.fileType = fileType
+    }
+  }
+  await Promise.all(Array.from({ length: OPEN_TOGETHER }, takeFiles))
+}
+
+/** With callbacks, because the promises of `fs` take more than twice the time, and a folder may hold 50,000 files. */
+function fileTypeFromContent(filePath: string, start: Buffer): Promise<WorkspaceFileType | undefined> {
+  return new Promise(resolve => {
+    open(filePath, 'r', (unreadable, file) => {
+      if (unreadable) return resolve(undefined)
+      read(file, start, 0, SNIFFED_BYTES, 0, (_error, length = 0) => {
+        const fileType = typeNamedIn(start.subarray(0, length))
+        close(file, () => resolve(fileType))
+      })
+    })
+  })
+}
+
+const OPENING_BRACE = 0x7b
+const BLANKS = [0x20, 0x09, 0x0a, 0x0d]
+
+function typeNamedIn(content: Buffer): WorkspaceFileType | undefined {
+  if (content.find(byte => !BLANKS.includes(byte)) !== OPENING_BRACE) return undefined
+  try {
+    const { type } = JSON.parse(content.toString('utf8')) as { type?: unknown }
+    return type === 'canvas' || type === 'table' ? type : undefined
+  } catch {
+    // Longer than what was read, or not JSON: in either case not one of ours.
+    return undefined
+  }
+}

@@ -1,0 +1,162 @@
+import {
+  type Announcements,
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  type Modifier,
+  PointerSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core'
+import {
+  SortableContext,
+  sortableKeyboardCoordinates,
+  useSortable,
+  verticalListSortingStrategy,
+} from '@dnd-kit/sortable'
+import { CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Icon } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { Button } from '../../controls/button.tsx'
+import { cn } from '../../controls/cn.ts'
+import { splitChatTextReferences } from '../chat-text-references.ts'
+import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../types.ts'
+
+export interface QueuedMessageStackProps {
+  controller: ChatController
+  messages: readonly QueuedChatMessageView[]
+  /** Takes a message back into the message box; false leaves it in the queue. */
+  onRecall: (message: QueuedChatMessage) => boolean
+}
+
+const onlyVertically: Modifier = ({ transform }) => ({ ...transform, x: 0 })
+const DRAG_DISTANCE_PX = 6
+
+/** What waits for the end of the turn, the next one first. */
+export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMessageStackProps) {
+  const sensors = useSensors(
+    useSensor(PointerSensor, { activationConstraint: { distance: DRAG_DISTANCE_PX } }),
+    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+  )
+  const box = useRef<HTMLOListElement>(null)
+  const lastId = messages.at(-1)?.id
+  const known = useRef<ReadonlySet<string>>(new Set())
+  useLayoutEffect(() => {
+    const isNew = lastId !== undefined && !known.current.has(lastId)
+    known.current = new Set(messages.map(({ id }) => id))
+    if (isNew) box.current?.scrollTo({ top: box.current.scrollHeight })
+  }, [lastId, messages])
+  if (messages.length === 0) return null
+
+  const finishDrag = ({ active, over }: DragEndEvent) => {
+    if (over && over.id !== active.id) controller.reorderQueued(String(active.id), String(over.id))
+  }
+  return (
+    <DndContext
+      accessibility={{ announcements: announcementsFor(messages) }}
+      collisionDetection={closestCenter}
+      modifiers={[onlyVertically]}
+      sensors={sensors}
+      onDragEnd={finishDrag}
+    >
+      <SortableContext items={messages.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
+        <ol
+          ref={box}
+          aria-label="Queued messages"
+          className="scrollbar-thin mx-3 max-h-40 overflow-y-auto rounded-t-lg border border-b-0 bg-muted p-1"
+          data-queued-message-stack=""
+        >
+          {messages.map(message => (
+            <QueuedMessageRow
+              key={message.id}
+              controller={controller}
+              message={message}
+              onRecall={onRecall}
+            />
+          ))}
+        </ol>
+      </SortableContext>
+    </DndContext>
+  )
+}
+
+const shownText = ({ text }: QueuedChatMessage) => splitChatTextReferences(text).text || 'Selected chat text'
+
+function announcementsFor(messages: readonly QueuedChatMessage[]): Announcements {
+  const place = (id: string | number) => messages.findIndex(message => message.id === id) + 1
+  return {
+    onDragStart: ({ active }) => `Picked up message ${place(active.id)} of ${messages.length}.`,
+    onDragOver: ({ over }) => (over ? `Moved to place ${place(over.id)} of ${messages.length}.` : undefined),
+    onDragEnd: ({ over }) => (over ? `Dropped at place ${place(over.id)} of ${messages.length}.` : undefined),
+    onDragCancel: () => 'The message stays where it was.',
+  }
+}
+
+function QueuedMessageRow({
+  controller,
+  message,
+  onRecall,
+}: Omit<QueuedMessageStackProps, 'messages'> & { message: QueuedChatMessageView }) {
+  const { attributes, isDragging, listeners, setActivatorNodeRef, setNodeRef, transform, transition } =
+    useSortable({ id: message.id })
+  const text = shownText(message)
+  return (
+    <li
+      ref={setNodeRef}
+      className={cn(
+        'flex h-8 items-center gap-1 rounded-md pr-1',
+        isDragging && 'relative z-10 bg-background shadow-floating',
+      )}
+      data-dragging={isDragging || undefined}
+      data-queued-message-row=""
+      style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}
+    >
+      <Button
+        ref={setActivatorNodeRef}
+        {...attributes}
+        {...listeners}
+        aria-label={`Reorder queued message: ${text}`}
+        className="w-5 cursor-grab touch-none text-muted-foreground active:cursor-grabbing"
+        size="icon-sm"
+        variant="ghost"
+      >
+        <GripVerticalIcon />
+      </Button>
+      <span className="min-w-0 flex-1 truncate" title={text}>
+        {text}
+      </span>
+      {message.steerable && (
+        <Button
+          aria-label="Steer now"
+          size="sm"
+          title="Send into the running turn"
+          variant="ghost"
+          onClick={() => void controller.steerQueued(message.id)}
+        >
+          <CornerDownLeftIcon />
+          Steer
+        </Button>
+      )}
+      <Button
+        aria-label="Recall queued message for editing"
+        className="text-muted-foreground"
+        size="icon-sm"
+        title="Recall and edit"
+        variant="ghost"
+        onClick={() => controller.recallQueued(message.id, onRecall)}
+      >
+        <PencilIcon />
+      </Button>
+      <Button
+        aria-label="Delete queued message"
+        className="text-muted-foreground"
+        size="icon-sm"
+        title="Delete"
+        variant="ghost"
+        onClick={() => controller.removeQueued(message.id)}
+      >
+        <Trash2Icon />
+      </Button>
+    </li>
+  )
+}

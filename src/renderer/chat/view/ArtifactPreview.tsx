@@ -1,0 +1,30 @@
+import type { FilePart } from '../types.ts'
+import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+
+/** Something that the agent made, where the chat can show it. */
+export function ArtifactPreview({ file }: { file: FilePart }) {
+  const { filename, mediaType, url } = file
+  const [kind] = mediaType.toLowerCase().split('/')
+  if (kind === 'image') {
+    return (
+      <ImageAssetMenu file={file}>
+        <img
+          alt={filename || 'image.png'}
+          className="h-auto max-w-full rounded-lg border"
+          height={360}
+          src={url}
+          width={640}
+        />
+      </ImageAssetMenu>
+    )
+  }
+  if (kind === 'video') {
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written any
+    return <video aria-label={filename} className="max-w-full rounded-lg" controls src={url} />
+  }
+  if (kind === 'audio') {
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written any
+    return <audio aria-label={filename} className="w-full" controls src={url} />
+  }
+  return null
+}

@@ -1,0 +1,109 @@
+import { SquareIcon } from 'lucide-react'
+import { useMemo } from 'react'
+import type { ChatMessage } from '../types.ts'
+import { ArtifactPreview } from './ArtifactPreview.tsx'
+import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
+import { ThoughtProcess } from './activity/ThoughtProcess.tsx'
+import { ToolActivityGroup } from './activity/ToolActivityGroup.tsx'
+import { CreatedTaskCard } from './CreatedTaskCard.tsx'
+import { Disclosure } from './Disclosure.tsx'
+import { MessageResponse } from './markdown/MessageResponse.tsx'
+import {
+  awaitsNextPart,
+  type FoldedMessage,
+  foldMessage,
+  type OutlineItem,
+  outlineParts,
+} from './message-outline.ts'
+import { formatWorkTime } from './message-text.ts'
+
+export interface AssistantMessageBodyProps {
+  isLive: boolean
+  message: ChatMessage
+}
+
+/**
+ * An answer with the way to it: in the open while the agent writes, folded once it is done. The answer has the same
+ * place and key in both, so that it stays as it is drawn while the rest folds away.
+ */
+export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyProps) {
+  const folded = useMemo(() => (isLive ? undefined : foldMessage(message)), [isLive, message])
+  const items = useMemo(() => outlineParts(folded?.final ?? message.parts, message), [folded, message])
+  const { providerRetryAttempt, providerRetryMaxRetries } = message
+  const lastItem = isLive ? items.at(-1) : undefined
+  const isThinking = isLive && awaitsNextPart(message)
+  return (
+    <>
+      {folded && folded.trace.length > 0 && <Trace folded={folded} message={message} />}
+      {items.map(item => (
+        <MessageItem
+          key={item.key}
+          isCurrent={item === lastItem && providerRetryAttempt === undefined}
+          isThinking={isThinking}
+          item={item}
+        />
+      ))}
+      {isThinking && lastItem?.type !== 'activity' && <ThinkingIndicator />}
+      {isLive && providerRetryAttempt !== undefined && (
+        <ReconnectingIndicator attempt={providerRetryAttempt} maxRetries={providerRetryMaxRetries} />
+      )}
+    </>
+  )
+}
+
+function Trace({ folded, message }: { folded: FoldedMessage; message: ChatMessage }) {
+  const { actionCount, trace } = folded
+  const steps = outlineParts(trace, message).map(item => (
+    <MessageItem key={item.key} isCurrent={false} isThinking={false} item={item} />
+  ))
+  if (actionCount === 0) return steps
+  const durationMs = message.metadata?.trajectory?.durationMs
+  return (
+    <div data-agent-trajectory="true">
+      <Disclosure
+        summary={
+          durationMs === undefined
+            ? `${actionCount} ${actionCount === 1 ? 'action' : 'actions'}`
+            : `Worked for ${formatWorkTime(durationMs)}`
+        }
+      >
+        <div className="flex flex-col gap-2">{steps}</div>
+      </Disclosure>
+    </div>
+  )
+}
+
+interface MessageItemProps {
+  /** The agent is at this one now. */
+  isCurrent: boolean
+  /** The agent is at work on what comes next. */
+  isThinking: boolean
+  item: OutlineItem
+}
+
+function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
+  if (item.type === 'activity') {
+    return <ToolActivityGroup isCurrent={isCurrent} isThinking={isThinking} parts={item.parts} />
+  }
+  if (item.type === 'created-task') return <CreatedTaskCard receipt={item.receipt} />
+  const { part } = item
+  switch (part.type) {
+    case 'text':
+      return <MessageResponse isStreaming={isCurrent}>{part.text}</MessageResponse>
+    case 'reasoning':
+      return <ThoughtProcess isStreaming={isCurrent} text={part.text} />
+    case 'file':
+      return <ArtifactPreview file={part} />
+    case 'data-run-failure':
+      return <RunFailure message={part.data.message} />
+  }
+}
+
+function RunFailure({ message }: { message: string }) {
+  return (
+    <p role="alert" className="flex select-text items-start gap-2 text-destructive text-sm">
+      <SquareIcon aria-hidden className="mt-1.5 size-2 shrink-0 fill-current" />
+      {message}
+    </p>
+  )
+}

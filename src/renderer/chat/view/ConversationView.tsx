@@ -1,0 +1,97 @@
+import { ArrowDownIcon } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
+import { BrandLogo } from '../../controls/brand-logo.tsx'
+import { Button } from '../../controls/button.tsx'
+import { MessageList, type MessageListProps } from './MessageList.tsx'
+import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
+import './conversation.css'
+
+export interface ConversationViewProps extends MessageListProps {
+  conversationId: string
+}
+
+/** The transcript. It follows what is written while the user is at its end, and else stays where he reads. */
+export function ConversationView({ conversationId, ...list }: ConversationViewProps) {
+  const scroll = useStickToBottom({ initial: 'instant', resize: 'smooth' })
+  useScrollMemory(conversationId, list.isStreaming, scroll)
+  useFollowNewTurn(list.isStreaming, scroll)
+  const isEmpty = list.messages.length === 0
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div
+        ref={scroll.scrollRef}
+        role="log"
+        aria-label="Conversation"
+        className="chat-scroll scrollbar-thin h-full overflow-y-auto overflow-x-hidden"
+        data-empty={isEmpty}
+      >
+        <div
+          ref={scroll.contentRef}
+          className="mx-auto min-h-full w-full max-w-(--chat-width) px-6 pt-6 pb-14"
+        >
+          {isEmpty ? <EmptyChat /> : <MessageList {...list} />}
+        </div>
+      </div>
+      {!scroll.isAtBottom && !isEmpty && (
+        <ScrollToLatestButton isStreaming={list.isStreaming} scroll={scroll} />
+      )}
+    </div>
+  )
+}
+
+function EmptyChat() {
+  return (
+    <div className="absolute inset-0 flex items-center justify-center">
+      <BrandLogo aria-label="Corvana" className="size-8 opacity-25" role="img" />
+    </div>
+  )
+}
+
+function useFollowNewTurn(isStreaming: boolean, { scrollToBottom }: StickToBottomInstance): void {
+  const wasStreaming = useRef(isStreaming)
+  useLayoutEffect(() => {
+    if (isStreaming && !wasStreaming.current) void scrollToBottom()
+    wasStreaming.current = isStreaming
+  }, [isStreaming, scrollToBottom])
+}
+
+/** Further away than this the way down is of no interest. */
+const JUMP_VIEWPORTS = 5
+
+function ScrollToLatestButton({
+  isStreaming,
+  scroll,
+}: {
+  isStreaming: boolean
+  scroll: StickToBottomInstance
+}) {
+  const scrollDown = () => {
+    const container = scroll.scrollRef.current!
+    const isFar = distanceToBottom(container) > JUMP_VIEWPORTS * container.clientHeight
+    void scroll.scrollToBottom(isFar ? 'instant' : undefined)
+  }
+  return (
+    <Button
+      aria-label={isStreaming ? 'Agent is responding. Scroll to latest' : 'Scroll to latest'}
+      className="absolute inset-x-0 bottom-8 mx-auto animate-fade-in rounded-pill shadow-floating"
+      size="icon"
+      variant="outline"
+      onClick={scrollDown}
+    >
+      {isStreaming ? (
+        <span aria-hidden className="flex gap-0.5">
+          {[0, 140, 280].map(delay => (
+            <span
+              key={delay}
+              className="chat-dot size-1 rounded-full bg-current"
+              style={{ animationDelay: `${delay}ms` }}
+            />
+          ))}
+        </span>
+      ) : (
+        <ArrowDownIcon />
+      )}
+    </Button>
+  )
+}

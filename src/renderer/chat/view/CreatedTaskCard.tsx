@@ -1,0 +1,29 @@
+import type { MouseEvent } from 'react'
+import { sendWindowEvent } from '../../shell/index.ts'
+import { FileIcon } from '../../sidebar/index.ts'
+import { type CreatedTaskReceipt, TAB_KIND_BREADCRUMBS } from './activity/created-task.ts'
+
+/** The way to a Task that the agent has made. */
+export function CreatedTaskCard({ receipt: { id, kind, title } }: { receipt: CreatedTaskReceipt }) {
+  const open = (event: MouseEvent) => {
+    if (event.type === 'auxclick' && event.button !== 1) return
+    event.preventDefault()
+    sendWindowEvent('corvana:workspace-open-task', { tabId: id })
+  }
+  return (
+    <div className="chat-markdown">
+      <a
+        aria-label={`Open ${title}`}
+        data-agent-created-task-link="true"
+        data-markdown-file-link-layout="block"
+        href={`#workspace-task-${encodeURIComponent(id)}`}
+        onAuxClick={open}
+        onClick={open}
+      >
+        <FileIcon className="size-4 shrink-0" tabKind={kind} />
+        <span data-markdown-file-link-name="">{title}</span>
+        <span data-markdown-file-link-path="">{TAB_KIND_BREADCRUMBS[kind]}</span>
+      </a>
+    </div>
+  )
+}

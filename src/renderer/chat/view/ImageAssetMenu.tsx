@@ -1,0 +1,42 @@
+import { CopyIcon, DownloadIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import {
+  ContextMenu,
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuTrigger,
+} from '../../controls/context-menu.tsx'
+import { toast } from '../../controls/toast.tsx'
+import { ipc } from '../../shell/index.ts'
+import type { FilePart } from '../types.ts'
+
+/** The menu of a picture that is stored in the project. */
+export function ImageAssetMenu({ children, file }: { children: ReactNode; file: FilePart }) {
+  const { assetRef, fileName, filename } = file
+  if (!assetRef) return children
+  const { copyWorkspaceImageAsset, saveWorkspaceImageAsset } = ipc.client.workspace
+  const download = () => saveWorkspaceImageAsset({ assetRef, suggestedName: fileName ?? filename })
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger asChild>
+        <div>{children}</div>
+      </ContextMenuTrigger>
+      <ContextMenuContent>
+        <ContextMenuItem
+          onSelect={() => tellFailure(copyWorkspaceImageAsset({ assetRef }), 'Unable to copy image.')}
+        >
+          <CopyIcon />
+          Copy image
+        </ContextMenuItem>
+        <ContextMenuItem onSelect={() => tellFailure(download(), 'Unable to download image.')}>
+          <DownloadIcon />
+          Download
+        </ContextMenuItem>
+      </ContextMenuContent>
+    </ContextMenu>
+  )
+}
+
+function tellFailure(work: Promise<unknown>, fallback: string): void {
+  work.catch(error => toast.error((error instanceof Error && error.message) || fallback))
+}

@@ -1,0 +1,35 @@
+import { FileIcon } from '../../sidebar/index.ts'
+import { isArtifactFilePart } from '../message-parts.ts'
+import type { ChatMessage } from '../types.ts'
+import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+
+/** What the user sent along with the words. */
+export function MessageAttachments({ message }: { message: ChatMessage }) {
+  const files = message.parts.flatMap(part => (part.type === 'file' && !isArtifactFilePart(part) ? part : []))
+  if (files.length === 0) return null
+  return (
+    <ul className="flex max-w-full flex-wrap justify-end gap-1.5">
+      {files.map((file, index) => (
+        <li key={file.assetRef ?? `${index} ${file.filename}`} className="min-w-0">
+          {file.mediaType.startsWith('image/') && file.url ? (
+            <ImageAssetMenu file={file}>
+              <img
+                alt={file.filename}
+                className="h-24 max-w-48 rounded-lg border object-cover"
+                src={file.url}
+              />
+            </ImageAssetMenu>
+          ) : (
+            <span
+              className="flex h-7 max-w-48 items-center gap-1.5 rounded-lg border px-2"
+              title={file.filename}
+            >
+              <FileIcon className="size-4 shrink-0" name={file.filename} />
+              <span className="truncate">{file.filename || 'File'}</span>
+            </span>
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,65 @@
+import { memo } from 'react'
+import { cn } from '../../controls/cn.ts'
+import { isBlank } from '../message-parts.ts'
+import type { ChatMessage } from '../types.ts'
+import { AssistantMessageBody } from './AssistantMessageBody.tsx'
+import { AssistantMessageActions, UserMessageActions } from './MessageActions.tsx'
+import { MessageAttachments } from './MessageAttachments.tsx'
+import { MessageResponse } from './markdown/MessageResponse.tsx'
+import { hasAssistantActions, messagePlainText } from './message-text.ts'
+import { MESSAGE_CONTENT } from './SelectionMenu.tsx'
+
+export interface MessageActionHandlers {
+  /** Puts a message of the user back into the message box. */
+  onEdit?: (message: ChatMessage) => void
+  onRegenerate?: (messageId: string) => void
+}
+
+export interface MessageRowProps extends MessageActionHandlers {
+  isLast: boolean
+  /** The agent writes it now. */
+  isLive: boolean
+  message: ChatMessage
+}
+
+export const MessageRow = memo(function MessageRow({ message, ...props }: MessageRowProps) {
+  return message.role === 'user' ? (
+    <UserMessageRow message={message} onEdit={props.onEdit} />
+  ) : (
+    <AssistantMessageRow message={message} {...props} />
+  )
+})
+
+function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | 'onEdit'>) {
+  const text = messagePlainText(message)
+  return (
+    <article aria-label="You" className="group/message flex flex-col items-end gap-1 pl-14" data-role="user">
+      <MessageAttachments message={message} />
+      {!isBlank(text) && (
+        <div className="max-w-full rounded-xl bg-muted px-3 py-2" {...{ [MESSAGE_CONTENT]: '' }}>
+          <MessageResponse hasHtml={false}>{text}</MessageResponse>
+        </div>
+      )}
+      <Caption message={message} />
+      <UserMessageActions message={message} onEdit={onEdit} />
+    </article>
+  )
+}
+
+function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<MessageRowProps, 'onEdit'>) {
+  return (
+    <article aria-label="Agent" className="group/message flex flex-col gap-1" data-role="assistant">
+      <div className={cn('flex flex-col gap-3')} {...{ [MESSAGE_CONTENT]: '' }}>
+        <AssistantMessageBody isLive={isLive} message={message} />
+      </div>
+      <Caption message={message} />
+      {!isLive && hasAssistantActions(message) && (
+        <AssistantMessageActions isLast={isLast} message={message} onRegenerate={onRegenerate} />
+      )}
+    </article>
+  )
+}
+
+function Caption({ message: { secondaryText } }: { message: ChatMessage }) {
+  return secondaryText ? <p className="text-muted-foreground text-xs">{secondaryText}</p> : null
+}

@@ -1,0 +1,39 @@
+import { RefreshCwIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import './live-status.css'
+
+/** A text with a light that runs over it: something is under way. */
+export function Shimmer({ children }: { children: ReactNode }) {
+  return <span className="chat-shimmer">{children}</span>
+}
+
+const CELLS = Array.from({ length: 9 }, (_, index) => {
+  const row = Math.floor(index / 3)
+  const column = index % 3
+  return (column + Math.abs(row - 1)) * 90
+})
+
+export function ThinkingIndicator() {
+  return (
+    <span role="status" aria-label="Thinking" className="flex h-6 items-center gap-2 text-muted-foreground">
+      <span aria-hidden className="grid w-4 shrink-0 grid-cols-3 place-content-center gap-px">
+        {CELLS.map((delay, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the cells never change
+          <span key={index} className="chat-thinking-cell" style={{ animationDelay: `${delay}ms` }} />
+        ))}
+      </span>
+      <Shimmer>Thinking</Shimmer>
+    </span>
+  )
+}
+
+export function ReconnectingIndicator({ attempt, maxRetries }: { attempt: number; maxRetries?: number }) {
+  const count = maxRetries === undefined ? attempt : `${attempt}/${maxRetries}`
+  const text = `Reconnecting... waiting for network (attempt ${count})`
+  return (
+    <span role="status" aria-label={text} className="flex h-6 items-center gap-2 text-muted-foreground">
+      <RefreshCwIcon aria-hidden className="size-4 shrink-0 animate-spin p-px" />
+      <Shimmer>{text}</Shimmer>
+    </span>
+  )
+}

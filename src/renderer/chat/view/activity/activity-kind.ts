@@ -1,0 +1,60 @@
+import type { ToolPart } from '../../types.ts'
+
+/** What a tool call does, told from its name alone: every agent has its own tools. */
+export type ActivityKind =
+  'canvas' | 'command' | 'edit' | 'process' | 'read' | 'search' | 'task' | 'tool' | 'web' | 'write'
+
+/** The first that fits counts: `task_search` searches, `workspace_write_file` writes. */
+const KIND_PATTERNS: readonly [RegExp, ActivityKind][] = [
+  [/codexrun/, 'process'],
+  [/canvas|whiteboard/, 'canvas'],
+  [/bash|execcommand|shell|terminal/, 'command'],
+  [/write/, 'write'],
+  [/edit|filechange|patch/, 'edit'],
+  [/^ls$|listfolder|read/, 'read'],
+  [/glob|grep|search/, 'search'],
+  [/browser|web/, 'web'],
+  [/task|todo/, 'task'],
+]
+
+export function normalizedToolName({ toolName }: Pick<ToolPart, 'toolName'>): string {
+  return toolName.toLowerCase().replace(/[^a-z0-9]+/g, '')
+}
+
+export function toolActivityKind(part: Pick<ToolPart, 'toolName'>): ActivityKind {
+  const name = normalizedToolName(part)
+  return KIND_PATTERNS.find(([pattern]) => pattern.test(name))?.[1] ?? 'tool'
+}
+
+interface ActivityLabels {
+  pending: string
+  complete: string
+  item: string
+  items: string
+  group: string
+}
+
+const labels = (pending: string, complete: string, item: string, items: string, group: string) => ({
+  pending,
+  complete,
+  item,
+  items,
+  group,
+})
+
+export const ACTIVITY_LABELS: Record<ActivityKind, ActivityLabels> = {
+  canvas: labels('Updating', 'Updated', 'canvas action', 'canvas actions', 'Canvas'),
+  command: labels('Running', 'Ran', 'command', 'commands', 'Commands'),
+  edit: labels('Editing', 'Edited', 'file', 'files', 'File edits'),
+  process: labels('Processing', 'Finished', 'task', 'tasks', 'Processing'),
+  read: labels('Reading', 'Read', 'file', 'files', 'File reads'),
+  search: labels('Searching', 'Searched', 'query', 'queries', 'Search'),
+  task: labels('Updating', 'Updated', 'task', 'tasks', 'Tasks'),
+  tool: labels('Calling', 'Called', 'tool', 'tools', 'Tools'),
+  web: labels('Browsing', 'Visited', 'page', 'pages', 'Web'),
+  write: labels('Writing', 'Wrote', 'file', 'files', 'File writes'),
+}
+
+export function isToolPartActive({ state }: Pick<ToolPart, 'state'>): boolean {
+  return state === 'input-available'
+}

@@ -1,0 +1,131 @@
+import { cjk } from '@streamdown/cjk'
+import {
+  createElement,
+  isValidElement,
+  memo,
+  type ReactElement,
+  type ReactNode,
+  useMemo,
+  useState,
+} from 'react'
+import remarkMath from 'remark-math'
+import {
+  type AnimateOptions,
+  type Components,
+  type ControlsConfig,
+  defaultComponents,
+  defaultRehypePlugins,
+  defaultRemarkPlugins,
+  Streamdown,
+  type StreamdownProps,
+} from 'streamdown'
+import { useWorkspace } from '../../../shell/index.ts'
+import { CodeBlock } from './CodeBlock.tsx'
+import { diagrams } from './diagrams.ts'
+import { Formula } from './Formula.tsx'
+import { MarkdownImage } from './MarkdownImage.tsx'
+import { MarkdownLink } from './MarkdownLink.tsx'
+import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
+import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
+import './chat-markdown.css'
+
+/** Plain elements, dressed by the style sheet: the kit's own would each be a component. */
+const PLAIN_ELEMENTS =
+  'blockquote h1 h2 h3 h4 h5 h6 hr li ol p section strong sub sup tbody td th thead tr ul'.split(' ')
+
+const COMPONENTS = {
+  ...Object.fromEntries(PLAIN_ELEMENTS.map(name => [name, name])),
+  a: MarkdownLink,
+  code: InlineCode,
+  img: MarkdownImage,
+  pre: Preformatted,
+} as Components
+
+interface CodeProps {
+  children?: ReactNode
+  className?: string
+}
+
+const languageOf = ({ className = '' }: CodeProps) => /language-(\S+)/.exec(className)?.[1] ?? ''
+const textOf = ({ children }: CodeProps) => (typeof children === 'string' ? children : '')
+
+function InlineCode(props: CodeProps) {
+  return languageOf(props) === 'math' ? <Formula source={textOf(props)} /> : <code>{props.children}</code>
+}
+
+function Preformatted({ children }: { children?: ReactNode }) {
+  if (!isValidElement(children)) return <pre>{children}</pre>
+  const { props } = children as ReactElement<CodeProps>
+  const language = languageOf(props)
+  if (language === 'math') return <Formula isDisplay source={textOf(props)} />
+  if (language === 'mermaid') {
+    return createElement(defaultComponents.code, { ...props, 'data-block': 'true' } as object)
+  }
+  return <CodeBlock code={textOf(props).replace(/\n$/, '')} language={language} />
+}
+
+const CONTROLS: ControlsConfig = {
+  mermaid: { copy: true, download: false, fullscreen: true, panZoom: false },
+  table: { copy: true, download: false, fullscreen: true },
+}
+const PLUGINS = { cjk, mermaid: diagrams }
+const LINK_SAFETY = { enabled: false }
+
+const PLAIN_TEXT_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
+const HTML_PLUGINS = [defaultRehypePlugins.raw, ...PLAIN_TEXT_PLUGINS]
+
+const STREAMING_FADE_IN: AnimateOptions = {
+  animation: 'corvanaStreamingFadeIn',
+  duration: 180,
+  easing: 'ease-out',
+  sep: 'word',
+  stagger: 0,
+}
+
+export interface MessageResponseProps {
+  children: string
+  /** Off for what people type: to them a tag is text. */
+  hasHtml?: boolean
+  isStreaming?: boolean
+}
+
+/** A Markdown text of the conversation. */
+export const MessageResponse = memo(function MessageResponse({
+  children,
+  hasHtml = true,
+  isStreaming = false,
+}: MessageResponseProps) {
+  // A text that has streamed stays in blocks, or all of it would be drawn anew at its end.
+  const [mode] = useState(isStreaming ? 'streaming' : 'static')
+  const workspacePath = useWorkspace(workspace => workspace?.rootPath)
+  const remarkPlugins = useMemo(
+    () => [
+      defaultRemarkPlugins.gfm,
+      [remarkMath, { singleDollarTextMath: false }],
+      splitPathLinksWithSpaces,
+      [rewriteFileLinks, { workspacePath }],
+      embedVisualizationReferences,
+      showUnknownElements,
+    ],
+    [workspacePath],
+  )
+  return (
+    <Streamdown
+      animated={isStreaming ? STREAMING_FADE_IN : undefined}
+      className="chat-markdown"
+      components={COMPONENTS}
+      controls={CONTROLS}
+      data-typed={hasHtml ? undefined : ''}
+      dir="auto"
+      isAnimating={isStreaming}
+      linkSafety={LINK_SAFETY}
+      mode={mode as StreamdownProps['mode']}
+      plugins={PLUGINS}
+      rehypePlugins={(hasHtml ? HTML_PLUGINS : PLAIN_TEXT_PLUGINS) as StreamdownProps['rehypePlugins']}
+      remarkPlugins={remarkPlugins as StreamdownProps['remarkPlugins']}
+      tableMaxHeight={0}
+    >
+      {children}
+    </Streamdown>
+  )
+})

@@ -1,0 +1,37 @@
+import type { Nodes, Root } from 'mdast'
+import { defaultRehypePlugins } from 'streamdown'
+
+interface Schema {
+  attributes: Record<string, unknown[]>
+  protocols: Record<string, string[]>
+}
+
+const [sanitize, schema] = defaultRehypePlugins.sanitize as [(schema: Schema) => unknown, Schema]
+
+/**
+ * Leaves out scripts, styles and handlers. The kit compares the options of every plug-in for every block that it draws,
+ * so this one takes none.
+ */
+export function sanitizeHtml(): unknown {
+  const { attributes, protocols } = schema
+  return sanitize({
+    ...schema,
+    attributes: { ...attributes, a: [...(attributes.a ?? []), 'dataMarkdownFileLinkLayout'] },
+    protocols: { ...protocols, href: [...(protocols.href ?? []), 'file'] },
+  })
+}
+
+/**
+ * `Promise<User>` written without code marks reads as HTML with an element that doesn't exist, and would vanish. It is
+ * text.
+ */
+export function showUnknownElements() {
+  const show = (node: Nodes): void => {
+    if ('children' in node) node.children.forEach(show)
+    const name = node.type === 'html' && /^<\/?([a-z][\w.:-]*)/i.exec(node.value)?.[1]
+    if (name && document.createElement(name) instanceof HTMLUnknownElement) {
+      Object.assign(node, { type: 'text' })
+    }
+  }
+  return (tree: Root): void => show(tree)
+}

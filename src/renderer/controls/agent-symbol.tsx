@@ -1,0 +1,16 @@
+import type { IconType } from 'react-icons'
+import { RiClaudeFill, RiOpenaiFill } from 'react-icons/ri'
+import { BrandLogo } from './brand-logo.tsx'
+import { cn } from './cn.ts'
+
+const SYMBOLS: Record<string, IconType | typeof BrandLogo> = {
+  codex: RiOpenaiFill,
+  'claude-code': RiClaudeFill,
+  pi: BrandLogo,
+}
+
+/** The mark of an agent, beside its name. Nothing for an agent that has none. */
+export function AgentSymbol({ className, driverId }: { className?: string; driverId: string }) {
+  const Mark = SYMBOLS[driverId]
+  return Mark ? <Mark aria-hidden className={cn('size-4 shrink-0', className)} /> : null
+}
