@@ -1,32 +1,35 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
 import type { TabKind, WorkspaceRecord } from '../src/shared/workspace-record.ts'
-import { within } from './figures.ts'
+import { compare, within } from './figures.ts'
 
 let application: Application
 afterAll(() => application?.dispose())
 
-/** 500 Tasks, as a long-lived project has them: 50 terminals, 100 canvases, chats and notes, some in groups. */
-function crowdedRecord(): WorkspaceRecord {
+/** A long-lived project has hundreds of Tasks: chats and notes, every tenth a terminal, every fifth a canvas. */
+function recordOf(count: number): WorkspaceRecord {
   const kindOf = (index: number): TabKind => {
     if (index % 10 === 0) return 'terminal'
     return index % 5 === 1 ? 'canvas' : index % 2 === 0 ? 'agent' : 'document'
   }
-  const tabs = Array.from({ length: 500 }, (_, index) => {
+  const tabs = Array.from({ length: count }, (_, index) => {
     const kind = kindOf(index)
     return { id: `${kind}-${1_760_000_000_000 + index}-${index}`, kind, title: `Task ${index}` }
   })
-  const groups = Array.from({ length: 20 }, (_, index) => ({
+  const groups = Array.from({ length: count / 25 }, (_, index) => ({
     id: `group-${index}`,
     tabIds: tabs.slice(index * 5, index * 5 + 5).map(tab => tab.id),
     title: `Group ${index}`,
   }))
-  return { activeTabId: tabs[499]!.id, groups, layout: {}, schemaVersion: 1, tabs }
+  return { activeTabId: tabs.at(-1)!.id, groups, layout: {}, schemaVersion: 1, tabs }
 }
 
-it('opens a project of 500 Tasks and moves among them', async () => {
+/** Starts on a project with this many Tasks, and tells how long after its window shows it can be used. */
+async function open(count: number): Promise<{ page: Page; usableAfter: number }> {
+  await application?.dispose()
   application = startApplication()
   const folder = path.join(application.home, 'crowded')
   mkdirSync(folder)
@@ -37,14 +40,31 @@ it('opens a project of 500 Tasks and moves among them', async () => {
   await first.getByRole('button', { name: 'Open project' }).click()
   await first.getByRole('region', { name: 'New task' }).waitFor()
   await application.quit()
-  writeFileSync(path.join(folder, '.corvana/workspace.json'), JSON.stringify(crowdedRecord()))
+  writeFileSync(path.join(folder, '.corvana/workspace.json'), JSON.stringify(recordOf(count)))
 
   application = startApplication({ home: application.home })
   const page = await application.window()
-  await page.getByRole('treeitem', { name: 'Task 499' }).waitFor()
   // Measured inside the page: the window shows when its document starts.
-  within('usable after the window shows', await page.evaluate(() => performance.now()), 3000)
+  const usableAfter = await page.evaluate(
+    async title => {
+      const isShown = () =>
+        document.querySelector('section:not([inert]) header')?.textContent?.includes(title)
+      while (!isShown()) await new Promise(requestAnimationFrame)
+      return performance.now()
+    },
+    `Task ${count - 1}`,
+  )
+  return { page, usableAfter }
+}
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
+
+it('opens a project of 500 Tasks and moves among them', async () => {
+  const small = await open(25)
+  const { page, usableAfter } = await open(500)
   expect(await page.getByRole('treeitem').count()).toBe(420)
+  // Only what was shown is there: 50 terminals would start 50 shells.
+  expect(await page.locator('section > header').count()).toBe(1)
 
   const visit = (title: string) =>
     page.evaluate(async name => {
@@ -54,11 +74,27 @@ it('opens a project of 500 Tasks and moves among them', async () => {
       while (!isShown()) await new Promise(requestAnimationFrame)
       return performance.now() - start
     }, title)
-  for (const title of ['Task 498', 'Task 497', 'Task 496']) await visit(title)
+  const titles = Array.from({ length: 20 }, (_, index) => `Task ${499 - index}`)
+  for (const title of titles) await visit(title)
   const returns = []
-  for (let round = 0; round < 10; round += 1) {
-    for (const title of ['Task 498', 'Task 497', 'Task 496']) returns.push(await visit(title))
-  }
-  returns.sort((a, b) => a - b)
-  within('return to a visited Task', returns[15]!, 100)
+  for (const title of [...titles, ...titles]) returns.push(await visit(title))
+  const frames = await page.evaluate(async () => {
+    const times = []
+    for (let count = 0; count < 40; count += 1) {
+      const start = performance.now()
+      document.body.style.outlineOffset = `${count}px`
+      await new Promise(requestAnimationFrame)
+      times.push(performance.now() - start)
+    }
+    return times
+  })
+
+  compare('usable, beside a project of 25 Tasks', {
+    ours: usableAfter,
+    baseline: small.usableAfter,
+    limit: 2,
+  })
+  console.log(`the next frame of the same page: ${median(frames).toFixed(1)} ms`)
+  within('return to a visited Task', median(returns), 100)
+  within('usable after the window shows', usableAfter, 3000)
 })

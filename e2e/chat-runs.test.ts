@@ -1,6 +1,15 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { AgentConversation } from '../src/shared/conversation.ts'
@@ -10,17 +19,24 @@ let application: Application
 let folder: string
 afterEach(() => application.dispose())
 
+const standIn = fileURLToPath(new URL('./agents/codex.mjs', import.meta.url))
 const scriptOf = (home: string) => path.join(home, 'agent.json')
 
-function start(home = mkdtempSync(path.join(tmpdir(), 'corvana-chat-'))): Promise<Page> {
-  application = startApplication({ home, env: { CORVANA_SCRIPTED_AGENT: scriptOf(home) } })
+const newHome = () => mkdtempSync(path.join(tmpdir(), 'corvana-chat-'))
+
+function start(home: string, env: Record<string, string> = { CORVANA_SCRIPTED_AGENT: scriptOf(home) }) {
+  application = startApplication({ home, env })
   return application.window()
 }
 
 /** A new chat in a new project, with an agent that plays the given scenarios. */
 async function startChat(scenarios: object[]): Promise<Page> {
-  const page = await start()
-  writeFileSync(scriptOf(application.home), JSON.stringify({ scenarios }))
+  const home = newHome()
+  writeFileSync(scriptOf(home), JSON.stringify({ scenarios }))
+  return openChat(await start(home))
+}
+
+async function openChat(page: Page): Promise<Page> {
   folder = path.join(application.home, 'atlas')
   mkdirSync(folder)
   await application.main(({ dialog }, chosen) => {
@@ -133,7 +149,10 @@ test('what is written during a turn waits, is arranged, comes back, or goes into
   await expect.poll(() => box.inputValue()).toBe('One')
   await queued(page).filter({ hasText: 'Three' }).getByRole('button', { name: 'Steer now' }).click()
   await log(page).getByText('Now: Three').waitFor()
-  expect(await log(page).getByText('Three', { exact: true }).count()).toBe(1)
+  expect(await log(page).getByRole('article', { name: 'You' }).allInnerTexts()).toEqual([
+    'scenario:work',
+    'Three',
+  ])
   expect(await queued(page).count()).toBe(1)
 
   await box.fill('')
@@ -205,4 +224,40 @@ test('a conversation that was changed elsewhere is not overwritten', async () =>
   const copy = () => conversations().find(({ title }) => title.endsWith('(Recovered copy)'))
   await expect.poll(() => copy()?.messages.map(({ content }) => content)).toContain('You wrote: Two')
   expect(conversations().find(({ id }) => id === foreign.id)).toEqual(foreign)
+})
+
+test('nothing is sent into nothing: the agent has to be installed and signed in first', async () => {
+  const home = newHome()
+  const env = { CODEX_BIN: path.join(home, 'codex'), CODEX_HOME: path.join(home, 'codex-home') }
+  mkdirSync(env.CODEX_HOME)
+  const page = await openChat(await start(home, env))
+  const setup = await application.window('native-agent-readiness-dialog')
+  await setup.getByText('Codex · CLI not installed').waitFor()
+  const box = page.getByRole('textbox')
+  await expect
+    .poll(() => box.getAttribute('placeholder'))
+    .toBe('Install Codex or Claude Code to chat with the Agent')
+  await box.fill('scenario:stream')
+  await box.press('Enter')
+  expect(await page.getByRole('button', { name: 'Send' }).isDisabled()).toBe(true)
+
+  symlinkSync(standIn, env.CODEX_BIN)
+  await setup.getByRole('button', { name: 'Check again' }).click()
+  await setup.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByText('Codex · Waiting for login…').waitFor()
+  await box.press('Enter')
+  expect(await log(page).getByRole('article').count()).toBe(0)
+  writeFileSync(path.join(env.CODEX_HOME, 'login-answer'), 'accept')
+
+  await expect.poll(() => page.getByRole('button', { name: 'Send' }).isEnabled()).toBe(true)
+  await box.press('Enter')
+  await log(page).getByText('Three.').waitFor()
+
+  // Signed out elsewhere: the message comes back instead of failing.
+  rmSync(path.join(env.CODEX_HOME, 'auth.json'))
+  await box.fill('Again')
+  await box.press('Enter')
+  await page.getByText('Codex · Sign in to continue').waitFor()
+  expect(await box.inputValue()).toBe('Again')
+  expect(await log(page).getByRole('article', { name: 'You' }).count()).toBe(1)
 })

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
+import type { WindowEvents } from '../src/renderer/shell/window-events.ts'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
 import { type Application, startApplication } from './support/application.ts'
 
@@ -56,10 +57,23 @@ async function answer(button: string): Promise<string> {
   return dialog.getByRole('heading').innerText()
 }
 
+/** What another part of the page would ask of the workspace. */
+function send<Name extends keyof WindowEvents>(page: Page, name: Name, detail: WindowEvents[Name]) {
+  const event = { detail, name }
+  return page.evaluate(
+    ({ detail, name }) => {
+      window.dispatchEvent(new CustomEvent(name, { detail }))
+    },
+    event as { detail: unknown; name: string },
+  )
+}
+
 function recordFile(folder: string): string {
   return path.join(folder, '.corvana/workspace.json')
 }
 const record = (folder: string): WorkspaceRecord => JSON.parse(readFileSync(recordFile(folder), 'utf8'))
+const projectIdOf = (folder: string): string =>
+  JSON.parse(readFileSync(path.join(folder, '.corvana/project.json'), 'utf8')).projectId
 const idOf = (folder: string, title: string) => record(folder).tabs!.find(tab => tab.title === title)!.id
 
 test('the Tasks come back as they were, and a project that is gone is said to be', async () => {
@@ -77,14 +91,29 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   await expect.poll(() => titles(again)).toHaveLength(5)
   expect(await titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
   expect(await shownTitle(again).innerText()).toBe('New Chat 2')
+  // The loading screen may be gone before anyone looks, so the page notes by itself that it was there.
+  await again.addInitScript(() => {
+    const note = () => {
+      const screen = document.querySelector('[role=status]')
+      if (screen) document.documentElement.dataset.loadingScreen ??= screen.ariaLabel ?? ''
+    }
+    new MutationObserver(note).observe(document, { childList: true, subtree: true })
+  })
+  await again.reload()
+  await expect.poll(() => titles(again)).toHaveLength(5)
+  expect(await again.locator('html').getAttribute('data-loading-screen')).toBe('Restoring your workspace')
   await application.quit()
 
   renameSync(folder, `${folder}-moved`)
   application = startApplication({ home: application.home })
-  const home = (await application.window()).getByRole('region', { name: 'Home' })
-  await expect
-    .poll(() => home.getByRole('alert').innerText())
-    .toBe('The last project could not be restored. Choose a project folder or reopen a recent project.')
+  const last = await application.window()
+  const problem = last.getByRole('region', { name: 'Home' }).getByRole('alert')
+  await problem
+    .getByText('The last project could not be restored. Choose a project folder or reopen a recent project.')
+    .waitFor()
+  renameSync(`${folder}-moved`, folder)
+  await problem.getByRole('button', { name: 'Retry' }).click()
+  await expect.poll(() => titles(last)).toHaveLength(5)
 })
 
 test('a closed note comes back with its text and into its group', async () => {
@@ -200,12 +229,59 @@ test('a save that fails is told once, and the next change saves everything', asy
   const message = page.getByText("Your latest changes to the Tasks weren't saved")
   await message.waitFor()
   expect(await message.count()).toBe(1)
+  // Nor does the list go when the record can't be read again.
+  await send(page, 'corvana:workspace-tabs-change', { projectId: projectIdOf(folder) })
+  await page.waitForTimeout(300)
+  expect(await titles(page)).toHaveLength(3)
 
   rmSync(file, { recursive: true })
   renameSync(`${file}.away`, file)
   await create(page, 'New Canvas', 'Sketch')
   await expect.poll(() => record(folder).tabs).toHaveLength(4)
   await message.waitFor({ state: 'detached' })
+})
+
+test('the Task of a file goes with the file: a new name, and the trash', async () => {
+  const { folder, page } = await start()
+  const inFolder = (name: string) => path.join(folder, name)
+  writeFileSync(inFolder('Plan.md'), '# Plan\n\nShip it.\n')
+  writeFileSync(inFolder('Notes.md'), '# Notes\n')
+  await send(page, 'corvana:workspace-open-file-in-new-task', {
+    file: { name: 'Plan.md', path: inFolder('Plan.md') },
+    requireWorkspaceContainment: true,
+  })
+  await row(page, 'Plan').waitFor()
+  const editor = page.locator('.bn-editor[contenteditable="true"]')
+  await editor.getByText('Ship it.').waitFor()
+
+  await shownTitle(page).dblclick()
+  const field = page.getByRole('textbox', { name: 'Rename Plan' })
+  await field.fill('notes')
+  await page.getByText('A file or folder with that name already exists.').waitFor()
+  await field.press('Enter')
+  await field.fill('Launch ')
+  await row(page, 'Launch').waitFor()
+  await field.press('Enter')
+  await expect.poll(() => readdirSync(folder).sort()).toEqual(['.corvana', 'Launch.md', 'Notes.md'])
+  await expect.poll(() => record(folder).tabs?.[0]?.filePath).toBe(inFolder('Launch.md'))
+
+  // Its heading is its title too. What was typed last goes along into the trash, and nothing comes back.
+  await editor.getByRole('heading').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' day')
+  await row(page, 'Launch day').waitFor()
+  await expect.poll(() => readdirSync(folder).sort()).toEqual(['.corvana', 'Launch day.md', 'Notes.md'])
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('At noon.')
+  await page.getByRole('button', { name: 'Task actions' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  expect(await answer('Delete')).toBe('Are you sure you want to delete this note?')
+  await expect.poll(() => titles(page)).toEqual([])
+  await page.waitForTimeout(600)
+  expect(readdirSync(folder).sort()).toEqual(['.corvana', 'Notes.md'])
+  const trashed = path.join(application.home, '.local/share/Trash/files/Launch day.md')
+  expect(readFileSync(trashed, 'utf8')).toMatch(/^# Launch day\n\nAt noon\.\s+Ship it\.\n$/)
 })
 
 test('a group stays whole when one of its chats can’t be archived', async () => {

@@ -1,57 +1,38 @@
 #!/usr/bin/env node
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
+import { piecesOf, StandIn, scenarioOf } from './stand-in.mjs'
 
 /**
- * Stands in for the Codex program. `CODEX_BIN` names it, and it keeps everything in `CODEX_HOME`:
+ * Stands in for the Codex program. `CODEX_BIN` names it, and `CODEX_HOME` its home folder, which also holds:
  *
- * - `auth.json` exists while somebody is signed in. `codex login` waits for a file `login-answer` that says `accept` or
- *   `decline`, as the user would in the browser.
- * - `stand-in.json` may hold `{"version": "0.1.0"}` for another version, `{"broken": true}` for a program that fails.
- * - `threads/` holds the sessions. Deleting one makes it a lost session.
- * - `server.pid` names the process that serves at the moment.
+ * - `threads/`, the sessions. Deleting one, or the folder, makes lost sessions.
+ * - `server.pid`, which names the process that serves at the moment.
  *
  * A turn plays the scenario that its message names as "scenario:<name>"; see `scenarios` below.
  */
 const home = process.env.CODEX_HOME || path.join(process.env.HOME ?? '', '.codex')
-const authFile = path.join(home, 'auth.json')
-const threadFile = id => path.join(home, 'threads', `${id}.json`)
-const readJson = (file, fallback) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : fallback)
-
-const settings = readJson(path.join(home, 'stand-in.json'), {})
+const agent = new StandIn(home, { signInFile: 'auth.json', version: '0.177.3' })
 const command = process.argv
   .slice(2)
   .filter(argument => !argument.startsWith('-'))
   .join(' ')
 
-if (settings.broken) {
-  console.error('codex: a library is missing')
-  process.exit(127)
-}
-if (process.argv.includes('--version')) console.log(`codex-cli ${settings.version ?? '0.177.3'}`)
+if (process.argv.includes('--version')) console.log(`codex-cli ${agent.version}`)
 else if (command === 'login status') {
-  console.error(existsSync(authFile) ? 'Logged in using ChatGPT' : 'Not logged in')
-  process.exitCode = existsSync(authFile) ? 0 : 1
-} else if (command === 'login') await login()
+  console.error(agent.isSignedIn ? 'Logged in using ChatGPT' : 'Not logged in')
+  process.exitCode = agent.isSignedIn ? 0 : 1
+} else if (command === 'login') await agent.login()
 else if (command === 'debug models') {
   console.log(JSON.stringify({ models: [{ slug: 'stand-in', multi_agent_version: 'v2' }] }))
 } else if (command.startsWith('app-server')) serve()
 else process.exitCode = 2
 
-async function login() {
-  const answerFile = path.join(home, 'login-answer')
-  while (!existsSync(answerFile)) await wait(20)
-  const accepted = readFileSync(answerFile, 'utf8').trim() === 'accept'
-  rmSync(answerFile)
-  if (accepted) writeFileSync(authFile, JSON.stringify({ signedInAt: Date.now() }))
-  process.exitCode = accepted ? 0 : 1
-}
-
 function serve() {
-  writeFileSync(path.join(home, 'server.pid'), String(process.pid))
+  writeFileSync(agent.file('server.pid'), String(process.pid))
   const send = message => process.stdout.write(`${JSON.stringify(message)}\n`)
   const notify = (method, params) => send({ method, params })
   const waiting = new Map()
@@ -93,7 +74,7 @@ function serve() {
       const item = isText ? { type, id, text: '' } : { type, id, summary: [], content: [] }
       this.start(item)
       const method = isText ? 'item/agentMessage/delta' : 'item/reasoning/summaryTextDelta'
-      for (const delta of text.match(/[\s\S]{1,3}/g) ?? []) {
+      for (const delta of piecesOf(text)) {
         notify(method, { ...this.scope, itemId: id, delta, summaryIndex: 0 })
       }
       if (complete) this.complete(isText ? { ...item, text } : { ...item, summary: [text] })
@@ -235,9 +216,11 @@ function serve() {
   }
 
   async function play(turn) {
-    const name = /scenario:(\w+)/.exec(turn.text.split('Current user request:').at(-1))?.[1]
     notify('turn/started', { threadId: turn.thread.id, turn: { id: turn.id, status: 'inProgress' } })
-    const outcome = await Promise.race([(scenarios[name] ?? scenarios.default)(turn), turn.interrupted])
+    const outcome = await Promise.race([
+      (scenarios[scenarioOf(turn.text)] ?? scenarios.default)(turn),
+      turn.interrupted,
+    ])
     turns.delete(turn.thread.id)
     save(turn.thread)
     const error = outcome?.message ? { additionalDetails: null, ...outcome } : null
@@ -245,10 +228,7 @@ function serve() {
     notify('turn/completed', { threadId: turn.thread.id, turn: { id: turn.id, status, error } })
   }
 
-  function save(thread) {
-    mkdirSync(path.join(home, 'threads'), { recursive: true })
-    writeFileSync(threadFile(thread.id), JSON.stringify(thread))
-  }
+  const save = thread => agent.write(thread, 'threads', `${thread.id}.json`)
 
   const threads = new Map()
   const textOf = input => input.map(part => part.text ?? part.path).join('\n')
@@ -285,7 +265,10 @@ function serve() {
       return { result: { thread: { id: thread.id } } }
     },
     'thread/resume': ({ threadId }) => {
-      const thread = readJson(threadFile(threadId))
+      if (!existsSync(agent.file('threads'))) {
+        return refuse(`invalid paginated history lineage for ${threadId}: missing source rollout`)
+      }
+      const thread = agent.read('threads', `${threadId}.json`)
       if (!thread) return refuse(`no rollout found for thread id ${threadId}`)
       threads.set(threadId, thread)
       return { result: { thread: { id: threadId } } }

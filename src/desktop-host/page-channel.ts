@@ -14,6 +14,7 @@ export const readMessages = (payload: string): UpMessage[] => codec.decode(paylo
 export class PageChannel {
   #waiting: string[] = []
   #held = false
+  #underWay = false
   #ports = new Map<number, PortPeer>()
   #lastPort = 0
   #ended = false
@@ -86,14 +87,21 @@ export class PageChannel {
     return { id, peer }
   }
 
+  /** One batch at a time: to a page that is behind, everything that gathers meanwhile goes together. */
   #flush(): void {
-    if (this.#held || this.#waiting.length === 0) return
+    if (this.#held || this.#underWay || this.#waiting.length === 0) return
     const batch = this.#waiting
     this.#waiting = []
     const params: Fields = {
       contextId: this.contextId,
       expression: `${DOWN}(${JSON.stringify(`[${batch.join()}]`)})`,
     }
-    this.session.tell('Runtime.evaluate', params)
+    this.#underWay = true
+    const taken = () => {
+      this.#underWay = false
+      this.#flush()
+    }
+    // It only fails when the document went away meanwhile.
+    this.session.send('Runtime.evaluate', params).then(taken, taken)
   }
 }

@@ -132,7 +132,8 @@ function responseHeaders(response: Response, request: Fields): { name: string; v
   const policy = headers.get('content-security-policy')
   if (policy) headers.set('content-security-policy', widenPolicy(policy))
   const origin = request.headers.Origin ?? request.headers.origin
-  if (origin && !headers.has('access-control-allow-origin')) {
+  // A sandboxed page has the origin "null", and may read no more than what the application itself offers it.
+  if (origin && origin !== 'null' && !headers.has('access-control-allow-origin')) {
     headers.set('access-control-allow-origin', origin)
     headers.set('access-control-allow-headers', '*')
     headers.set('access-control-allow-methods', '*')

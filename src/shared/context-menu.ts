@@ -92,8 +92,6 @@ export type ContextMenuIcon =
 
 export interface ContextMenuItem {
   action: ContextMenuAction
-  /** Something is gone afterwards, if only for a while. */
-  destructive?: true
   icon: ContextMenuIcon
   label: string
 }
@@ -141,12 +139,7 @@ const REVEAL: ContextMenuItem = {
   action: { kind: 'reveal-in-finder' },
 }
 const CLOSE: ContextMenuItem = { label: 'Close', icon: 'close', action: { kind: 'delete' } }
-const DELETE: ContextMenuItem = {
-  label: 'Delete',
-  icon: 'delete',
-  action: { kind: 'delete' },
-  destructive: true,
-}
+const DELETE: ContextMenuItem = { label: 'Delete', icon: 'delete', action: { kind: 'delete' } }
 
 /** The item when the condition holds, for lists that are put together. */
 const when = (condition: boolean, item: ContextMenuItem) => (condition ? [item] : [])

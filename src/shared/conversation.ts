@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { AGENT_DRIVER_IDS, REASONING_EFFORTS } from './agent-drivers.ts'
-import { ASSET_ID_PATTERN, TAB_KINDS, WORKSPACE_FILE_TYPES } from './workspace-record.ts'
+import { ASSET_ID_PATTERN, ASSET_KINDS, TAB_KINDS, WORKSPACE_FILE_TYPES } from './workspace-record.ts'
 
 /** The records of agent conversations as the chat, the agent runtime and the store share them. Unknown fields are dropped. */
 
@@ -90,7 +90,7 @@ export type FileAttachmentRef = z.infer<typeof FileAttachmentRefSchema>
 /** A file that an agent made and that the project's asset store holds. */
 export const MessageArtifactSchema = z.object({
   id: z.string().min(1),
-  kind: z.enum(['image', 'video', 'audio', 'file']),
+  kind: z.enum(ASSET_KINDS),
   assetRef,
   fileName: z.string().min(1).max(255),
   mediaType,

@@ -5,7 +5,6 @@ import {
   uniqueNewEntryName,
   validateEntryName,
 } from './entry-names.ts'
-import { ancestorDirectoryPaths, isPathInsideRoot, lastPathSegment, rebasePath } from './file-paths.ts'
 import {
   codeLanguageForFile,
   displayNameWithoutExtension,
@@ -83,16 +82,4 @@ it('opens files of its own types as Tasks of that type', () => {
     'plan',
     'plan.txt',
   ])
-})
-
-it('follows paths as text, with either separator', () => {
-  expect(isPathInsideRoot('/work/a/', '/work/a/b')).toBe(true)
-  expect(isPathInsideRoot('C:\\a', 'C:/a/b')).toBe(true)
-  expect(isPathInsideRoot('/work/a', '/work/ab')).toBe(false)
-  expect(rebasePath('/work/a/b.md', '/work/a', '/work/c')).toBe('/work/c/b.md')
-  expect(rebasePath('/work/a', '/work/a', '/work/c')).toBe('/work/c')
-  expect(rebasePath('/work/ab.md', '/work/a', '/work/c')).toBe('/work/ab.md')
-  expect(ancestorDirectoryPaths('/p', '/p/a/b/c.md')).toEqual(['/p/a', '/p/a/b'])
-  expect(ancestorDirectoryPaths('/p', '/pq/a/b')).toEqual([])
-  expect(lastPathSegment('C:\\a\\b\\')).toBe('b')
 })

@@ -1,51 +1,60 @@
-/** Paths as text, for pages: they know no file system, and a path may carry either separator. */
+/**
+ * Paths as text, for code without a file system. Windows takes either slash and either case of the drive letter, and
+ * pages join paths with a slash everywhere, so one file may go by several spellings there.
+ */
 
 const TRAILING_SEPARATORS = /[\\/]+$/
+const WINDOWS_PATH = /^(?:[a-z]:|\\\\)/i
+/** What has no folder above it: "/", "C:" and "C:\". */
+const FILE_SYSTEM_ROOT = /^(?:[a-z]:)?[\\/]?$/i
 
 export function withoutTrailingSeparators(path: string): string {
   return path.replace(TRAILING_SEPARATORS, '')
 }
 
+/** Either slash counts, because a name may come from a page that knows only what another system calls it. */
 export function lastPathSegment(path: string): string {
   return withoutTrailingSeparators(path).split(/[\\/]/).at(-1) || path
 }
 
 export function parentPath(path: string): string {
+  if (FILE_SYSTEM_ROOT.test(path)) return path
   const trimmed = withoutTrailingSeparators(path)
-  return trimmed.slice(0, Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\'), 0))
+  const end = Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\'))
+  const parent = trimmed.slice(0, Math.max(end, 0))
+  // A drive without its separator would mean the folder that is current there.
+  return FILE_SYSTEM_ROOT.test(parent) ? trimmed.slice(0, end + 1) : parent
+}
+
+export function isSamePath(one: string, other: string): boolean {
+  return comparable(one) === comparable(other)
+}
+
+export function isStrictlyInsidePath(parent: string, child: string): boolean {
+  return comparable(child).startsWith(`${comparable(parent)}/`)
+}
+
+export function isPathInsideRoot(root: string, path: string): boolean {
+  return isSamePath(root, path) || isStrictlyInsidePath(root, path)
 }
 
 /** The folders between a root and an entry below it, outermost first. */
 export function ancestorDirectoryPaths(root: string, path: string): string[] {
-  const base = withoutTrailingSeparators(root)
-  const separator = path[base.length]
-  if (!path.startsWith(base) || (separator !== '/' && separator !== '\\')) return []
-  const folders: string[] = []
-  let folder = base
-  for (const segment of path
-    .slice(base.length + 1)
-    .split(separator)
-    .slice(0, -1)) {
-    folder += separator + segment
-    folders.push(folder)
-  }
-  return folders
-}
-
-export function isPathInsideRoot(root: string, path: string): boolean {
-  if (path === root) return true
-  const base = withoutTrailingSeparators(root).replaceAll('\\', '/')
-  return path.replaceAll('\\', '/').startsWith(`${base}/`)
-}
-
-export function isStrictlyInsidePath(parent: string, child: string): boolean {
-  const base = withoutTrailingSeparators(parent)
-  const separator = base.includes('\\') ? '\\' : '/'
-  return withoutTrailingSeparators(child) !== base && child.startsWith(base + separator)
+  if (!isStrictlyInsidePath(root, path)) return []
+  const separators = WINDOWS_PATH.test(path) ? /[\\/]/g : /\//g
+  const start = withoutTrailingSeparators(root).length
+  const ends = Array.from(path.matchAll(separators), match => match.index)
+  return ends.filter(end => end > start).map(end => path.slice(0, end))
 }
 
 /** Where a path leads after a folder or file that it names, or lies in, has moved. */
 export function rebasePath(path: string, oldRoot: string, newRoot: string): string {
-  if (path !== oldRoot && !isStrictlyInsidePath(oldRoot, path)) return path
+  if (!isPathInsideRoot(oldRoot, path)) return path
   return withoutTrailingSeparators(newRoot) + path.slice(withoutTrailingSeparators(oldRoot).length)
+}
+
+function comparable(path: string): string {
+  const trimmed = withoutTrailingSeparators(path)
+  if (!WINDOWS_PATH.test(path)) return trimmed
+  return trimmed.replaceAll('\\', '/').replace(/^[a-z]/, drive => drive.toUpperCase())
 }

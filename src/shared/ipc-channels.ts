@@ -110,3 +110,6 @@ export type RequestOutcome = { ok: true; value: unknown } | { ok: false; message
 
 /** The start argument that carries the layout of the macOS window buttons to the bridge script. */
 export const MAC_WINDOW_CONTROLS_ARGUMENT = '--corvana-mac-window-controls='
+
+/** Menus are numbered from 1. With this number the menu's page reports no height, but that it can take requests. */
+export const CONTEXT_MENU_PAGE_LISTENS = 0

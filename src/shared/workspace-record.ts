@@ -21,11 +21,14 @@ export const WORKSPACE_FILE_TYPES = ['canvas', 'document', 'table'] as const
 export type WorkspaceFileType = (typeof WORKSPACE_FILE_TYPES)[number]
 
 export const ASSET_ID_PATTERN = /^sha256-[0-9a-f]{64}$/
+export const ASSET_KINDS = ['image', 'video', 'audio', 'file'] as const
+/** The largest asset that a page handles as a whole. Larger files travel by path. */
+export const MAX_ASSET_BYTES = 150 * 1024 * 1024
 
 export const SessionAssetSchema = z.object({
   assetRef: z.string().regex(ASSET_ID_PATTERN),
   fileName: z.string().min(1).max(255),
-  kind: z.enum(['image', 'video', 'audio', 'file']),
+  kind: z.enum(ASSET_KINDS),
   mediaType: z.string().min(1),
   size: z.int().min(0),
 })

@@ -1,5 +1,6 @@
 import { runAgentProgram } from './agent-process.ts'
 import { findAgent, type InstalledAgent } from './agent-program.ts'
+import { localClaudeEnvironment } from './drivers/claude/environment.ts'
 
 /** The agents that run as a program of the user's own. */
 export const CLI_AGENTS = {
@@ -30,15 +31,24 @@ export type AgentProbe =
   | { state: 'signed-in' | 'signed-out'; version: string }
 
 export async function probeAgent(id: CliAgentId): Promise<AgentProbe> {
-  const { program, minimumVersion, loginStatus, name } = CLI_AGENTS[id]
-  let agent = await findAgent(program)
-  // The user may have installed it since; what the shell said at the start doesn't know it.
-  if (!agent.found) agent = await findAgent(program, { refresh: true })
-  if (!agent.found) return { state: 'missing' }
+  const { program } = CLI_AGENTS[id]
+  const known = await findAgent(program)
+  const probe = await probeProgram(id, known)
+  if (probe.state === 'signed-in' || probe.state === 'signed-out') return probe
+  // The user may have installed another one since; what his shell said at the start doesn't know it.
+  const found = await findAgent(program, { refresh: true })
+  const isSame = found.executable === known.executable && found.environment.PATH === known.environment.PATH
+  return isSame && found.found === known.found ? probe : probeProgram(id, found)
+}
 
+async function probeProgram(id: CliAgentId, agent: InstalledAgent): Promise<AgentProbe> {
+  if (!agent.found) return { state: 'missing' }
+  const { minimumVersion, loginStatus, name } = CLI_AGENTS[id]
+  // Signed in is who is so for the runs too.
+  const environment = id === 'claude-code' ? localClaudeEnvironment(agent.environment) : agent.environment
   const [versionAnswer, loginAnswer] = await Promise.allSettled([
-    ask(agent, ['--version']),
-    ask(agent, loginStatus),
+    ask({ ...agent, environment }, ['--version']),
+    ask({ ...agent, environment }, loginStatus),
   ])
   if (versionAnswer.status === 'rejected') {
     return { state: 'broken', detail: `${name} could not be started. Install it again, then check again.` }

@@ -1,4 +1,4 @@
-import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createRouterClient } from '@orpc/server'
@@ -74,8 +74,7 @@ describe('an agent on this machine', () => {
     expect(await check()).toMatchObject({ state: 'notInstalled' })
     expect(await statusOf('codex')).toMatchObject({ installed: false })
     await mkdir(path.dirname(program))
-    await writeFile(program, await readFile(standIn))
-    await chmod(program, 0o755)
+    await symlink(standIn, program)
     expect(await check()).toMatchObject({ state: 'loginRequired' })
   })
 

@@ -6,7 +6,7 @@ import { scratchDirectories } from '../../main/project/scratch-directory.ts'
 import { stopAgentProcesses } from './agent-process.ts'
 import { agentReadiness } from './agents.ts'
 import { type SecureStorage, setSecureStorage } from './credentials.ts'
-import { closeCodexClient } from './drivers/codex/shared-client.ts'
+import { closeCodexClients } from './drivers/codex/shared-client.ts'
 import { captureLoginShellEnvironment } from './login-shell.ts'
 import { agentRuntime, modelCatalogs } from './runtime.ts'
 import { type AgentServices, agentServices } from './services.ts'
@@ -37,7 +37,7 @@ export function cancelRuntimeLogins(): void {
 
 /** Once nothing holds the quit any more. The quit waits a moment for the agents to end by themselves. */
 export function stopAgents(): void {
-  closeCodexClient()
+  closeCodexClients()
   stopAgentProcesses()
 }
 

@@ -5,7 +5,7 @@ import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from './atomic-write.ts'
 import { isNotFound } from './file-errors.ts'
 import { fileVersion } from './file-version.ts'
-import { readStoredJson } from './stored-json.ts'
+import { isDamagedRecord, readStoredJson } from './stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
 const assetId = z.string().regex(ASSET_ID_PATTERN)
@@ -52,12 +52,19 @@ export class AssetIndex {
   /** The log's good lines, when the file holds more than those. */
   #repairedLog: string | undefined
   #logSize = 0
+  /** Set while the index file is damaged. Text is saved all the same; assets are neither stored nor deleted. */
+  #damage: unknown
   /** No asset has been unused for longer than this, so that most clean-ups need not look. */
   #oldestUnused = Number.POSITIVE_INFINITY
 
   constructor(assetsFolder: string) {
     this.#indexFile = path.join(assetsFolder, 'index.json')
     this.#logFile = path.join(assetsFolder, 'index.log')
+  }
+
+  /** Called before every use of `get`: what a damaged file held is not known. */
+  assertWhole(): void {
+    if (this.#damage !== undefined) throw this.#damage
   }
 
   get(id: string): Readonly<AssetIndexEntry> | undefined {
@@ -74,7 +81,7 @@ export class AssetIndex {
   }
 
   unusedSinceBefore(cutOff: Date): string[] {
-    if (this.#oldestUnused > cutOff.getTime()) return []
+    if (this.#damage !== undefined || this.#oldestUnused > cutOff.getTime()) return []
     const expired: string[] = []
     this.#oldestUnused = Number.POSITIVE_INFINITY
     for (const [id, entry] of this.#assets) {
@@ -91,7 +98,12 @@ export class AssetIndex {
     const version = await this.#versionOnDisk()
     if (version === this.#version) return
     this.#version = undefined
-    const file = await readStoredJson(this.#indexFile, AssetIndexFileSchema)
+    this.#damage = undefined
+    const file = await readStoredJson(this.#indexFile, AssetIndexFileSchema).catch(error => {
+      if (!isDamagedRecord(error)) throw error
+      console.warn(`[corvana] ${this.#indexFile} is damaged, so this project's assets cannot be used:`, error)
+      this.#damage = error
+    })
     this.#assets.clear()
     this.#sources.clear()
     this.#citations.clear()
@@ -122,7 +134,8 @@ export class AssetIndex {
     }
     for (const record of records) this.#apply(record)
     this.#logSize += Buffer.byteLength(text)
-    if (this.#logSize >= LOG_COMPACTION_SIZE) await this.#compact()
+    // A damaged index stays as it is, and the log goes on, so that nothing is lost once it has been put right.
+    if (this.#logSize >= LOG_COMPACTION_SIZE && this.#damage === undefined) await this.#compact()
     this.#version = await this.#versionOnDisk()
   }
 

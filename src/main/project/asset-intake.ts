@@ -1,7 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileExtension } from '../../shared/file-types.ts'
-import type { SessionAsset } from '../../shared/workspace-record.ts'
+import { MAX_ASSET_BYTES, type SessionAsset } from '../../shared/workspace-record.ts'
 import { COPY_CHUNK } from './asset-objects.ts'
 import type { SavedAsset, StoredAsset } from './asset-store.ts'
 import {
@@ -17,8 +17,6 @@ import {
 import { projectStore } from './project-store.ts'
 import { UserError } from './user-error.ts'
 
-/** What a page may send as text. Larger files travel by path. */
-export const MAX_ASSET_BYTES = 150 * 1024 * 1024
 const MAX_ASSET_FILE_BYTES = 2 * 1024 * 1024 * 1024
 
 export interface IncomingAsset {

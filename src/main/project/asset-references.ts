@@ -62,7 +62,10 @@ export function fileSourceId(workspacePath: string, filePath: string): string {
   return `file:${path.relative(workspacePath, filePath).split(path.sep).join('/')}`
 }
 
-/** What a workspace file cites now; a missing file cites nothing. Undefined for a path outside the workspace. */
+/**
+ * What a workspace file cites now; a missing file cites nothing. Undefined for a path outside the workspace, and for a
+ * file that cannot be read at the moment: it keeps its pictures, and keeps nobody from the rest of the project.
+ */
 export async function readFileReferences(
   workspacePath: string,
   filePath: string,
@@ -80,7 +83,7 @@ export async function readFileReferences(
       refs: assetReferencesIn(text),
     }
   } catch (error) {
-    if (error instanceof WorkspacePathBoundaryError) return undefined
+    if (error instanceof WorkspacePathBoundaryError || fileErrorCode(error) !== undefined) return undefined
     throw error
   }
 }

@@ -97,6 +97,39 @@ it('reads a log whose last line was cut off, and repairs it with the next change
   for (const { sha256 } of [first, third]) expect(await isStored(sha256)).toBe(true)
 })
 
+it('goes on saving text while the index is damaged, and loses no asset', async () => {
+  const index = path.join(root, '.corvana', 'assets', 'index.json')
+  const [before, after] = [await store('before'), await store('after')]
+  await fixture.store.saveTabData(projectId, 'canvas-1', { src: before.src })
+  await writeFile(index, '{')
+  fixture.restart()
+  await fixture.open()
+  await fixture.store.saveTabData(projectId, 'canvas-1', { src: after.src })
+  await expect(store('new')).rejects.toThrow('JSON')
+  await expect(isStored(after.sha256)).rejects.toThrow('JSON')
+  fixture.passDays(16)
+  await save()
+  expect(await readFile(before.filePath, 'utf8')).toBe('before')
+
+  await writeFile(index, JSON.stringify({ assets: {}, schemaVersion: 1, sources: {} }))
+  fixture.passDays(1)
+  await save()
+  expect([await isStored(before.sha256), await isStored(after.sha256)]).toEqual([false, true])
+})
+
+it('opens a project although one of its files cannot be read, and keeps the pictures of that file', async () => {
+  const { sha256, src } = await store('picture')
+  const filePath = path.join(root, 'note.md')
+  await fixture.store.createWorkspaceFile(root, filePath, src)
+  const tab: WorkspaceTab = { filePath, id: 'document-1', kind: 'document', title: 'note' }
+  await fixture.store.saveWorkspace(projectId, workspaceOf([tab]))
+  await rm(filePath)
+  await mkdir(filePath)
+  fixture.passDays(16)
+  await fixture.open()
+  expect(await isStored(sha256)).toBe(true)
+})
+
 it.each([
   ['document', 'note.md'],
   ['canvas', 'board.canvas'],

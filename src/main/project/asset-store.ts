@@ -131,7 +131,9 @@ export class ProjectAssetStore extends ProjectAccess {
     return this.saveLocks.run(projectId, async () => {
       const project = await this.findProject(projectId)
       if (!project) return null
-      const entry = (await this.assetIndex(project.workspacePath)).get(assetId)
+      const index = await this.assetIndex(project.workspacePath)
+      index.assertWhole()
+      const entry = index.get(assetId)
       const objectPath = objectPathOf(project.workspacePath, assetId)
       if (!entry || !(await isRegularFile(objectPath))) return null
       return storedAsset(assetId, objectPath, entry.mimeType)
@@ -153,6 +155,7 @@ export class ProjectAssetStore extends ProjectAccess {
       const project = await this.findProject(projectId)
       if (!project) return false
       const index = await this.assetIndex(project.workspacePath)
+      index.assertWhole()
       if (index.get(assetId)?.refCount !== 0) return false
       await this.#removeAssets(project.workspacePath, index, [assetId])
       return true
@@ -255,7 +258,9 @@ export class ProjectAssetStore extends ProjectAccess {
   async fileAssetSources(workspacePath: string, filePath: string): Promise<Map<string, readonly string[]>> {
     const index = await this.assetIndex(workspacePath)
     const sourceId = fileSourceId(workspacePath, filePath)
-    const ids = [...index.sourceIds].filter(id => id === sourceId || id.startsWith(`${sourceId}/`))
+    const ids = [...index.sourceIds].filter(
+      id => (id === sourceId || id.startsWith(`${sourceId}/`)) && index.references(id).length > 0,
+    )
     return new Map(ids.map(id => [id, index.references(id)]))
   }
 
@@ -341,6 +346,7 @@ export class ProjectAssetStore extends ProjectAccess {
     upload: () => Promise<{ path: string }>,
   ): Promise<SavedAsset> {
     const index = await this.assetIndex(workspacePath)
+    index.assertWhole()
     const entry = index.get(asset.id)
     const objectPath = objectPathOf(workspacePath, asset.id)
     const now = this.now()

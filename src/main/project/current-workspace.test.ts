@@ -56,9 +56,9 @@ it('fills a new workspace from its template and replaces nothing', async () => {
 })
 
 it('names projects that the user never named by their place', async () => {
-  const managed = await createWorkspace({})
-  expect(managed.rootPath.startsWith(fixture.path('documents', 'Corvana', 'workspace-'))).toBe(true)
-  await fixture.store.openProject(managed.rootPath)
+  const { name, rootPath } = await createWorkspace({ name: ' ' })
+  expect(rootPath.startsWith(fixture.path('documents', 'Corvana', 'workspace-'))).toBe(true)
+  await fixture.store.openProject(rootPath, { displayName: name })
   await fixture.open('Garden')
   await fixture.store.openProject(fixture.path('x'), { displayName: 'Named' })
   const projects = (await fixture.store.listProjects()).map(projectSummary)

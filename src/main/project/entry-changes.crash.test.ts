@@ -2,11 +2,11 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cp, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { build } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { temporaryFileOwner } from './atomic-write.ts'
 import type { FileChange } from './changing-process.ts'
 import { GlobalRoot } from './global-root.ts'
+import { buildProcessScript } from './process-script.ts'
 import { ProjectStore } from './project-store.ts'
 import { StoreFixture } from './store-fixture.ts'
 
@@ -22,22 +22,7 @@ let fixture: StoreFixture
 let script: string
 beforeAll(async () => {
   fixture = await StoreFixture.create()
-  await build({
-    build: {
-      outDir: fixture.path('script'),
-      rollupOptions: {
-        input: path.join(import.meta.dirname, 'changing-process.ts'),
-        output: { entryFileNames: 'changing.mjs' },
-      },
-      ssr: true,
-      target: 'node20',
-    },
-    configFile: false,
-    logLevel: 'error',
-    publicDir: false,
-    ssr: { noExternal: true },
-  })
-  script = fixture.path('script', 'changing.mjs')
+  script = await buildProcessScript('changing-process.ts', fixture.path('script'))
   await fixture.open()
   for (const [name, text] of Object.entries(FILES)) {
     await mkdir(path.dirname(fixture.path('work', name)), { recursive: true })

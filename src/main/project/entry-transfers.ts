@@ -3,6 +3,7 @@ import path from 'node:path'
 import { copyNameOf } from '../../shared/entry-names.ts'
 import { copyEntry, moveEntry } from './entry-changes.ts'
 import { isNameTaken } from './exclusive-copy.ts'
+import { trackRenamedFile } from './file-analytics.ts'
 import { copyWithClaims, moveWithClaims } from './file-claims.ts'
 import { projectServices } from './project-services.ts'
 import { projectStore } from './project-store.ts'
@@ -37,7 +38,7 @@ export async function moveWorkspaceEntry(
         code: 'CONFLICT',
       })
     if ((await collidingNames(destination.entryPath, [name])).length > 0) throw nameExists()
-    await moveProjectEntry(workspacePath, entry.entryPath, target).catch(error => {
+    await moveProjectEntry(workspacePath, entry, target).catch(error => {
       throw isNameTaken(error) ? nameExists(error) : error
     })
   }
@@ -65,9 +66,10 @@ export async function moveWorkspaceEntries(
   const collisions = await collidingNames(destination.entryPath, names)
   if (collisions.length > 0) return { names: collisions, reason: 'name-conflict', status: 'cancelled' }
   try {
-    for (const { entryPath } of entries) {
-      const target = await checkedNewPath(workspacePath, destination.entryPath, path.basename(entryPath))
-      await moveProjectEntry(workspacePath, entryPath, target)
+    for (const entry of entries) {
+      const name = path.basename(entry.entryPath)
+      const target = await checkedNewPath(workspacePath, destination.entryPath, name)
+      await moveProjectEntry(workspacePath, entry, target)
     }
     return { status: 'completed' }
   } catch (error) {
@@ -79,16 +81,25 @@ export async function moveWorkspaceEntries(
 
 /** Each path once, and none that goes along with a folder above it. */
 function topmostPaths(entryPaths: readonly string[]): string[] {
-  const paths = [...new Set(entryPaths.map(entryPath => path.resolve(entryPath)))]
-  return paths.filter(entry => !paths.some(other => other !== entry && isPathInside(other, entry)))
+  const paths = new Set(entryPaths.map(entryPath => path.resolve(entryPath)))
+  const goesAlong = (entryPath: string): boolean => {
+    const parent = path.dirname(entryPath)
+    return parent !== entryPath && (paths.has(parent) || goesAlong(parent))
+  }
+  return [...paths].filter(entryPath => !goesAlong(entryPath))
 }
 
 /** The claims on pictures and the open Office documents go along. Fails when the name is taken, as `isNameTaken` tells. */
-export function moveProjectEntry(workspacePath: string, source: string, target: string): Promise<void> {
-  const files = { from: source, to: target, workspacePath }
-  return projectServices.moveWithOfficeEditors(source, target, () =>
-    moveWithClaims(projectStore(), files, () => moveEntry(workspacePath, source, target)),
+export async function moveProjectEntry(
+  workspacePath: string,
+  { entryPath, isFolder }: CheckedEntry,
+  target: string,
+): Promise<void> {
+  const files = { from: entryPath, to: target, workspacePath }
+  await projectServices.moveWithOfficeEditors(entryPath, target, () =>
+    moveWithClaims(projectStore(), files, () => moveEntry(workspacePath, entryPath, target)),
   )
+  if (!isFolder) trackRenamedFile(entryPath)
 }
 
 const COPY_ATTEMPTS = 8
@@ -144,15 +155,15 @@ export async function importWorkspaceEntries(
 ): Promise<EntriesImported> {
   const destination = await checkedDestination(workspacePath, request.targetDirectoryPath)
   const folder = destination.entryPath
-  const sources = [...new Set(request.sourcePaths.map(source => path.resolve(source)))].filter(
-    source => path.dirname(source) !== folder,
-  )
-  for (const source of sources) {
+  const given = [...new Set(request.sourcePaths.map(source => path.resolve(source)))]
+  for (const source of given) {
     await assertNotReservedPath(workspacePath, source)
     await assertNoLinks(source)
     if (isPathInside(await realpath(source), destination.realPath))
       throw new UserError('A folder cannot be imported into itself.', { code: 'BAD_REQUEST' })
   }
+  // What stands in the folder already needs no copy.
+  const sources = given.filter(source => path.dirname(source) !== folder)
   const importedPaths: string[] = []
   const cancelled = (reason: 'name-conflict' | 'name-conflict-race', names: string[]): EntriesImported => ({
     importedPaths,

@@ -29,6 +29,7 @@ interface FilePreviewEntry {
 }
 
 const HTML_HOST_PREFIX = 'html-preview-'
+const PAGE_PARTS = /^(?:font\/|text\/(?:css|javascript)\b)/
 const previews = new Map<string, FilePreviewEntry>()
 
 export async function registerFilePreview(
@@ -72,13 +73,15 @@ export async function serveFilePreview(request: Request): Promise<Response> {
     const filePath = isPageHost
       ? await resourceBesidePage(entry, segments)
       : await checkedPath(entry.filePath, entry.access)
+    const contentType = entry.contentType ?? contentTypeOf(filePath)
     return await respondWithFileRange(
       filePath,
       {
-        ...contentHeaders(entry.contentType ?? contentTypeOf(filePath)),
+        ...contentHeaders(contentType),
         // The application's page draws pictures into canvases and reads files with `fetch`. A page of the user's own
-        // may show what lies beside it, but its scripts may not read it.
-        ...(!isPageHost && { 'access-control-allow-origin': '*' }),
+        // may show what lies beside it, but its scripts may read no more than what pages are made of: without that, a
+        // sandboxed page has neither fonts nor modules.
+        ...((!isPageHost || PAGE_PARTS.test(contentType)) && { 'access-control-allow-origin': '*' }),
       },
       request.headers.get('range'),
     )

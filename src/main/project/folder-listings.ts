@@ -1,4 +1,4 @@
-import { close, open, read } from 'node:fs'
+import { close, type Dirent, open, read } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { compareTreeEntries, sortTreeEntries } from '../../shared/entry-names.ts'
@@ -37,7 +37,7 @@ export class FolderListings {
       const { changed } = known
       known.changed = new Set()
       try {
-        await readFolder(folder, known, changed)
+        known.sorted = await readFolder(folder, known, changed)
       } catch (error) {
         this.#folders.delete(folder)
         throw error
@@ -63,39 +63,51 @@ export function listWorkspaceDirectory(folder: string): Promise<WorkspaceTreeEnt
   return new FolderListings().list(folder)
 }
 
-async function readFolder(folder: string, known: KnownFolder, changed: ReadonlySet<string>): Promise<void> {
-  const entries = new Map<string, WorkspaceTreeEntry>()
-  const found: WorkspaceTreeEntry[] = []
+async function readFolder(
+  folder: string,
+  { entries, ...known }: KnownFolder,
+  changed: ReadonlySet<string>,
+): Promise<WorkspaceTreeEntry[]> {
   const prefix = folder.endsWith(path.sep) ? folder : folder + path.sep
-  for (const entry of await readdir(folder, { withFileTypes: true })) {
+  const listing = await readdir(folder, { withFileTypes: true })
+  const found: WorkspaceTreeEntry[] = []
+  let keptCount = 0
+  for (const entry of listing) {
     const { name } = entry
-    if (temporaryFileOwner(name) !== undefined) void removeAbandonedWrite(prefix + name)
-    const kind = entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined
-    if (!kind || name.startsWith('.')) continue
-    const before = known.entries.get(name)
-    if (before?.kind === kind && !changed.has(name)) {
-      entries.set(name, before)
-      continue
-    }
-    const path = prefix + name
-    found.push(kind === 'directory' ? { children: [], kind, name, path } : { kind, name, path })
+    if (name.startsWith('.')) void removeAbandonedWrite(prefix, name)
+    const kind = visibleKind(entry)
+    if (!kind) continue
+    if (entries.get(name)?.kind === kind && !changed.has(name)) keptCount += 1
+    else found.push({ kind, name, path: prefix + name, ...(kind === 'directory' && { children: [] }) })
   }
   await addFileTypes(found)
-  if (found.length > 0 || entries.size < known.entries.size) {
-    const kept = known.sorted.filter(entry => entries.get(entry.name) === entry)
-    known.sorted = insertSorted(kept, sortTreeEntries(found))
+
+  const gone = new Set(found.flatMap(entry => entries.get(entry.name) ?? []))
+  // A long list mostly stays as it is, so what is missing is looked for only when the numbers tell that something is.
+  if (keptCount + gone.size < entries.size) {
+    const names = new Set(listing.flatMap(entry => (visibleKind(entry) ? entry.name : [])))
+    for (const entry of entries.values()) if (!names.has(entry.name)) gone.add(entry)
   }
+  for (const entry of gone) entries.delete(entry.name)
   for (const entry of found) entries.set(entry.name, entry)
-  known.entries = entries
+  const kept = gone.size > 0 ? known.sorted.filter(entry => !gone.has(entry)) : known.sorted
+  return found.length > 0 ? insertSorted(kept, sortTreeEntries(found)) : kept
+}
+
+/** Hidden entries, links and devices are not shown. */
+function visibleKind(entry: Dirent): 'directory' | 'file' | undefined {
+  if (entry.name.startsWith('.')) return undefined
+  return entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined
 }
 
 const ABANDONED_AFTER_MS = 10 * 60 * 1000
 
 /** A save that a crash cut off leaves its temporary file beside the user's. One that still goes on is younger. */
-async function removeAbandonedWrite(filePath: string): Promise<void> {
+async function removeAbandonedWrite(folderPrefix: string, name: string): Promise<void> {
+  if (temporaryFileOwner(name) === undefined) return
   try {
-    const { mtimeMs } = await stat(filePath)
-    if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(filePath)
+    const { mtimeMs } = await stat(folderPrefix + name)
+    if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(folderPrefix + name)
   } catch {
     // Finished meanwhile, or not ours to remove. The listing is right either way.
   }
@@ -103,23 +115,23 @@ async function removeAbandonedWrite(filePath: string): Promise<void> {
 
 /** Both lists are in order. Usually a few entries come into a long list, so each looks for its place by halves. */
 function insertSorted(
-  entries: WorkspaceTreeEntry[],
+  entries: readonly WorkspaceTreeEntry[],
   added: readonly WorkspaceTreeEntry[],
 ): WorkspaceTreeEntry[] {
-  if (entries.length === 0) return [...added]
-  const result: WorkspaceTreeEntry[][] = []
-  let start = 0
+  const result: WorkspaceTreeEntry[] = []
+  let next = 0
   for (const entry of added) {
-    let low = start
+    let low = next
     for (let high = entries.length; low < high; ) {
       const middle = (low + high) >> 1
       if (compareTreeEntries(entries[middle]!, entry) <= 0) low = middle + 1
       else high = middle
     }
-    result.push(entries.slice(start, low), [entry])
-    start = low
+    while (next < low) result.push(entries[next++]!)
+    result.push(entry)
   }
-  return result.concat([entries.slice(start)]).flat()
+  while (next < entries.length) result.push(entries[next++]!)
+  return result
 }
 
 async function addFileTypes(entries: readonly WorkspaceTreeEntry[]): Promise<void> {

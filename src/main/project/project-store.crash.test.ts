@@ -2,9 +2,9 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
-import { build } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { GlobalRoot } from './global-root.ts'
+import { buildProcessScript } from './process-script.ts'
 import { ProjectStore } from './project-store.ts'
 import { StoreFixture, temporaryFilesIn } from './store-fixture.ts'
 
@@ -12,20 +12,7 @@ let fixture: StoreFixture
 let script: string
 beforeAll(async () => {
   fixture = await StoreFixture.create()
-  const input = path.join(import.meta.dirname, 'saving-process.ts')
-  await build({
-    build: {
-      outDir: fixture.path('script'),
-      rollupOptions: { input, output: { entryFileNames: 'saving.mjs' } },
-      ssr: true,
-      target: 'node20',
-    },
-    configFile: false,
-    logLevel: 'error',
-    publicDir: false,
-    ssr: { noExternal: true },
-  })
-  script = fixture.path('script', 'saving.mjs')
+  script = await buildProcessScript('saving-process.ts', fixture.path('script'))
 })
 afterAll(() => fixture.remove())
 

@@ -37,12 +37,14 @@ describe('identity', () => {
     expect(await fixture.store.getProjectWorkspacePath(projectId)).toBe(copy)
   })
 
-  it("keeps a moved project's id and lets its Tasks' files follow", async () => {
+  it("keeps a moved project's id and lets its Tasks' and pinned files follow", async () => {
     const { projectId, root } = await fixture.open()
     const tab = (id: string, filePath: string): WorkspaceTab => ({ filePath, id, kind: 'preview', title: id })
     await fixture.store.saveWorkspace(
       projectId,
-      workspaceOf([tab('a', path.join(root, 'notes', 'a.txt')), tab('b', '/elsewhere/b.txt')]),
+      workspaceOf([tab('a', path.join(root, 'notes', 'a.txt')), tab('b', '/elsewhere/b.txt')], {
+        layout: { workspaceFilePinnedEntries: [{ kind: 'directory', path: path.join(root, 'notes') }] },
+      }),
     )
     const moved = fixture.path('moved')
     await rename(root, moved)
@@ -52,6 +54,9 @@ describe('identity', () => {
       path.join(moved, 'notes', 'a.txt'),
       '/elsewhere/b.txt',
     ])
+    expect(workspace.layout).toEqual({
+      workspaceFilePinnedEntries: [{ kind: 'directory', path: path.join(moved, 'notes') }],
+    })
   })
 
   it('creates nothing in place of a registered folder that is gone', async () => {
@@ -86,11 +91,17 @@ describe('identity', () => {
     )
   })
 
-  it('opens a project whose very first open was killed', async () => {
+  it('opens a project whose very first open was killed, and removes what killed runs left', async () => {
     const data = fixture.path('work', '.corvana')
+    const leaveBehind = () => writeFile(path.join(data, `project.json.1.${crypto.randomUUID()}.tmp`), '{')
     await mkdir(data, { recursive: true })
-    await writeFile(path.join(data, `project.json.1.${crypto.randomUUID()}.tmp`), '{')
-    await fixture.open()
+    await leaveBehind()
+    const { projectId } = await fixture.open()
+    expect(await temporaryFilesIn(data)).toEqual([])
+
+    await leaveBehind()
+    fixture.restart()
+    await fixture.store.readWorkspace(projectId)
     expect(await temporaryFilesIn(data)).toEqual([])
   })
 })

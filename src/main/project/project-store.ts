@@ -87,6 +87,8 @@ interface SaveOptions {
 /** The one service that creates, finds and guards projects, and that reads and writes their records. */
 export class ProjectStore extends ProjectAssetStore {
   readonly #openLocks = new KeyedQueue()
+  /** Data directories from which this run has removed what earlier ones left behind. */
+  readonly #tidied = new Set<string>()
 
   /** Opens a folder as a project: adopts the data that it holds, or begins a new project in it. */
   async openProject(
@@ -131,7 +133,7 @@ export class ProjectStore extends ProjectAssetStore {
     await migrateLegacyDataDirectory(workspacePath)
     const dataDirectory = await assertProjectDataDirectory(workspacePath)
     await assertProjectLayout(workspacePath)
-    await removeLeftoverTemporaryFiles(dataDirectory)
+    await this.#tidy(dataDirectory)
     await finishEntryChanges(workspacePath)
 
     const stored = await readManifest(dataDirectory)
@@ -248,6 +250,7 @@ export class ProjectStore extends ProjectAssetStore {
     return this.saveLocks.run(projectId, async () => {
       const workspacePath = await this.#prepareRead(projectId)
       if (workspacePath === undefined) return null
+      await this.#tidy(projectDataDirectoryOf(workspacePath))
       await excludeDataDirectoryFromGit(workspacePath)
       await migrateLegacySessionFiles(workspacePath)
       const record = await readWorkspaceRecord(workspacePath)
@@ -308,7 +311,7 @@ export class ProjectStore extends ProjectAssetStore {
         tabId,
         kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
       )
-      try {
+      await this.#afterSave(projectId, async () => {
         await writeManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt })
         if (index.references(sourceId).some(id => !refs.has(id))) {
           const task = (await readWorkspaceRecord(workspacePath))?.tabs?.find(tab => tab.id === tabId)
@@ -318,12 +321,21 @@ export class ProjectStore extends ProjectAssetStore {
         await this.cleanupProjectAssets(workspacePath, now)
         const failure = await listed
         if (failure) throw failure.error
-      } catch (error) {
-        // The data is saved. Reporting a failure would have the page save again, against a revision that is now stale.
-        console.warn(`[corvana] The records of project ${projectId} are behind its saved data:`, error)
-      }
+      })
       return { revision }
     })
+  }
+
+  /**
+   * Lets the project's records follow a change of the user's work. That is on the disk by then: reporting a failure
+   * would have the page save again, against a revision or a file name that it has just taken itself.
+   */
+  async #afterSave(projectId: string, update: () => Promise<void>): Promise<void> {
+    try {
+      await update()
+    } catch (error) {
+      console.warn(`[corvana] The records of project ${projectId} are behind its saved data:`, error)
+    }
   }
 
   /** Projects once had one canvas, whose data is still read and written under the Task id "canvas". */
@@ -408,8 +420,20 @@ export class ProjectStore extends ProjectAssetStore {
       const index = await this.assetIndex(project.workspacePath)
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
       await write(target.canonicalPath)
-      await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
-      await this.cleanupProjectAssets(project.workspacePath, now)
+      await this.#afterSave(project.projectId, async () => {
+        await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
+        await this.cleanupProjectAssets(project.workspacePath, now)
+      })
+    })
+  }
+
+  /** A known project is opened by reading its record alone, so both ways of opening one come through here. */
+  async #tidy(dataDirectory: string): Promise<void> {
+    if (this.#tidied.has(dataDirectory)) return
+    this.#tidied.add(dataDirectory)
+    await removeLeftoverTemporaryFiles(dataDirectory).catch(error => {
+      // They only take up space, which is no reason to keep the user from the project.
+      console.warn(`[corvana] Temporary files in ${dataDirectory} could not be removed:`, error)
     })
   }
 

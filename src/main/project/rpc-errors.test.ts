@@ -58,11 +58,14 @@ test.each([
 
 test('a page learns which part of its input was refused', async () => {
   const client = connect({
-    call: rpcProcedureBuilder.input(z.object({ name: z.string() })).handler(({ input }) => input.name),
+    call: rpcProcedureBuilder
+      .input(z.object({ name: z.string('A name is a text.') }))
+      .handler(({ input }) => input.name),
   })
   const error = await client.call({ name: 1 as never }).catch(error => error)
   expect(error).toBeInstanceOf(ORPCError)
-  expect(error).toMatchObject({ code: 'BAD_REQUEST', data: { issues: [{ path: ['name'] }] } })
+  const data = { issues: [{ path: ['name'] }] }
+  expect(error).toMatchObject({ code: 'BAD_REQUEST', message: 'A name is a text.', data })
 })
 
 test('letting go of a stream stops a procedure that waits for its next event', async () => {

@@ -15,10 +15,17 @@ export function toPageError(error: unknown, procedure: readonly string[]): ORPCE
   if (error instanceof ORPCError) {
     // The page hears only that the output was invalid; the issues are ours to read.
     if (error.code === 'INTERNAL_SERVER_ERROR') console.error(`${procedure.join('.')} failed:`, error)
-    return error
+    return withIssueMessage(error)
   }
   console.error(`${procedure.join('.')} failed:`, error)
   return new ORPCError('INTERNAL_SERVER_ERROR', { message: UNEXPECTED_FAILURE, cause: error })
+}
+
+/** An input that a check refused is refused with the check's own sentence. */
+function withIssueMessage(error: ORPCError<string, unknown>): ORPCError<string, unknown> {
+  const { issues } = (error.data ?? {}) as { issues?: { message?: string }[] }
+  const message = error.code === 'BAD_REQUEST' && Array.isArray(issues) ? issues[0]?.message : undefined
+  return message ? new ORPCError(error.code, { message, data: error.data, cause: error }) : error
 }
 
 interface Call {

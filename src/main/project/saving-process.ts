@@ -1,8 +1,7 @@
-import promises from 'node:fs/promises'
-import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { setAppPaths } from './app-paths.ts'
+import { dieBeforeChange } from './crash-point.ts'
 import { projectStore } from './project-store.ts'
 
 /**
@@ -33,26 +32,8 @@ async function save(state: 'old' | 'new', filler = ''): Promise<PromiseSettledRe
   ])
 }
 
-/** Kills this process just before it changes the disk for the given time. */
-function dieBeforeChange(count: number): void {
-  let changes = 0
-  const countChange = () => {
-    changes += 1
-    if (changes === count) process.kill(process.pid, 'SIGKILL')
-  }
-  const { rename, rm } = promises
-  promises.rename = (...names) => {
-    countChange()
-    return rename(...names)
-  }
-  promises.rm = (...names) => {
-    countChange()
-    return rm(...names)
-  }
-  syncBuiltinESMExports()
-}
-
 await save('old')
-dieBeforeChange(Number(lastChange))
+// Between these the disk holds at most another temporary file.
+dieBeforeChange(Number(lastChange), ['rename', 'rm'])
 for (const result of await save('new', 'x'.repeat(Number(size))))
   console.log(result.status === 'fulfilled' ? 'saved' : `failed ${result.reason.code}`)

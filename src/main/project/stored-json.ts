@@ -17,6 +17,11 @@ export async function readStoredJson<T>(filePath: string, schema: z.ZodType<T>):
   return parsed.data
 }
 
+/** Whether a record is there and damaged, as against a file that could not be read at all. */
+export function isDamagedRecord(error: unknown): boolean {
+  return error instanceof SyntaxError || error instanceof InvalidRecordError
+}
+
 export class InvalidRecordError extends UserError {
   override name = 'InvalidRecordError'
 

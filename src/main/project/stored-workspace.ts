@@ -145,7 +145,7 @@ export function withGroupProjectIds<T extends WorkspaceRecord>(record: T): T {
   return changed ? { ...record, groups } : record
 }
 
-/** Lets the Tasks' absolute file paths follow a workspace folder that was moved. */
+/** Lets the absolute paths of Tasks and pinned files follow a workspace folder that was moved. */
 export function rebaseFilePaths(
   record: StoredWorkspaceRecord,
   registeredRoot: string | undefined,
@@ -154,12 +154,15 @@ export function rebaseFilePaths(
   const oldRoot = record.workspaceRootPath ?? registeredRoot
   const rebased = { ...record, workspaceRootPath: newRoot }
   if (oldRoot === undefined || oldRoot === newRoot) return rebased
+  const rebasePath = (filePath: string) =>
+    path.isAbsolute(filePath) && isPathInside(oldRoot, filePath)
+      ? path.join(newRoot, path.relative(oldRoot, filePath))
+      : filePath
   const rebase = (tab: WorkspaceTab): WorkspaceTab =>
-    tab.filePath !== undefined && path.isAbsolute(tab.filePath) && isPathInside(oldRoot, tab.filePath)
-      ? { ...tab, filePath: path.join(newRoot, path.relative(oldRoot, tab.filePath)) }
-      : tab
+    tab.filePath === undefined ? tab : { ...tab, filePath: rebasePath(tab.filePath) }
   return {
     ...rebased,
+    layout: withPinnedPaths(record.layout, rebasePath),
     ...(record.tabs && { tabs: record.tabs.map(rebase) }),
     ...(record.closedDrafts && {
       closedDrafts: record.closedDrafts.map(draft => ({
@@ -168,6 +171,21 @@ export function rebaseFilePaths(
         ...(draft.tabs && { tabs: draft.tabs.map(rebase) }),
       })),
     }),
+  }
+}
+
+const PinnedEntriesSchema = z.array(z.looseObject({ path: z.string() }))
+
+/** The layout belongs to the page; the pinned files are the one part of it that names places on disk. */
+function withPinnedPaths(
+  layout: WorkspaceRecord['layout'],
+  change: (filePath: string) => string,
+): WorkspaceRecord['layout'] {
+  const pinned = PinnedEntriesSchema.safeParse(layout.workspaceFilePinnedEntries).data
+  if (!pinned) return layout
+  return {
+    ...layout,
+    workspaceFilePinnedEntries: pinned.map(entry => ({ ...entry, path: change(entry.path) })),
   }
 }
 

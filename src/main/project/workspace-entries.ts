@@ -9,6 +9,7 @@ import { serialiseRecord, writeFileAtomically } from './atomic-write.ts'
 import { createFile, moveEntry } from './entry-changes.ts'
 import { moveProjectEntry } from './entry-transfers.ts'
 import { isNameTaken } from './exclusive-copy.ts'
+import { trackRenamedFile } from './file-analytics.ts'
 import { betweenSaves, moveWithClaims } from './file-claims.ts'
 import { projectServices } from './project-services.ts'
 import { projectStore } from './project-store.ts'
@@ -88,11 +89,10 @@ export async function renameWorkspaceEntry(
   const target = await checkedNewPath(workspacePath, folder, name)
   if (check.kind === 'available') {
     try {
-      await moveProjectEntry(workspacePath, entry.entryPath, target)
+      await moveProjectEntry(workspacePath, entry, target)
     } catch (error) {
       return nameTaken(error, folder, name)
     }
-    if (!entry.isFolder) trackRenamedFile(entry.entryPath)
   }
   return { entryPath: target, name, status: 'completed' }
 }
@@ -203,21 +203,4 @@ export async function deleteWorkspaceEntry(
   }
   if (!isFolder) projectServices.analytics.track('Content Deleted', { object_kind: 'file', origin: 'user' })
   return { entryPath }
-}
-
-function trackRenamedFile(entryPath: string): void {
-  projectServices.analytics.track('Content Edited', {
-    edit_kind: 'metadata',
-    object_id: fileObjectId(entryPath),
-    object_kind: 'file',
-    origin: 'user',
-  })
-}
-
-/** Stands for a file in analytics, which must not learn its name. */
-export function fileObjectId(filePath: string): string {
-  let hash = 0
-  for (let index = 0; index < filePath.length; index++)
-    hash = (hash * 31 + filePath.charCodeAt(index)) % 2_147_483_647
-  return `file-${hash.toString(16).padStart(8, '0')}`
 }

@@ -99,7 +99,7 @@ test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () 
       files = (told?.children ?? (await watcher.list(path.join(root, 'a')))).length
   })
   const flood = (script: string) => promisify(execFile)('sh', ['-c', script], { cwd: root })
-  await flood('for i in $(seq 10000); do : > a/$i; done')
+  await flood('cd a; seq 10000 | xargs touch')
   await vi.waitFor(() => expect(files).toBe(10_001), 5000)
   expect(events.length).toBeLessThan(10)
 
@@ -111,7 +111,7 @@ test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () 
 
 test('starts again when the system has dropped changes', { timeout: 30_000 }, async () => {
   // While this process is busy, more happens than the system keeps for it: the new folder is among what is lost.
-  const script = `cd "$1/a"; for i in $(seq 20000); do : > $i; done; mkdir -p deep/late`
+  const script = `cd "$1/a"; seq 20000 | xargs touch; mkdir -p deep/late`
   execFileSync('sh', ['-c', script, 'sh', root])
   await vi.waitFor(() => expect(events.at(-1)?.requiresFullRefresh).toBe(true), 5000)
   write('a/deep/late/x')

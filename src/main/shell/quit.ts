@@ -5,7 +5,7 @@ import { hasOpenRpcPorts, rpcPortsClosed } from './rpc-server.ts'
 
 /** How long the last saves may keep the process alive after its windows are gone. */
 const LAST_WORK_LIMIT_MS = 3_000
-const PORT_CLOSE_LIMIT_MS = 1_000
+const PORT_CLOSE_LIMIT_MS = 3_000
 
 /** Keeps the application running when it answers true, and then asks for the quit again itself. */
 type QuitHolder = () => boolean

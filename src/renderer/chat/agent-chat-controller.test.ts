@@ -189,6 +189,49 @@ test('without an agent nothing is sent, and a first message written elsewhere is
   expect(await controller.submit(say('Plan'))).toBe(false)
 })
 
+test('a message stands there while its agent is asked whether it can run, and comes back if it can’t', async () => {
+  const controller = await open()
+  const answers: ((isReady: boolean) => void)[] = []
+  controller.askBeforeSending(() => new Promise(resolve => answers.push(resolve)))
+  const refused = controller.submit(say('Plan'))
+  expect(transcript(controller)).toEqual(['user: Plan', 'assistant: '])
+  answers.pop()!(false)
+  expect(await refused).toBe(false)
+  expect(controller.getSnapshot()).toMatchObject({ messages: [], status: 'idle' })
+
+  void controller.submit(say('Plan'))
+  void controller.stop()
+  void controller.submit(say('Next'))
+  for (const answer of answers) answer(true)
+  await settle()
+  expect(transcript(controller)).toEqual([
+    'user: Plan',
+    'assistant: Run stopped before the Agent replied.',
+    'user: Next',
+    'assistant: ',
+  ])
+  expect(main.runs.map(({ request }) => request.messages.at(-1)!.content)).toEqual(['Next'])
+})
+
+test('an answer is written anew by the agent that wrote it, which forgets the first one', async () => {
+  const controller = await open({ agentDriverId: 'claude-code' })
+  for (const text of ['One', 'Two']) {
+    await controller.submit(say(text), { model: 'opus' })
+    main.runs.at(-1)!.emit({ type: 'text-delta', text: `Re ${text}` }, { type: 'done' })
+    await settle()
+  }
+  controller.selectDriver('codex')
+  const [, first] = controller.getSnapshot().messages
+  expect(await controller.regenerate(first!.id)).toBe(true)
+  expect(transcript(controller)).toEqual(['user: One', 'assistant: '])
+  expect(main.runs[2]!.request).toMatchObject({
+    driverId: 'claude-code',
+    messages: [{ content: 'One', role: 'user' }],
+    model: 'opus',
+    session: { reset: true },
+  })
+})
+
 test('a chat goes on with the agent that wrote it, unless that one is gone', async () => {
   const time = '2026-01-01T00:00:00.000Z'
   const messages = [{ role: 'assistant' as const, content: 'Hello', driverId: 'claude-code' as const }]

@@ -51,6 +51,7 @@ export function mergeDriverStatus(
     installed,
     loginRequired: installed && status?.loggedIn === false,
     updateRequired: installed && status?.updateRequired === true,
+    ...(status && { status }),
   }
 }
 

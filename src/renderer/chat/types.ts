@@ -1,4 +1,9 @@
-import type { AgentDriverId, AgentModelCatalog, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import type {
+  AgentDriverId,
+  AgentModelCatalog,
+  DriverStatus,
+  ReasoningEffort,
+} from '../../shared/agent-drivers.ts'
 import type {
   BrowserSelectionReference,
   ContextReference,
@@ -160,6 +165,8 @@ export interface AgentDriverOption {
   installed: boolean
   loginRequired: boolean
   updateRequired: boolean
+  /** What this machine says of it, once it has answered. */
+  status?: DriverStatus
 }
 
 /** What a chat's view draws. Everything that did not change since the last snapshot is the same object. */

@@ -91,6 +91,14 @@ test('the Task takes the heading’s name after a pause, and the heading the Tas
   stop()
 })
 
+test('a note that is renamed while it is still being read keeps the new name', async () => {
+  const opened = open('# Plan\n\nText\n')
+  sendWindowEvent('corvana:workspace-session-document-title-applied', { tabId: tab.id, title: 'Renamed' })
+  const { store } = await opened
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes).toEqual(['# Renamed\n\nText\n'])
+})
+
 test('what an agent wrote meanwhile is shown, but never in place of unsaved text', async () => {
   const { session, store, type } = await open('# Plan\n')
   store.writes.push('# Plan\n\nby an agent\n')

@@ -1,8 +1,12 @@
-import { isUntouchedDocument, markdownForTitle, splitFrontMatter } from '../../shared/document/index.ts'
+import {
+  isUntouchedDocument,
+  markdownForTitle,
+  setMarkdownTitle,
+  splitFrontMatter,
+} from '../../shared/document/index.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { createSaveScheduler, type SaveScheduler } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { toast } from '../controls/toast.tsx'
 import { onWindowEvent, titleTargetOf, trackContentEdited, trackTaskOpenFailed } from '../shell/index.ts'
 import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
 import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
@@ -35,6 +39,8 @@ export class DocumentSession {
   #title = ''
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
+  /** The Task was renamed while its text was still being read. */
+  #titleWhenLoaded: string | undefined
   #titleTimer: ReturnType<typeof setTimeout> | undefined
   #isApplying = false
   #loadCount = 0
@@ -88,13 +94,13 @@ export class DocumentSession {
       onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath, preserveEmptyTitle, title }) => {
         if (oldPath !== this.#tab.filePath) return
         this.#tab = { ...this.#tab, filePath: newPath }
-        if (title && !preserveEmptyTitle) this.#change(() => this.#applyTitle(title))
+        // The user may have gone on typing the title while the file got its name.
+        const isTyping = this.#titleTimer !== undefined
+        if (title && !preserveEmptyTitle && !isTyping) this.#change(() => this.#applyTitle(title))
         this.#endRename()
       }),
       onWindowEvent('corvana:workspace-title-conflict', ({ target }) => {
-        if (target.kind !== 'file' || target.filePath !== this.#tab.filePath) return
-        toast.error('A file or folder with that name already exists.')
-        this.#endRename()
+        if (target.kind === 'file' && target.filePath === this.#tab.filePath) this.#endRename()
       }),
       onWindowEvent('corvana:workspace-title-cancel', ({ target }) => {
         if (target.kind === 'file' && target.filePath === this.#tab.filePath) this.#endRename()
@@ -111,9 +117,11 @@ export class DocumentSession {
         if (owns(request)) requestAnimationFrame(() => this.editor.focus())
       }),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
-        if (applied.tabId === this.#tab.id && applied.title && !applied.preserveEmptyTitle) {
-          this.#applyTitle(applied.title)
-        }
+        if (applied.tabId !== this.#tab.id) return
+        applied.handled = true
+        if (!applied.title || applied.preserveEmptyTitle) return
+        if (this.#state.status === 'ready') this.#applyTitle(applied.title)
+        else this.#titleWhenLoaded = applied.title
       }),
     ]
     const leave = () => void flush().catch(() => undefined)
@@ -141,8 +149,12 @@ export class DocumentSession {
       const stored = await this.#source.read(this.#tab)
       if (load !== this.#loadCount) return
       this.#saves = this.#createSaves()
-      this.#apply(stored ?? markdownForTitle(this.#tab.title))
+      const renamed = this.#titleWhenLoaded
+      const text = stored ?? markdownForTitle(this.#tab.title)
+      this.#apply(renamed === undefined ? text : setMarkdownTitle(text, renamed))
+      this.#titleWhenLoaded = undefined
       this.#setState({ status: 'ready' })
+      if (renamed !== undefined) this.#saves.schedule()
     } catch (error) {
       if (load !== this.#loadCount) return
       console.error('The document could not be loaded.', error)
@@ -264,6 +276,8 @@ export class DocumentSession {
   }
 
   #commitTitle(): void {
+    clearTimeout(this.#titleTimer)
+    this.#titleTimer = undefined
     dispatchTitleDraftEvent('corvana:workspace-title-commit', this.#titleDetail())
   }
 

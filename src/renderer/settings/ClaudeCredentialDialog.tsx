@@ -14,6 +14,7 @@ import { Field, FieldDescription, FieldError, FieldLabel } from '../controls/fie
 import { Input } from '../controls/input.tsx'
 import { toast } from '../controls/toast.tsx'
 import { ipc } from '../shell/index.ts'
+import { recheckAgent } from './agent-readiness-controller.ts'
 
 export interface ClaudeCredentialDialogProps {
   open: boolean
@@ -50,6 +51,7 @@ export function ClaudeCredentialDialog(props: ClaudeCredentialDialogProps) {
     setError(undefined)
     try {
       const changed = await call()
+      recheckAgent('claude-code')
       setKey('')
       done(changed)
       onOpenChange(false)

@@ -26,6 +26,7 @@ class Runtime implements ReadinessRequests {
 
 let runtime: Runtime
 let create: (driverId: AgentDriverId) => AgentReadinessController
+let recheckAgent: (driverId: AgentDriverId) => void
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -34,6 +35,7 @@ beforeEach(async () => {
   const module = await import('./agent-readiness-controller.ts')
   runtime = new Runtime()
   create = driverId => new module.AgentReadinessController(driverId, runtime)
+  recheckAgent = module.recheckAgent
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -104,6 +106,21 @@ test('sending asks again, and a failed check refuses it', async () => {
   await runtime.answer('ready', 'claude-code')
   expect(await other).toBe(true)
   expect(shown(controller)).toBe('codex checkFailed, dialog')
+})
+
+test('a view looks again when the key of its agent has changed', async () => {
+  const controller = create('claude-code')
+  controller.onBecameReady = vi.fn()
+  const leave = controller.show('claude-code', true, false)
+  create('codex').show('codex', false, false)
+  await runtime.answer('notInstalled', 'claude-code')
+  recheckAgent('claude-code')
+  await runtime.answer('ready', 'claude-code')
+  expect(shown(controller)).toBe('claude-code ready')
+  expect(controller.onBecameReady).toHaveBeenCalledOnce()
+  leave()
+  recheckAgent('claude-code')
+  expect(runtime.asked).toEqual(['check claude-code', 'check claude-code'])
 })
 
 test('the managed agent needs no check', async () => {

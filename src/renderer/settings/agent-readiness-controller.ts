@@ -11,6 +11,17 @@ export function driverReadiness(driverId: AgentDriverId): RuntimeReadiness {
   return DRIVER_READINESS_CACHE.get(driverId) ?? { driverId, state: 'checking' }
 }
 
+/** Those of the views that are live. */
+const liveControllers = new Set<AgentReadinessController>()
+
+/** After a change that the agent doesn't tell of by itself, such as a new key, every view that shows it looks again. */
+export function recheckAgent(driverId: AgentDriverId): void {
+  DRIVER_READINESS_CACHE.delete(driverId)
+  for (const controller of liveControllers) {
+    if (controller.driverId === driverId) void controller.refresh()
+  }
+}
+
 /** The calls to the agent runtime, which tests replace. */
 export type ReadinessRequests = Record<
   'checkRuntime' | 'loginRuntime',
@@ -45,6 +56,10 @@ export class AgentReadinessController {
     this.#view = { result: driverReadiness(driverId), dialogOpen: false }
   }
 
+  get driverId(): AgentDriverId {
+    return this.#driverId
+  }
+
   readonly view = (): View => this.#view
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -62,10 +77,12 @@ export class AgentReadinessController {
     }
     const focused = () => refreshUnlessReady(false)
     if (enabled) {
+      liveControllers.add(this)
       refreshUnlessReady(checkWhenEnabled)
       window.addEventListener('focus', focused)
     }
     return () => {
+      liveControllers.delete(this)
       this.#enabled = false
       this.#generation += 1
       this.#followLogin()

@@ -15,7 +15,9 @@ import { reloadProjects, useProjects } from './projects-store.ts'
 
 export interface HomePageProps {
   onWorkspaceReady: (request: WorkspaceOpenRequest) => Promise<void>
+  /** Why the project of the last run is not open. */
   startupErrorMessage?: string
+  onRetryStartup: () => Promise<void>
 }
 
 function errorText(error: unknown): string {
@@ -23,44 +25,43 @@ function errorText(error: unknown): string {
 }
 
 /** What the window shows while no project is open: the known ones, and the ways to another. */
-export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProps) {
+export function HomePage({ onRetryStartup, onWorkspaceReady, startupErrorMessage }: HomePageProps) {
   const projects = useProjects()
   const [query, setQuery] = useState('')
   const [creating, setCreating] = useState(false)
-  const [opening, setOpening] = useState<string>()
-  const [failure, setFailure] = useState<string>()
-  const message = failure ?? startupErrorMessage
+  /** The project, or the button, that is at work. */
+  const [busy, setBusy] = useState<string>()
+  const [failure, setFailure] = useState<{ message: string; retry: () => void }>()
+  const retryStartup = () => void run('startup', onRetryStartup)
+  const shown = failure ?? (startupErrorMessage && { message: startupErrorMessage, retry: retryStartup })
 
-  async function open(
-    id: string,
-    request: () => Promise<WorkspaceOpenRequest | undefined>,
-    explain = errorText,
-  ) {
-    setOpening(id)
+  async function run(id: string, work: () => Promise<void>, explain = errorText) {
+    setBusy(id)
     setFailure(undefined)
     try {
-      const chosen = await request()
-      if (chosen) await onWorkspaceReady(chosen)
+      await work()
     } catch (error) {
-      setFailure(explain(error))
+      setFailure({ message: explain(error), retry: () => void run(id, work, explain) })
     } finally {
-      setOpening(undefined)
+      setBusy(undefined)
     }
   }
 
   function openRecent({ id, title, workspacePath }: ProjectRecord) {
     if (!workspacePath) return
-    void open(
+    void run(
       id,
-      async () => ({ projectId: id, rootPath: workspacePath }),
+      () => onWorkspaceReady({ projectId: id, rootPath: workspacePath }),
       error => projectUnavailableMessage(title, projectUnavailableReason(error)),
     )
   }
 
   function openFolder() {
-    void open('folder', async () => {
-      const rootPath = await ipc.client.workspace.chooseWorkspaceFolder()
-      return rootPath ? { rootPath } : undefined
+    let rootPath: string | null = null
+    void run('folder', async () => {
+      // Trying again means the same folder.
+      rootPath ??= await ipc.client.workspace.chooseWorkspaceFolder()
+      if (rootPath !== null) await onWorkspaceReady({ rootPath })
     })
   }
 
@@ -73,16 +74,20 @@ export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProp
     <section aria-label="Home" className="flex min-h-0 flex-1 flex-col">
       <div className="draglayer h-(--workspace-header-height) shrink-0" />
       <div className="scrollbar-thin flex min-h-0 flex-1 justify-center overflow-y-auto px-8">
-        <div className="my-auto flex w-full max-w-lg flex-col py-8">
+        {/* From a fixed line: centred, it would jump with every letter of a search. */}
+        <div className="mt-[min(14vh,8rem)] flex h-fit w-full max-w-lg flex-col pb-8">
           <BrandLogo aria-hidden className="mb-4 h-7 self-start" />
           <h1 className="font-semibold text-2xl">Open a project</h1>
           <p className="mt-1 text-muted-foreground">
             A project is a folder of yours. Corvana keeps its own data in it and leaves your files as they
             are.
           </p>
-          {message && (
-            <Alert className="mt-4" variant="destructive">
-              <AlertDescription>{message}</AlertDescription>
+          {shown && (
+            <Alert className="mt-4 flex items-center gap-3" variant="destructive">
+              <AlertDescription className="min-w-0 flex-1">{shown.message}</AlertDescription>
+              <Button disabled={busy !== undefined} size="sm" variant="outline" onClick={shown.retry}>
+                Retry
+              </Button>
             </Alert>
           )}
           <div className="mt-5 flex gap-2">
@@ -90,7 +95,7 @@ export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProp
               <PlusIcon />
               New project
             </Button>
-            <Button disabled={opening === 'folder'} size="lg" variant="outline" onClick={openFolder}>
+            <Button disabled={busy === 'folder'} size="lg" variant="outline" onClick={openFolder}>
               <FolderOpenIcon />
               Open project
             </Button>
@@ -122,7 +127,7 @@ export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProp
                 {found?.map(project => (
                   <li key={project.id}>
                     <ProjectRow
-                      isOpening={opening === project.id}
+                      isOpening={busy === project.id}
                       project={project}
                       onOpen={() => openRecent(project)}
                     />
@@ -130,7 +135,7 @@ export function HomePage({ onWorkspaceReady, startupErrorMessage }: HomePageProp
                 ))}
               </ul>
               {found?.length === 0 && (
-                <p className="px-1 py-3 text-muted-foreground">No project matches “{query.trim()}”.</p>
+                <p className="px-2 py-3 text-muted-foreground">No project matches “{query.trim()}”.</p>
               )}
             </>
           )}

@@ -70,7 +70,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
             inert={isSettings}
           >
             <div className="contents" id="workspace-sidebar-slot">
-              <WorkspaceSidebar />
+              <WorkspaceSidebar page={canvasSearch.sidebarPage} />
             </div>
             <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
               {isCanvas || isSettings ? (

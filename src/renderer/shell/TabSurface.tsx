@@ -1,4 +1,4 @@
-import { Component, type ReactNode, Suspense } from 'react'
+import { Component, memo, type ReactNode, Suspense } from 'react'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { trackTaskOpenFailed } from './analytics.ts'
@@ -6,23 +6,26 @@ import { PlaceholderSurface } from './PlaceholderSurface.tsx'
 import { SURFACES, type SurfaceProps } from './surfaces.ts'
 import { WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
 
-/** The surface of one Task, by its kind. */
-export function TabSurface(props: SurfaceProps) {
+/** The surface of one Task, by its kind. It is drawn again only for its own Task: many may be mounted. */
+export const TabSurface = memo(function TabSurface(props: SurfaceProps) {
   const Surface = SURFACES[props.tab.kind] ?? PlaceholderSurface
   return (
     <SurfaceBoundary tab={props.tab}>
-      <Suspense fallback={<LoadingSurface />}>
+      <Suspense fallback={<LoadingSurface tab={props.tab} />}>
         <Surface {...props} />
       </Suspense>
     </SurfaceBoundary>
   )
-}
+})
 
-function LoadingSurface() {
+function LoadingSurface({ tab }: Pick<SurfaceProps, 'tab'>) {
   return (
-    <div className="flex flex-1 items-center justify-center text-muted-foreground">
-      <Spinner />
-    </div>
+    <>
+      <WorkspaceTabHeader tab={tab} />
+      <div className="flex flex-1 items-center justify-center text-muted-foreground">
+        <Spinner />
+      </div>
+    </>
   )
 }
 

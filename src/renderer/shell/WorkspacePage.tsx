@@ -25,9 +25,10 @@ export function WorkspacePage({ isCovered, search }: { isCovered: boolean; searc
   const [homeMessage, setHomeMessage] = useState<string>()
   const setStartupLoading = useAppStartupLoading()
 
+  const restore = useCallback(async () => setHomeMessage(await restoreStartupWorkspace()), [])
   useEffect(() => {
-    void restoreStartupWorkspace().then(setHomeMessage)
-  }, [])
+    void restore()
+  }, [restore])
   useEffect(() => {
     if (!isCovered) setStartupLoading(workspace === undefined && search.sidebarPage === undefined)
   }, [isCovered, workspace, search.sidebarPage, setStartupLoading])
@@ -43,7 +44,13 @@ export function WorkspacePage({ isCovered, search }: { isCovered: boolean; searc
       data-workspace-ready={workspace ? 'true' : 'false'}
     >
       {workspace && <ProjectPages search={search} workspace={workspace} />}
-      {workspace === null && <HomePage startupErrorMessage={homeMessage} onWorkspaceReady={openWorkspace} />}
+      {workspace === null && (
+        <HomePage
+          startupErrorMessage={homeMessage}
+          onRetryStartup={restore}
+          onWorkspaceReady={openWorkspace}
+        />
+      )}
     </div>
   )
 }
@@ -73,7 +80,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
       {startPage === 'new-task' && <NewTask workspacePath={rootPath} />}
       {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
       {(startPage === 'inbox' || startPage === 'agent') && <ComingSoonPage />}
-      {!startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
+      {isRouted && !startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
       <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>
         {/* Not inside their pages: a Task that joins a group changes its page, and must not start anew for that. */}
         <div className="relative flex min-w-0 flex-1">

@@ -1,8 +1,7 @@
 import { CopyIcon, EllipsisIcon, PencilIcon, PinIcon, Trash2Icon } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
-import { canCopyTask, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
+import { canCopyTask, findTask, shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { Button } from '../controls/button.tsx'
 import {
@@ -12,9 +11,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { InlineRenameInput } from '../sidebar/InlineRenameInput.tsx'
 import { TabIcon } from '../sidebar/TabIcon.tsx'
-import { dispatchTitleDraftEvent, useTitleDraft } from '../sidebar/title-drafts.ts'
+import { TitleInput } from '../sidebar/TitleInput.tsx'
+import { useTitleDraft } from '../sidebar/title-drafts.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { sendWindowEvent, type TitleTarget, type WindowEvents } from './window-events.ts'
 import { useOptionalWorkspaceChat } from './workspace-chat.tsx'
@@ -28,26 +27,18 @@ export interface WorkspaceTabHeaderProps {
   menuItems?: ReactNode
 }
 
-const TITLE_MAX_LENGTH = 80
-
 export function titleTargetOf(tab: WorkspaceTab): TitleTarget {
   return tab.filePath ? { kind: 'file', filePath: tab.filePath } : { kind: 'tab', id: tab.id }
-}
-
-/** A Task's title is its own; that of a file is the file's name on disk, which can't be changed from here yet. */
-export function canRenameTask(tab: WorkspaceTab): boolean {
-  return !tab.filePath
 }
 
 /** The bar above a Task: its name, what can be done with it, and the way to the chat beside it. */
 export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHeaderProps) {
   const target = titleTargetOf(tab)
-  const committed = displayNameWithoutExtension(tab.title, tab.fileType)
+  const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed)
   const [renaming, setRenaming] = useState(false)
   const chat = useOptionalWorkspaceChat()
   const file = tabFileDescriptor(tab)
-  const canRename = canRenameTask(tab)
 
   return (
     <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-(--workspace-header-inset)">
@@ -55,26 +46,12 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
         <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
         {renaming ? (
           <div className="w-72 font-medium text-foreground">
-            <InlineRenameInput
-              ariaLabel={`Rename ${committed}`}
-              cancelOnEmptyBlur
-              maxLength={TITLE_MAX_LENGTH}
-              value={committed}
-              onCancel={() => {
-                dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
-                setRenaming(false)
-              }}
-              onCommit={text => {
-                dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
-                setRenaming(false)
-              }}
-              onDraft={text =>
-                dispatchTitleDraftEvent('corvana:workspace-title-draft', {
-                  source: 'header',
-                  target,
-                  title: text,
-                })
-              }
+            <TitleInput
+              canBeEmpty={tab.kind === 'browser'}
+              source="header"
+              target={target}
+              title={committed}
+              onDone={() => setRenaming(false)}
             />
           </div>
         ) : (
@@ -82,19 +59,15 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
             <button
               type="button"
               className="focus-ring block max-w-full truncate rounded-sm font-medium text-foreground"
-              title={canRename ? 'Double-click to rename' : title}
-              onDoubleClick={() => setRenaming(canRename)}
+              title={title}
+              onDoubleClick={() => setRenaming(true)}
             >
               {title || 'Untitled'}
             </button>
           </h1>
         )}
       </div>
-      <HeaderMenu
-        menuItems={menuItems}
-        tab={tab}
-        onRename={canRename ? () => setRenaming(true) : undefined}
-      />
+      <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {actions}
         {WORKSPACE_PAGES.chatDock && chat?.chatScope !== undefined && !chat.chatOpen && (
@@ -113,10 +86,12 @@ function HeaderMenu({
   tab,
 }: {
   menuItems?: ReactNode
-  onRename?: () => void
+  onRename: () => void
   tab: WorkspaceTab
 }) {
   const isLoose = useWorkspace(workspace => !groupOfTask(workspace?.groups ?? [], tab.id))
+  // A file can also be looked at without a Task of its own.
+  const isTask = useWorkspace(workspace => findTask(workspace?.tabs ?? [], tab.id) !== undefined)
   const act = (action: WindowEvents['corvana:workspace-tab-header-action']['action']) => () =>
     sendWindowEvent('corvana:workspace-tab-header-action', {
       action,
@@ -143,23 +118,21 @@ function HeaderMenu({
         }}
       >
         {menuItems}
-        {onRename && (
-          <DropdownMenuItem
-            onSelect={() => {
-              chosen.current = onRename
-            }}
-          >
-            <PencilIcon />
-            Rename
-          </DropdownMenuItem>
-        )}
+        <DropdownMenuItem
+          onSelect={() => {
+            chosen.current = onRename
+          }}
+        >
+          <PencilIcon />
+          Rename
+        </DropdownMenuItem>
         {isLoose && !tab.pinned && (
           <DropdownMenuItem onSelect={act('pin')}>
             <PinIcon />
             Pin to task
           </DropdownMenuItem>
         )}
-        {canCopyTask(tab) && (
+        {isTask && (canCopyTask(tab) || tab.kind === 'document') && (
           <DropdownMenuItem onSelect={act('duplicate')}>
             <CopyIcon />
             Duplicate

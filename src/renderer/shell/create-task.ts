@@ -15,6 +15,7 @@ import {
   findTask,
   isUnsavedDraftTask,
   normalizeWorkspaceTab,
+  shownTaskTitle,
   taskKindForFileType,
   uniqueTaskTitle,
 } from '../../shared/tasks/task-model.ts'
@@ -33,12 +34,13 @@ import { DEFAULT_BROWSER_HOME_URL } from '../sidebar/web-search-sources.ts'
 import { type TaskCreationSource, trackTaskCreated } from './analytics.ts'
 import { flushTaskData } from './editor-requests.ts'
 import { ipc } from './ipc.ts'
-import { selectTask } from './show-task.ts'
+import { revealTask, selectTask } from './show-task.ts'
 import type { WorkspaceFileRef } from './window-events.ts'
 import { saveWorkspace } from './workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
+  type OpenWorkspace,
   setGroupExpanded,
   updateWorkspace,
   wakeTasks,
@@ -224,7 +226,18 @@ export async function createWorkspaceTab(
   return tab
 }
 
-/** A copy right after the original, with its content. */
+/** What a Task holds besides its record, once its editor has written everything. */
+async function copiedData(tab: WorkspaceTab, projectId: string): Promise<unknown> {
+  const { filePath, id: tabId, kind } = tab
+  if (kind === 'preview' || !(filePath || isUnsavedDraftTask(tab))) return undefined
+  await flushTaskData({ tabId })
+  if (filePath) return (await ipc.client.workspace.readWorkspaceDocument({ filePath })).content
+  const tabKind = kind === 'document' ? 'document' : undefined
+  const stored = await ipc.client.canvasStorage.readTabData({ projectId, tabId, tabKind })
+  return stored?.data ?? undefined
+}
+
+/** A copy right after the original, with its content. That of a note in a file is a note of the project's own. */
 export async function duplicateTask(
   tabId: string,
   targetGroupId?: string,
@@ -232,22 +245,16 @@ export async function duplicateTask(
 ): Promise<WorkspaceTab | undefined> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
-  if (!tab || !canCopyTask(tab)) return undefined
-  const { projectId } = workspace
-  const tabKind = tab.kind === 'document' ? ('document' as const) : undefined
-  let data: unknown
-  if (isUnsavedDraftTask(tab) && tab.kind !== 'preview') {
-    await flushTaskData({ tabId })
-    data = (await ipc.client.canvasStorage.readTabData({ projectId, tabId, tabKind }))?.data
-  }
+  if (!tab || !(canCopyTask(tab) || tab.kind === 'document')) return undefined
+  const data = await copiedData(tab, workspace.projectId)
   const copyData = (title: string) =>
-    tabKind && typeof data === 'string' ? setMarkdownTitle(data, title) : (data ?? undefined)
+    tab.kind === 'document' && typeof data === 'string' ? setMarkdownTitle(data, title) : data
   return createWorkspaceTab(tab.kind, targetGroupId ?? groupOfTask(workspace.groups, tabId)?.id, {
     activate: false,
     browserTitleMode: tab.kind === 'browser' ? 'custom' : undefined,
     insertAfterTabId: tabId,
     resolveInitialTabData: copyData,
-    resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${tab.title} copy`),
+    resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${shownTaskTitle(tab)} copy`),
     sessionAsset: tab.sessionAsset,
     source: 'task',
     url: tab.url,
@@ -274,6 +281,16 @@ export async function transformLauncherTab(
   await selectTask(tabId)
 }
 
+/** An open Task that is asked for again: pinned if that was wanted, else on top of the loose Tasks. */
+function bringForward(workspace: OpenWorkspace, tab: WorkspaceTab, pin: boolean): void {
+  if (tab.pinned || groupOfTask(workspace.groups, tab.id)) return
+  updateWorkspace(workspace.projectId, space => {
+    if (!pin) return { layout: prependLooseTask({ ...space, tabId: tab.id }) }
+    return { tabs: space.tabs.map(other => (other.id === tab.id ? { ...other, pinned: true } : other)) }
+  })
+  void saveWorkspace()
+}
+
 /** Opens a project file as a Task, or shows the Task that has it open already. */
 export async function openFileAsTask({
   background = false,
@@ -291,16 +308,15 @@ export async function openFileAsTask({
   const workspace = getWorkspace()
   const target = fileOpenTarget({ fileName: file.name, fileType: file.fileType, kind: 'file' })
   if (!workspace || !target) return undefined
+  const { projectId } = workspace
   const open = workspace.tabs.find(
-    tab => tab.filePath === file.path && groupOfTask(workspace.groups, tab.id)?.id === groupId,
+    tab =>
+      tab.filePath === file.path &&
+      (groupId === undefined || groupOfTask(workspace.groups, tab.id)?.id === groupId),
   )
   if (open) {
-    if (pinned && !open.pinned) {
-      const pin = (tab: WorkspaceTab) => (tab.id === open.id ? { ...tab, pinned: true } : tab)
-      updateWorkspace(workspace.projectId, ({ tabs }) => ({ tabs: tabs.map(pin) }))
-      void saveWorkspace()
-    }
-    if (!background) await selectTask(open.id)
+    bringForward(workspace, open, pinned)
+    if (!background) await revealTask(open.id)
     return open
   }
   const sourceTabId = inheritActiveTaskPlacement ? (workspace.activeTabId ?? undefined) : undefined
@@ -308,12 +324,12 @@ export async function openFileAsTask({
     groups: workspace.groups,
     inheritedSourceTabId:
       sourceTabId && !groupOfTask(workspace.groups, sourceTabId) ? sourceTabId : undefined,
-    projectId: workspace.projectId,
+    projectId,
     tabs: workspace.tabs,
     targetGroupId: groupId,
   })
   if (group && sourceTabId !== undefined) {
-    updateWorkspace(workspace.projectId, space => {
+    updateWorkspace(projectId, space => {
       const groups = [group, ...space.groups]
       return { groups, layout: placeGroupAtSourceTask({ ...space, group, groups, sourceTabId }) }
     })

@@ -1,4 +1,4 @@
-import { markdownForTitle } from '../../shared/document/index.ts'
+import { isUntouchedDocument } from '../../shared/document/index.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from './ipc.ts'
@@ -11,6 +11,12 @@ export async function flushTaskData(owner: { tabId: string } | { filePath: strin
   const flushes: (() => Promise<unknown>)[] = []
   sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes })
   await Promise.all(flushes.map(flush => flush()))
+}
+
+/** The same for every editor that has a file open, as a Task or in a preview. */
+export async function flushFileEditors(filePath: string, tabs: readonly WorkspaceTab[]): Promise<void> {
+  const tasks = tabs.filter(tab => tab.filePath === filePath)
+  await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
 }
 
 /** True when an open editor holds changes that it can't save by itself. It takes the focus and says so. */
@@ -29,12 +35,6 @@ export function queryTaskEmpty(tabId: string): boolean | undefined {
   return detail.handled ? detail.isEmpty : undefined
 }
 
-/** The text of a note that nobody has written into; older ones carry the placeholder as their heading. */
-function isUntouchedNote(markdown: string, title: string): boolean {
-  const text = markdown.trim()
-  return text === '' || text === '#' || text === '# Untitled' || text === markdownForTitle(title).trim()
-}
-
 export async function isDraftTaskEmpty(tab: WorkspaceTab): Promise<boolean> {
   if (!isUnsavedDraftTask(tab) || !tab.projectId || tab.sessionAsset) return false
   await flushTaskData({ tabId: tab.id })
@@ -46,7 +46,7 @@ export async function isDraftTaskEmpty(tab: WorkspaceTab): Promise<boolean> {
     tabId: tab.id,
     tabKind: 'document',
   })
-  return typeof stored?.data !== 'string' || isUntouchedNote(stored.data, tab.title)
+  return typeof stored?.data !== 'string' || isUntouchedDocument(stored.data, tab.title)
 }
 
 /** When in doubt it asks: closing without a question is only for what holds nothing. */

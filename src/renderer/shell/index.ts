@@ -6,6 +6,11 @@
 
 export { type ArchiveHandle, agentConversationId } from './agent-session-archive.ts'
 export * from './analytics.ts'
+export {
+  dispatchAgentArchiveRestoreRequest,
+  dispatchClosedDraftArchiveRequest,
+  trackClosedDraftContentDeleted,
+} from './archive-requests.ts'
 export { archiveAgentTask, deleteTaskGroup } from './archive-tasks.ts'
 export { type CanvasSearch, canvasSearchForTask } from './canvas-search.ts'
 export { type ChatAttachmentFile, pickChatAttachmentFiles } from './chat-scopes.ts'
@@ -17,7 +22,8 @@ export {
   openFileAsTask,
   transformLauncherTab,
 } from './create-task.ts'
-export { flushTaskData, requestFocusFileTask } from './editor-requests.ts'
+export { deleteWorkspaceFile } from './delete-file.ts'
+export { flushFileEditors, flushTaskData, requestFocusFileTask } from './editor-requests.ts'
 export { createTaskGroup, groupCreatedTasks, moveTasks, reserveTaskGroupForAgent } from './group-tasks.ts'
 export { ipc } from './ipc.ts'
 export { openAndShowWorkspace } from './open-project.ts'

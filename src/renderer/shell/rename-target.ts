@@ -1,35 +1,56 @@
+import { setMarkdownTitle } from '../../shared/document/index.ts'
 import { setGroupTitle } from '../../shared/tasks/task-groups.ts'
 import { findTask, renameTask } from '../../shared/tasks/task-model.ts'
 import { clearTitleDraft } from '../sidebar/title-drafts.ts'
 import { trackContentEdited, trackTaskMetadataEdit } from './analytics.ts'
-import { sendWindowEvent, type TitleCommit } from './window-events.ts'
+import { ipc } from './ipc.ts'
+import { type FileTitleCommit, renameFile } from './rename-file.ts'
+import { sendWindowEvent, type TitleCommit, type WindowEvents } from './window-events.ts'
 import { saveWorkspace } from './workspace-saving.ts'
-import { getWorkspace, updateWorkspace, wakeTasks } from './workspace-store.ts'
+import { getWorkspace, updateWorkspace } from './workspace-store.ts'
 
-/** Gives a Task or group the title that an editor committed, and ends what was typed in every view. */
-export async function renameTarget({ preserveEmptyTitle, target, title: typed }: TitleCommit): Promise<void> {
+/** Gives a Task, group or file the title that an editor committed, and ends what was typed in every view. */
+export async function renameTarget(commit: TitleCommit): Promise<void> {
+  const { preserveEmptyTitle, target } = commit
+  const title = commit.title.trim()
   const workspace = getWorkspace()
-  if (!workspace || target.kind === 'file') return
+  if (target.kind === 'file') {
+    if (title) await renameFile({ ...commit, target, title } satisfies FileTitleCommit)
+    return
+  }
+  if (!workspace) return
   const { projectId } = workspace
-  const title = typed.trim()
+  let retitled: Promise<void> | undefined
   if (target.kind === 'group') {
-    if (title)
+    if (title) {
       updateWorkspace(projectId, ({ groups }) => ({ groups: setGroupTitle(groups, target.id, title) }))
-    if (title) trackContentEdited('group', target.id, { origin: 'user' }, 'metadata')
+      trackContentEdited('group', target.id, { origin: 'user' }, 'metadata')
+    }
   } else {
     const tab = findTask(workspace.tabs, target.id)
     if (tab && (title || tab.kind === 'browser')) {
       updateWorkspace(projectId, ({ tabs }) => ({ tabs: renameTask(tabs, target.id, title) }))
       trackTaskMetadataEdit(tab)
-      if (tab.kind === 'document' && !tab.filePath) {
-        // The note's heading is its title too. Unmounted, it would bring its old one back when it opens.
-        wakeTasks(projectId, [tab.id])
-        const applied = { preserveEmptyTitle, tabId: tab.id, title }
-        sendWindowEvent('corvana:workspace-session-document-title-applied', applied)
+      if (tab.kind === 'document') {
+        retitled = retitleNote(projectId, { preserveEmptyTitle, tabId: tab.id, title })
       }
     }
   }
   // Stored and typed text may differ by a blank, and the draft would then hide every later title.
   clearTitleDraft(target)
-  await saveWorkspace()
+  await Promise.all([saveWorkspace(), retitled])
+}
+
+/** A note's heading is its title too. One that isn't open would bring its old title back when it opens. */
+async function retitleNote(
+  projectId: string,
+  applied: WindowEvents['corvana:workspace-session-document-title-applied'],
+): Promise<void> {
+  sendWindowEvent('corvana:workspace-session-document-title-applied', applied)
+  if (applied.handled || applied.preserveEmptyTitle) return
+  const note = { projectId, tabId: applied.tabId, tabKind: 'document' } as const
+  const stored = await ipc.client.canvasStorage.readTabData(note)
+  // One that was never written to takes the Task's title by itself.
+  if (typeof stored?.data !== 'string') return
+  await ipc.client.canvasStorage.saveTabData({ ...note, data: setMarkdownTitle(stored.data, applied.title) })
 }

@@ -1,3 +1,6 @@
+import { lastPathSegment } from '../../shared/file-paths.ts'
+import { canOpenFile } from '../../shared/file-types.ts'
+import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import {
   applyBrowserPageMetadata,
@@ -9,10 +12,12 @@ import {
 } from '../../shared/tasks/task-model.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
 import { followAgentStatuses } from './agent-statuses.ts'
 import { restoreArchivedAgentTask } from './archive-tasks.ts'
 import { closeTask, requestClose } from './close-task.ts'
 import { createWorkspaceTab, duplicateTask, openFileAsTask, transformLauncherTab } from './create-task.ts'
+import { deleteWorkspaceFile } from './delete-file.ts'
 import { createTaskGroup, setTaskPinned } from './group-tasks.ts'
 import { ipc } from './ipc.ts'
 import { logged } from './logged.ts'
@@ -21,7 +26,7 @@ import { openAndShowWorkspace } from './open-project.ts'
 import { renameTarget } from './rename-target.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
 import { runShortcut } from './shortcuts.ts'
-import { revealTask, selectTask } from './show-task.ts'
+import { openFilePreview, revealTask, selectTask } from './show-task.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from './window-events.ts'
 import { guardUnsavedWorkspace, saveWorkspace } from './workspace-saving.ts'
 import { getWorkspace, subscribeWorkspace, updateWorkspace, workspaceFromRecord } from './workspace-store.ts'
@@ -87,31 +92,25 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-open-task': ({ tabId }) => void revealTask(tabId),
   'corvana:workspace-tab-title-change': ({ tabId, title }) =>
     updateTabs(tabs => renameTask(tabs, tabId, title)),
-  'corvana:workspace-tab-header-action': ({ action, tabId }) => {
-    if (action === 'pin') setTaskPinned(tabId, true)
-    else if (action === 'duplicate')
-      logged('Failed to duplicate the document.', duplicateTask(tabId, undefined, { activate: true }))
+  'corvana:workspace-tab-header-action': ({ action, filePath, tabId, title }) => {
+    if (action === 'pin') pinShown(tabId, filePath)
+    else if (action === 'duplicate') void duplicateShownTask(tabId)
+    else if (filePath) logged('Failed to delete the document.', deleteWorkspaceFile(filePath, title))
     else logged('Failed to close the Task.', requestClose(tabId))
   },
   'corvana:workspace-title-commit': commit => logged('Failed to rename.', renameTarget(commit)),
-  'corvana:workspace-open-file-in-new-task': ({
-    file,
-    inheritSourcePlacement,
-    requireWorkspaceContainment,
-  }) => {
-    if (requireWorkspaceContainment) {
-      // The path comes from text that someone else wrote: the main process asks before it opens it.
-      logged('Failed to open a local file.', ipc.client.shell.openLocalFile({ path: file.path }))
-      return
-    }
-    const inheritActiveTaskPlacement = inheritSourcePlacement
-    logged('Failed to open the file in a new task.', openFileAsTask({ file, inheritActiveTaskPlacement }))
+  'corvana:workspace-open-file-in-new-task': request => {
+    logged('Failed to open the file in a new task.', openLinkedFile(request))
   },
+  'corvana:workspace-open-file': ({ filePath }) => void openFilePreview(filePath),
   'corvana:workspace-add-file-to-task': request => {
     logged('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
   },
-  'corvana:workspace-tab-browser-metadata-change': ({ tabId, ...page }) =>
-    updateTabs(tabs => applyBrowserPageMetadata(tabs, tabId, page)),
+  'corvana:workspace-tab-browser-metadata-change': ({ tabId, url, ...page }) => {
+    // A Task keeps its last web address while its view shows something else, such as an error.
+    const address = parseTabUrl(url) ?? undefined
+    updateTabs(tabs => applyBrowserPageMetadata(tabs, tabId, { ...page, url: address }))
+  },
   'corvana:workspace-tab-status-change': ({ status, tabId }) =>
     updateTabs(tabs => setTerminalTaskStatus(tabs, tabId, status)),
   'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
@@ -138,16 +137,63 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   },
 }
 
+/** A file that is only looked at becomes a Task by being pinned. */
+function pinShown(tabId: string, filePath: string | undefined): void {
+  if (filePath === undefined || findTask(getWorkspace()?.tabs ?? [], tabId)) {
+    setTaskPinned(tabId, true)
+    return
+  }
+  const file = { name: lastPathSegment(filePath), path: filePath }
+  logged('Failed to pin the file.', openFileAsTask({ background: true, file, pinned: true }))
+}
+
+async function duplicateShownTask(tabId: string): Promise<void> {
+  try {
+    await duplicateTask(tabId, undefined, { activate: true })
+  } catch (error) {
+    console.warn('Failed to duplicate the document.', error)
+    toast.error('The copy could not be made', { description: 'The original is unchanged. Please try again.' })
+  }
+}
+
+/**
+ * Opens a project file as a Task. A path that someone else wrote may lead anywhere, and a file may be none that opens
+ * here: the main process then asks the user before it hands it to another program.
+ */
+async function openLinkedFile({
+  file,
+  inheritSourcePlacement: inheritActiveTaskPlacement,
+  requireWorkspaceContainment,
+}: WindowEvents['corvana:workspace-open-file-in-new-task']): Promise<void> {
+  const { path } = file
+  if (requireWorkspaceContainment) {
+    const isOwn = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath: path }).then(
+      answer =>
+        answer.contained && canOpenFile({ fileName: file.name, fileType: file.fileType, kind: 'file' }),
+      () => false,
+    )
+    if (!isOwn) {
+      await ipc.client.shell.openLocalFile({ path })
+      return
+    }
+  }
+  await openFileAsTask({ file, inheritActiveTaskPlacement })
+}
+
 /** Someone else changed the stored record. When it can't be read, the lists that are there stay. */
 async function readAgain(projectId: string): Promise<void> {
   const before = getWorkspace()
   if (before?.projectId !== projectId) return
   const record = await ipc.client.canvasStorage.readWorkspaceSnapshot({ projectId })
   // What was changed here meanwhile is newer than what was read.
-  if (!record || getWorkspace() !== before) return
+  const now = getWorkspace()
+  const isUnchanged = STORED_PARTS.every(part => now?.[part] === before[part])
+  if (!record || !isUnchanged) return
   const { closedDrafts, groups, layout, tabs } = workspaceFromRecord(projectId, before.rootPath, record)
   updateWorkspace(projectId, () => ({ closedDrafts, groups, layout, tabs }))
 }
+
+const STORED_PARTS = ['projectId', 'closedDrafts', 'groups', 'layout', 'tabs'] as const
 
 const HISTORY_MENU_LIMIT = 20
 

@@ -1,8 +1,11 @@
+import { lastPathSegment } from '../../shared/file-paths.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackSurfaceUsed, trackTaskSurfaceUsed } from './analytics.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from './canvas-search.ts'
+import { openTargetForEntry } from './file-moves.ts'
+import { sendWindowEvent } from './window-events.ts'
 import { currentCanvasSearch, showCanvas } from './workspace-route.ts'
 import { saveWorkspace } from './workspace-saving.ts'
 import {
@@ -66,6 +69,19 @@ export async function openNewTaskPage(): Promise<void> {
   trackSurfaceUsed('new_task')
   const search = { ...EMPTY_CANVAS_SEARCH, projectId, sidebarPage: 'new-task' } as const
   await showCanvas(search, 'Failed to open the New Chat page.')
+}
+
+/** Shows a file without making a Task of it. */
+export async function openFilePreview(filePath: string): Promise<void> {
+  const workspace = getWorkspace()
+  if (!workspace) return
+  const { projectId } = workspace
+  const name = lastPathSegment(filePath)
+  const { fileType, kind } = openTargetForEntry({ name, path: filePath })
+  updateWorkspace(projectId, () => ({ activeTabId: null, activeGroupId: undefined }))
+  sendWindowEvent('corvana:file-access', { file: { fileType, name, path: filePath } })
+  const preview = { previewFilePath: filePath, previewKind: kind, previewTitle: name }
+  await showCanvas({ ...EMPTY_CANVAS_SEARCH, projectId, ...preview }, 'Failed to open the file.')
 }
 
 /** After the shown Task went: its neighbour, which the caller made active, or the New Task page. */

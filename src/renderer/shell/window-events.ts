@@ -89,6 +89,8 @@ export interface WindowEvents {
     tabId: string
     title: string
     preserveEmptyTitle?: boolean
+    /** Set by the document when it is open: it then writes the title into its text. */
+    handled?: boolean
   }
   'corvana:workspace-document-link-open': { source: { kind: 'file'; filePath: string }; url: string }
   'corvana:office-path-changed': { projectId: string; tabId: string; filePath: string }

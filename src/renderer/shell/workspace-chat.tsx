@@ -118,6 +118,8 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
   const activeGroup =
     (!activeTab && workspace && findTaskGroup(workspace.groups, workspace.activeGroupId)) || null
   const selectedFile = activeTab || activeGroup ? null : state.selectedFile
+  // A file that was looked at before the Task must not come back after it.
+  if (selectedFile !== state.selectedFile) setState(current => ({ ...current, selectedFile }))
   const workspaceTabs = workspace?.tabs ?? NO_TABS
   const workspaceGroups = workspace?.groups ?? NO_GROUPS
   const view = { activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs }

@@ -8,7 +8,7 @@ import { storableTab } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
 import { ipc } from './ipc.ts'
-import { getWorkspace, type OpenWorkspace } from './workspace-store.ts'
+import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
 let chain: Promise<unknown> = Promise.resolve()
@@ -55,8 +55,13 @@ export async function writeWorkspace(workspace: OpenWorkspace): Promise<void> {
 
 const SAVE_TOAST_ID = 'workspace-save'
 
-/** What still has to be written, by project. A later state replaces an earlier one that no step has taken yet. */
+/** The projects that still have to be written, each as it was when it was last open and changed. */
 const unsaved = new Map<string, OpenWorkspace>()
+
+/** An open project is written as it is by now: a step before this one may have changed it. */
+function newest(workspace: OpenWorkspace): OpenWorkspace {
+  return getWorkspaceOf(workspace.projectId) ?? workspace
+}
 
 /** The last attempt to save failed: what is in `unsaved` then exists in this window only. */
 let failed = false
@@ -67,24 +72,27 @@ export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
 }
 
 async function writeUnsaved(): Promise<void> {
-  for (const [projectId, workspace] of unsaved) {
+  let anyFailed = false
+  for (const projectId of [...unsaved.keys()]) {
+    const workspace = newest(unsaved.get(projectId)!)
     unsaved.delete(projectId)
     try {
       await writeWorkspace(workspace)
     } catch (error) {
       console.warn('Failed to save project workspace tabs.', error)
-      failed = true
+      anyFailed = true
       if (!unsaved.has(projectId)) unsaved.set(projectId, workspace)
+      // One that was left was told about when it was open, and its folder may never come back.
+      if (getWorkspace()?.projectId !== projectId) continue
       toast.error("Your latest changes to the Tasks weren't saved", {
         id: SAVE_TOAST_ID,
         description: 'They are saved again with your next change.',
         duration: 10_000,
       })
-      return
     }
   }
-  failed = false
-  toast.dismiss(SAVE_TOAST_ID)
+  failed = anyFailed
+  if (!failed) toast.dismiss(SAVE_TOAST_ID)
 }
 
 /**
@@ -108,7 +116,7 @@ export function guardUnsavedWorkspace(): () => void {
     if (failed) event.preventDefault()
   }
   const send = () => {
-    for (const workspace of unsaved.values()) writeWorkspace(workspace).catch(() => undefined)
+    for (const workspace of unsaved.values()) writeWorkspace(newest(workspace)).catch(() => undefined)
   }
   window.addEventListener('beforeunload', ask)
   window.addEventListener('pagehide', send)

@@ -4,6 +4,7 @@ import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-recor
 /** The main process as these tests need it: records by project, and calls that can be held back or made to fail. */
 const main = vi.hoisted(() => ({
   records: new Map<string, unknown>(),
+  notes: new Map<string, string>(),
   currentFolder: null as string | null,
   failSaves: false,
   reads: new Map<string, Promise<void>>(),
@@ -22,7 +23,13 @@ vi.mock('./ipc.ts', () => ({
           if (main.failSaves) throw new Error('The disk is full.')
           main.records.set(projectId, structuredClone(workspace))
         },
-        saveTabData: async () => ({ revision: 1 }),
+        readTabData: async ({ tabId }: { tabId: string }) => {
+          const data = main.notes.get(tabId)
+          return data === undefined ? null : { data }
+        },
+        saveTabData: async ({ data, tabId }: { data: string; tabId: string }) => {
+          main.notes.set(tabId, data)
+        },
       },
       workspace: {
         setCurrentWorkspace: async ({ rootPath }: { rootPath: string | null }) => {
@@ -142,9 +149,11 @@ it('saves the Tasks even when one of them holds what the store refuses', async (
   expect(stored('b').tabs![0]).not.toHaveProperty('faviconUrl')
 })
 
-it('gives a Task the typed title without its blanks, and ignores an empty one', async () => {
+it('gives a Task the typed title without its blanks, also in a closed note, and ignores an empty one', async () => {
   await open('b')
+  main.notes.set('note', '# Note\n\nText\n')
   await renameTarget({ target: { kind: 'tab', id: 'note' }, title: ' Plan ' })
   await renameTarget({ target: { kind: 'tab', id: 'note' }, title: '  ' })
   expect(stored('b').tabs![0]!.title).toBe('Plan')
+  expect(main.notes.get('note')).toBe('# Plan\n\nText\n')
 })

@@ -1,7 +1,8 @@
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
-import { normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
+import { findTask, normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { workspaceSidebarSectionOf } from './canvas-search.ts'
 
 /**
  * The open project as this window works with it. The workspace shell writes it, everyone reads it.
@@ -66,7 +67,8 @@ export function workspaceFromRecord(
   record: WorkspaceRecord | null | undefined,
 ): OpenWorkspace {
   const tabs = normalizeProjectTasks(record?.tabs, projectId)
-  const activeTabId = tabs.some(tab => tab.id === record?.activeTabId) ? record!.activeTabId : null
+  const showsFiles = workspaceSidebarSectionOf(record?.layout) === 'files'
+  const activeTabId = (!showsFiles && findTask(tabs, record?.activeTabId)?.id) || null
   return {
     projectId,
     rootPath,

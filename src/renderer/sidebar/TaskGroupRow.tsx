@@ -15,13 +15,12 @@ import { setGroupPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { openImportFileDialog } from '../shell/open-links.ts'
 import { clearRenameRequest, setGroupExpanded } from '../shell/workspace-store.ts'
-import { InlineRenameInput } from './InlineRenameInput.tsx'
 import { sidebarRowActionClass, sidebarRowClass } from './sidebar-row.ts'
 import { TaskGroupFolderIcon } from './TabIcon.tsx'
-import { RENAME_MAX_LENGTH } from './TaskRow.tsx'
 import { SidebarIconSlot } from './TasksSectionControls.tsx'
+import { TitleInput } from './TitleInput.tsx'
 import { NEW_TASK_MENU_ITEMS } from './task-kinds.ts'
-import { dispatchTitleDraftEvent, useTitleDraft } from './title-drafts.ts'
+import { useTitleDraft } from './title-drafts.ts'
 
 /** The row of a Task group, above its Tasks. */
 export const TaskGroupRow = memo(function TaskGroupRow({
@@ -61,22 +60,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         <SidebarIconSlot compact>
           <TaskGroupFolderIcon className="size-4" />
         </SidebarIconSlot>
-        <InlineRenameInput
-          ariaLabel={`Rename ${group.title}`}
-          cancelOnEmptyBlur
-          deferFocus
-          maxLength={RENAME_MAX_LENGTH}
-          value={group.title}
-          onCancel={() => {
-            dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
-            endRenaming()
-          }}
-          onCommit={text => {
-            dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
-            endRenaming()
-          }}
-          onDraft={text => dispatchTitleDraftEvent('corvana:workspace-title-draft', { target, title: text })}
-        />
+        <TitleInput deferFocus target={target} title={group.title} onDone={endRenaming} />
       </div>
     )
   }

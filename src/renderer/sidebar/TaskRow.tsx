@@ -1,22 +1,20 @@
 import { PinIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, memo, useState } from 'react'
+import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
 import { isPlaceholderDocumentTitle } from '../../shared/document/index.ts'
-import { tabFileDescriptor } from '../../shared/tasks/task-model.ts'
+import { shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
 import { requestClose } from '../shell/close-task.ts'
 import { setTaskPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { selectTask } from '../shell/show-task.ts'
-import { canRenameTask, titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
+import { titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
 import { clearRenameRequest } from '../shell/workspace-store.ts'
-import { InlineRenameInput } from './InlineRenameInput.tsx'
 import { sidebarRowActionClass, sidebarRowClass, sidebarRowSelectedClass } from './sidebar-row.ts'
 import { TabIcon } from './TabIcon.tsx'
 import { SidebarIconSlot } from './TasksSectionControls.tsx'
-import { dispatchTitleDraftEvent, useTitleDraft } from './title-drafts.ts'
-
-export const RENAME_MAX_LENGTH = 80
+import { TitleInput } from './TitleInput.tsx'
+import { useTitleDraft } from './title-drafts.ts'
 
 /** One Task in the sidebar. */
 export const TaskRow = memo(function TaskRow({
@@ -34,16 +32,21 @@ export const TaskRow = memo(function TaskRow({
   tab: WorkspaceTab
 }) {
   const target = titleTargetOf(tab)
-  const title = useTitleDraft(target, tab.title) || 'Untitled'
+  const committed = shownTaskTitle(tab)
+  const title = useTitleDraft(target, committed) || 'Untitled'
   const [renaming, setRenaming] = useState(renameRequested)
   if (renameRequested && !renaming) setRenaming(true)
+  const element = useRef<HTMLDivElement>(null)
+  // Also a Task that was shown by the keyboard, or by the last run, has its row in view.
+  useEffect(() => {
+    if (isActive) element.current?.scrollIntoView({ block: 'nearest' })
+  }, [isActive])
   const file = tabFileDescriptor(tab)
   const icon = (
     <SidebarIconSlot compact>
       <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
     </SidebarIconSlot>
   )
-  const canRename = canRenameTask(tab)
 
   function endRenaming() {
     setRenaming(false)
@@ -58,10 +61,10 @@ export const TaskRow = memo(function TaskRow({
     isActive && sidebarRowSelectedClass,
     isGrouped && 'ml-[13px] w-[calc(100%-13px)]',
   )
-  if (renaming && canRename) {
-    const initial = tab.kind === 'document' && isPlaceholderDocumentTitle(tab.title) ? '' : tab.title
+  if (renaming) {
     return (
       <div
+        ref={element}
         aria-selected={isActive}
         className={rowClass}
         data-task-node-id={`tab:${tab.id}`}
@@ -69,23 +72,14 @@ export const TaskRow = memo(function TaskRow({
         tabIndex={-1}
       >
         {icon}
-        <InlineRenameInput
-          ariaLabel={`Rename ${tab.title || 'Untitled'}`}
-          cancelOnEmptyBlur={tab.kind !== 'browser'}
-          commitEmpty={tab.kind === 'browser'}
+        <TitleInput
+          canBeEmpty={tab.kind === 'browser'}
           deferFocus
-          maxLength={RENAME_MAX_LENGTH}
+          label={committed || 'Untitled'}
           placeholder="Untitled"
-          value={initial}
-          onCancel={() => {
-            dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
-            endRenaming()
-          }}
-          onCommit={text => {
-            dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
-            endRenaming()
-          }}
-          onDraft={text => dispatchTitleDraftEvent('corvana:workspace-title-draft', { target, title: text })}
+          target={target}
+          title={tab.kind === 'document' && isPlaceholderDocumentTitle(committed) ? '' : committed}
+          onDone={endRenaming}
         />
       </div>
     )
@@ -94,7 +88,7 @@ export const TaskRow = memo(function TaskRow({
   function handleKey(event: KeyboardEvent) {
     if (event.target !== event.currentTarget) return
     if (event.key === 'Enter' || event.key === ' ') void selectTask(tab.id)
-    else if (event.key === 'F2' && canRename) setRenaming(true)
+    else if (event.key === 'F2') setRenaming(true)
     else if (event.key === 'Delete') close()
     else return
     event.preventDefault()
@@ -103,6 +97,7 @@ export const TaskRow = memo(function TaskRow({
   const actionLabel = `${tab.pinned ? 'Unpin' : 'Close'} ${title}`
   return (
     <div
+      ref={element}
       aria-label={title}
       aria-selected={isActive}
       className={cn('group/row relative', rowClass)}
@@ -113,7 +108,7 @@ export const TaskRow = memo(function TaskRow({
       onClick={event => {
         if (event.detail < 2) void selectTask(tab.id)
       }}
-      onDoubleClick={() => setRenaming(canRename)}
+      onDoubleClick={() => setRenaming(true)}
       onKeyDown={handleKey}
     >
       {icon}

@@ -5,6 +5,7 @@ import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { clearTasks } from '../shell/archive-tasks.ts'
+import type { SidebarPage } from '../shell/canvas-search.ts'
 import { createWorkspaceTab } from '../shell/create-task.ts'
 import { createTaskGroup } from '../shell/group-tasks.ts'
 import { ipc } from '../shell/ipc.ts'
@@ -31,7 +32,7 @@ import { TaskTree } from './TaskTree.tsx'
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 
 /** The column beside the open project's pages. Without a project there is none. */
-export function WorkspaceSidebar() {
+export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
   const workspace = useWorkspace(selectAll)
   const frame = useSidebarFrame()
   const isMac = useIsMac()
@@ -96,7 +97,7 @@ export function WorkspaceSidebar() {
         <div className="draglayer h-(--workspace-header-height) shrink-0" />
         <div className="relative min-h-0 flex-1 overflow-hidden">
           <SidebarSectionPanel activeSection="tasks" section="tasks">
-            <TasksSection workspace={workspace} />
+            <TasksSection page={page} workspace={workspace} />
           </SidebarSectionPanel>
         </div>
         <div className="shrink-0 p-2">
@@ -126,8 +127,8 @@ function useIsMac(): boolean {
   return isMac
 }
 
-function TasksSection({ workspace }: { workspace: OpenWorkspace }) {
-  const { activeGroupId, activeTabId, groups: given, layout, pinnedOpen, projectId, tabs } = workspace
+function TasksSection({ page, workspace }: { page: SidebarPage | undefined; workspace: OpenWorkspace }) {
+  const { groups: given, layout, pinnedOpen, projectId, tabs } = workspace
   const [tasksOpen, setTasksOpen] = useState(true)
   const groups = useMemo(() => normalizeTaskGroups(tabs, given), [tabs, given])
   const order = useMemo(() => resolveTaskSidebarOrder({ groups, layout, tabs }), [groups, layout, tabs])
@@ -135,10 +136,16 @@ function TasksSection({ workspace }: { workspace: OpenWorkspace }) {
 
   const actions = (
     <>
+      <RecentActionsMenu hasTasks={tabs.length > 0} onClearAll={() => void clearTasks()} />
       <SidebarCreateMenu
         section="tasks"
         trigger={
-          <button type="button" aria-label="Create New" className={sidebarRowActionClass} title="Create New">
+          <button
+            type="button"
+            aria-label="Create New"
+            className={cn(sidebarRowActionClass, 'opacity-100')}
+            title="Create New"
+          >
             <PlusIcon />
           </button>
         }
@@ -149,13 +156,12 @@ function TasksSection({ workspace }: { workspace: OpenWorkspace }) {
           logged('Failed to create task resource.', createWorkspaceTab(kind, undefined, options))
         }}
       />
-      <RecentActionsMenu hasTasks={tabs.length > 0} onClearAll={() => void clearTasks()} />
     </>
   )
   return (
     <>
       <NewTaskButton
-        isActive={activeTabId === null && activeGroupId === undefined}
+        isActive={page === 'new-task'}
         trigger="full"
         onOpenNewTaskPage={() => void openNewTaskPage()}
       />

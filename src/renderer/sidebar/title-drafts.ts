@@ -37,6 +37,11 @@ export function clearTitleDraft(target: TitleTarget): void {
   if (drafts.delete(titleDraftKey(target))) changed()
 }
 
+/** Ends the draft of a title that was stored, unless something else was typed since. */
+export function settleTitleDraft(target: TitleTarget, storedTitle: string): void {
+  if (drafts.get(titleDraftKey(target))?.title.trim() === storedTitle.trim()) clearTitleDraft(target)
+}
+
 /** False when the draft belongs to another edit than the one named. */
 export function cancelTitleDraft(target: TitleTarget, operationId?: number): boolean {
   const draft = drafts.get(titleDraftKey(target))

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ContextMenuAction, ContextMenuEntry } from '../../shared/context-menu.ts'
+import { CONTEXT_MENU_PAGE_LISTENS } from '../../shared/ipc-channels.ts'
 import type { WorkspaceContextMenuRequest } from '../../shared/window-records.ts'
 import { cn } from '../controls/cn.ts'
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from '../controls/context-menu.tsx'
@@ -57,6 +58,7 @@ export function WorkspaceContextMenuWindow() {
         setRequest(undefined)
       }),
     ]
+    browser.workspaceContextMenuContentReady(CONTEXT_MENU_PAGE_LISTENS, 1)
     return () => {
       cancelAnimationFrame(frame)
       for (const stop of stops) stop()
@@ -108,6 +110,8 @@ export function WorkspaceContextMenuWindow() {
           !isRevealed && 'max-h-none opacity-0',
         )}
         onCloseAutoFocus={event => event.preventDefault()}
+        // Beside the menu a right-click is passed on to what lies below.
+        onContextMenu={event => event.preventDefault()}
         onEscapeKeyDown={event => event.preventDefault()}
       >
         <WorkspaceContextMenuItems entry={entry} onSelect={select} />

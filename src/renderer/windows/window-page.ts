@@ -57,14 +57,17 @@ export function useHeightReport(report: (height: number) => Promise<void>) {
     (element: HTMLElement | null) => {
       if (!element) return
       let lastHeight = 0
-      const observer = new ResizeObserver(() => {
+      const measure = () => {
         const height = Math.ceil(
           Math.max(element.offsetHeight, element.scrollHeight, element.getBoundingClientRect().height),
         )
         if (height <= 0 || height === lastHeight) return
         lastHeight = height
         unanswered(report(height))
-      })
+      }
+      // At once as well: while the window is hidden nothing is observed, and it should appear in its right size.
+      measure()
+      const observer = new ResizeObserver(measure)
       observer.observe(element)
       return () => observer.disconnect()
     },

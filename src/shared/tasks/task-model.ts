@@ -1,5 +1,5 @@
 import type { AgentDriverId } from '../agent-drivers.ts'
-import { fileTypeFromName } from '../file-types.ts'
+import { displayNameWithoutExtension, fileTypeFromName } from '../file-types.ts'
 import type { TerminalLayout } from '../terminal-layout.ts'
 import {
   type TabKind,
@@ -67,6 +67,11 @@ export function canCopyTask(tab: WorkspaceTab): boolean {
   if (tab.kind === 'browser') return true
   if (tab.kind === 'preview') return tab.sessionAsset !== undefined
   return isDraftableKind(tab.kind) && isUnsavedDraftTask(tab)
+}
+
+/** A Task of a file is titled by the file's name, which shows without the endings of the application's own types. */
+export function shownTaskTitle(tab: Pick<WorkspaceTab, 'filePath' | 'fileType' | 'title'>): string {
+  return tab.filePath ? displayNameWithoutExtension(tab.title, tab.fileType) : tab.title
 }
 
 /** The file that a Task shows, for its icon and for the chat. */

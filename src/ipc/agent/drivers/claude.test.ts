@@ -356,15 +356,35 @@ describe('the key', () => {
         yield frame([{ type: 'tool_use', id: 'a', name: 'Bash', input: { command: 'env' } }])
         const output = { type: 'tool_result', tool_use_id: 'a', content: `KEY=${KEY}` }
         yield message('user', { message: { content: [output] } })
-        yield result({ is_error: true, result: `Invalid API key ${KEY}`, api_error_status: 401 })
+        yield result({ is_error: true, result: `Not taken: ${KEY}` })
       },
     ])
     const events = await play(driver, requestOf([user('Hello')]))
     expect(JSON.stringify(events)).not.toContain(KEY)
     expect(said(events)).toBe('It is [redacted], like sk-ant')
-    expect(events.at(-1)).toEqual({ type: 'error', errorText: 'Invalid API key [redacted]' })
+    expect(events.at(-1)).toEqual({ type: 'error', errorText: 'Not taken: [redacted]' })
     expect(calls[0]?.env).toMatchObject({ ANTHROPIC_API_KEY: KEY, CLAUDE_CONFIG_DIR: expect.any(String) })
     expect(calls[0]?.env).not.toHaveProperty('UNRELATED_TOKEN')
+  })
+
+  test('that is refused ends the run at once, although Claude Code would go on trying', async () => {
+    const { driver } = driverOf([
+      async function* () {
+        for (const attempt of [1, 2, 3]) {
+          yield message('system', { subtype: 'api_retry', attempt, error: 'authentication_failed' })
+        }
+        yield result()
+      },
+    ])
+    const events = await play(driver, requestOf([user('Hello')]))
+    expect(events.filter(event => event.type === 'provider-retry')).toHaveLength(1)
+    expect(events.at(-1)).toMatchObject({
+      type: 'error',
+      failure: {
+        message: 'The Anthropic API key was not accepted.',
+        details: expect.stringContaining('refused the API key'),
+      },
+    })
   })
 
   test('is not given to the user’s own Claude Code', async () => {

@@ -11,7 +11,7 @@ import { captureLoginShellEnvironment } from '../login-shell.ts'
 import { agentRouter } from '../router.ts'
 import { agentServices } from '../services.ts'
 import { testFolder } from '../test-folder.ts'
-import { closeCodexClient } from './codex/shared-client.ts'
+import { closeCodexClients } from './codex/shared-client.ts'
 
 const standIn = fileURLToPath(new URL('../../../../e2e/agents/codex.mjs', import.meta.url))
 const agent = createRouterClient(agentRouter)
@@ -33,7 +33,7 @@ beforeEach(async () => {
   await captureLoginShellEnvironment({ force: true })
 })
 afterEach(async () => {
-  closeCodexClient()
+  closeCodexClients()
   await settleUnfinishedWork(5000)
 })
 
@@ -199,10 +199,19 @@ describe('a conversation with Codex', () => {
     expect(await heardByCodex()).toEqual([['one', 'scenario:hang', 'three']])
   })
 
-  test('starts anew with the whole history when its session is lost', async () => {
+  test('goes on in its session after a failure that the session has no part in', async () => {
+    const chat = new Chat()
+    await chat.play('scenario:limit')
+    expect((await chat.play('two'))[0]).toMatchObject({ sessionStart: 'resumed' })
+  })
+
+  test.each([
+    ['lost', async (threads: string) => rm(path.join(threads, (await readdir(threads))[0] as string))],
+    ['lost with all others', (threads: string) => rm(threads, { recursive: true })],
+  ])('starts anew with the whole history when its session is %s', async (_name, lose) => {
     const chat = new Chat()
     await chat.play('one')
-    await rm(path.join(codexHome(), 'threads'), { recursive: true })
+    await lose(path.join(codexHome(), 'threads'))
     const events = await chat.play('two')
     expect(events.filter(event => event.type === 'run-started')).toMatchObject([{ sessionStart: 'created' }])
     const [[input]] = (await heardByCodex()) as [[string]]

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
-import { MAX_ASSET_BYTES, storeIncomingAsset } from '../asset-intake.ts'
+import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
+import { storeIncomingAsset } from '../asset-intake.ts'
 import type { StoredAsset } from '../asset-store.ts'
 import { registerFilePreview } from '../file-previews.ts'
 import { ProjectIdentityError } from '../project-errors.ts'
@@ -68,7 +68,8 @@ export const canvasStorageRouter = {
         return projectSummary(entry)
       } catch (error) {
         projectServices.analytics.trackWorkspaceOpenFailed(error, Date.now() - startedAt)
-        throw readFailure(error)
+        // Opening a folder also writes the project's records in it.
+        throw saveFailure(readFailure(error))
       }
     }),
 

@@ -4,7 +4,7 @@ import { agentReadinessDialog, registerAgentReadinessDialogMessages } from './ag
 import { registerCommandDialogMessages } from './command-dialog.ts'
 import { registerGlobalTabSearchMessages } from './global-tab-search.ts'
 import { registerImagePreviewMessages } from './image-preview.ts'
-import { registerImportFileDialogMessages } from './import-file-dialog.ts'
+import { importFileDialog, registerImportFileDialogMessages } from './import-file-dialog.ts'
 import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
 import {
   closeOverlayWindows,
@@ -17,27 +17,22 @@ import { registerWorkspaceCloseDialogMessages, workspaceCloseDialog } from './wo
 import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './workspace-context-menu.ts'
 
 /**
- * Made as soon as the main page stands, in this order, so that the first request finds a loaded page. A window joins
- * when its page exists: an empty one would only cost memory. The Import file window is rare and made when asked for.
+ * Made once the main page stands, in this order, so that the first request finds a loaded page. A window joins when
+ * its page exists: an empty one would only cost memory.
  */
 const madeAhead: readonly OverlayWindow[] = [
   workspaceContextMenu,
   newWorkspaceDialog,
   workspaceCloseDialog,
   agentReadinessDialog,
+  importFileDialog,
 ]
 
 export function installOverlayWindows(): void {
   attachToMainWindow({
-    pageLoaded: () => {
-      // One a turn, so that the main window's own first messages aren't held up.
-      const next = (index: number) => {
-        const overlay = madeAhead[index]
-        if (!overlay || !mainWindow()) return
-        overlay.prepare()
-        setImmediate(next, index + 1)
-      }
-      setImmediate(next, 0)
+    pageLoaded: async () => {
+      // One after another: all at once they would take the processor from the main window while it opens the project.
+      for (const overlay of madeAhead) await overlay.ready()
     },
     pageGone: () => {
       if (!mainWindow()) closeOverlayWindows()

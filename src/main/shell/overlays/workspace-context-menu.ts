@@ -1,6 +1,6 @@
 import { type BrowserWindow, screen } from 'electron'
 import { z } from 'zod'
-import { IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
+import { CONTEXT_MENU_PAGE_LISTENS, IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
 import {
   dialogHeightSchema,
   type WorkspaceContextMenuOpen,
@@ -9,7 +9,7 @@ import {
 } from '../../../shared/window-records.ts'
 import { answerRequest, pushToWindow, receiveMessage } from '../window-messages.ts'
 import { FLOATING, mainWindow, OverlayWindow } from './overlay-window.ts'
-import { PageAnswers } from './page-answers.ts'
+import { PageAnswers, PageSignal } from './page-answers.ts'
 import { CONTEXT_MENU_WIDTH, contextMenuPlacement, type Point } from './placement.ts'
 
 /** Until the page has told how high its menu is. */
@@ -18,6 +18,8 @@ const CONTENT_LIMIT_MS = 1_000
 
 let lastRequest = 0
 const heights = new PageAnswers<number>()
+/** A loaded page takes a moment more until it listens, and a menu asked for in between would never show. */
+const listening = new PageSignal()
 
 export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
   view: 'native-workspace-context-menu',
@@ -34,7 +36,10 @@ export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
     window.on('blur', close)
     window.webContents.on('context-menu', (_event, at) => rightClickBelow(window, at))
   },
-  gone: () => heights.release(),
+  gone: () => {
+    heights.release()
+    listening.reset()
+  },
 })
 
 function close(): void {
@@ -72,6 +77,7 @@ function place(window: BrowserWindow, owner: BrowserWindow, at: WorkspaceContext
 async function open(request: WorkspaceContextMenuOpen): Promise<void> {
   const requestId = ++lastRequest
   const window = await workspaceContextMenu.ready()
+  await listening.given(CONTENT_LIMIT_MS)
   const owner = mainWindow()
   if (!window || !owner || requestId !== lastRequest) return
   workspaceContextMenu.hide()
@@ -99,7 +105,10 @@ export function registerWorkspaceContextMenuMessages(): void {
       from: workspaceContextMenu.current,
       payload: z.object({ height: dialogHeightSchema, requestId: z.int() }),
     },
-    report => heights.answer(report.requestId, report.height),
+    report =>
+      report.requestId === CONTEXT_MENU_PAGE_LISTENS
+        ? listening.give()
+        : heights.answer(report.requestId, report.height),
   )
   answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE, {}, close)
   answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_SELECT, { payload: z.unknown() }, selection => {

@@ -17,6 +17,7 @@ export interface ComposerBoxProps {
   draft: ComposerDraft
   field: RefObject<HTMLTextAreaElement | null>
   isAgentReady: boolean
+  isInstalled: boolean
   /** Starts the sign-in of the selected agent. */
   onLogin: () => void
 }
@@ -24,10 +25,10 @@ export interface ComposerBoxProps {
 const LOGIN_COMMAND = '/login'
 
 /** The text that is being written, what goes along with it, and where it goes. */
-export function ComposerBox({ chat, controller, draft, field, isAgentReady, onLogin }: ComposerBoxProps) {
+export function ComposerBox(props: ComposerBoxProps) {
+  const { chat, controller, draft, field, isAgentReady, isInstalled, onLogin } = props
   const content = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
   const isStreaming = chat.status === 'streaming'
-  const isInstalled = chat.drivers.some(({ id, installed }) => id === chat.selectedDriverId && installed)
   const isLogin = content.text.trim() === LOGIN_COMMAND
   const isEmpty = isEmptyDraft(content)
   const canSend = chat.loaded && !chat.submitDisabled && (isStreaming || (isInstalled && isAgentReady))
@@ -43,7 +44,7 @@ export function ComposerBox({ chat, controller, draft, field, isAgentReady, onLo
     }
     if (isEmpty || !canSend) return
     const prompt = promptOf(content)
-    const putBack = draft.take(sentPrompts(controller))
+    const putBack = draft.take()
     if (!(await controller.submit({ files: [], text: prompt }))) putBack()
   }
 
@@ -134,11 +135,13 @@ function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: Compose
   return event.key === 'ArrowUp' && isOnFirstLine
 }
 
-/** What the user has said in the conversation, the oldest first. */
+/** What the user has said in the conversation, the oldest first, with what still waits in the queue. */
 function sentPrompts(controller: ChatController): string[] {
-  return controller.getSnapshot().messages.flatMap(message => {
+  const { messages, queuedMessages } = controller.getSnapshot()
+  const sent = messages.flatMap(message => {
     if (message.role !== 'user') return []
     const { selections, text } = userPromptOf(message)
     return appendChatTextReferences(text.trim(), selections) || []
   })
+  return [...sent, ...queuedMessages.map(({ text }) => text)]
 }

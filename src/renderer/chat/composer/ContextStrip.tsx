@@ -38,7 +38,7 @@ export function ContextStrip({ chips }: { chips: readonly ContextChip[] }) {
           <PopoverContent
             align="start"
             aria-label="More context items"
-            className="flex w-64 flex-col items-start gap-1 p-2"
+            className="flex w-auto max-w-72 flex-col items-start gap-1 p-2"
             side="top"
           >
             {more.map(chip => (

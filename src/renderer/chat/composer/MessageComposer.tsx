@@ -28,6 +28,13 @@ export const MessageComposer = memo(function MessageComposer({ active, controlle
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
   useEffect(() => controller.askBeforeSending(ensure), [controller, ensure])
 
+  const isInstalled = chat.drivers.some(({ id, installed }) => id === chat.selectedDriverId && installed)
+  const hasChanged = result.state !== 'checking' && isInstalled === (result.state === 'notInstalled')
+  useEffect(() => {
+    // The agent was installed or removed since the list of agents was made.
+    if (hasChanged) void refreshAgents()
+  }, [hasChanged, refreshAgents])
+
   const takesFocus = active && chat.awaitsFirstMessage
   useEffect(() => {
     if (!takesFocus) return
@@ -50,6 +57,7 @@ export const MessageComposer = memo(function MessageComposer({ active, controlle
           draft={draft}
           field={field}
           isAgentReady={result.state === 'ready'}
+          isInstalled={isInstalled}
           onLogin={() => void login()}
         />
       </div>

@@ -30,8 +30,6 @@ export class ComposerDraft {
   #content = EMPTY
   /** Set while an earlier prompt is shown in place of the draft. */
   #recalled: { index: number; draft: DraftContent } | undefined
-  /** Sent prompts, with the place that each will take in the transcript's history. Queued ones aren't there yet. */
-  #sent: { prompt: string; index: number }[] = []
   #selectionCount = 0
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -70,35 +68,29 @@ export class ComposerDraft {
   }
 
   /** Empties the draft, because it is being sent. The answered function puts it back, before what was written since. */
-  take(history: readonly string[]): () => void {
+  take(): () => void {
     const taken = this.#content
-    const index = Math.max(history.length, (this.#sent.at(-1)?.index ?? -1) + 1)
-    const entry = { index, prompt: promptOf(taken) }
-    this.#sent = [...this.#sent.filter(sent => sent.index >= history.length), entry]
     this.#change(EMPTY)
     return () => {
-      this.#sent = this.#sent.filter(sent => sent !== entry)
       const since = this.#content
       this.#change({ text: taken.text, selections: [...taken.selections, ...since.selections] })
       this.addText(since.text)
     }
   }
 
-  /** Shows the prompt before the one shown. `history`: what the transcript holds. False: there is none. */
-  showEarlier(history: readonly string[]): boolean {
-    const prompts = this.#promptsWith(history)
-    if (prompts.length === 0) return false
-    const { draft, index } = this.#recalled ?? { draft: this.#content, index: prompts.length }
-    this.#recall(prompts, Math.max(0, Math.min(index, prompts.length) - 1), draft)
+  /** Shows the prompt before the one shown. `sent`: all of them, the oldest first. False: there is none. */
+  showEarlier(sent: readonly string[]): boolean {
+    if (sent.length === 0) return false
+    const { draft, index } = this.#recalled ?? { draft: this.#content, index: sent.length }
+    this.#recall(sent, Math.max(0, Math.min(index, sent.length) - 1), draft)
     return true
   }
 
   /** Shows the prompt after the one shown, and after the last one the draft again. */
-  showLater(history: readonly string[]): boolean {
+  showLater(sent: readonly string[]): boolean {
     if (!this.#recalled) return false
-    const prompts = this.#promptsWith(history)
     const { draft, index } = this.#recalled
-    if (index + 1 < prompts.length) this.#recall(prompts, index + 1, draft)
+    if (index + 1 < sent.length) this.#recall(sent, index + 1, draft)
     else this.#change(draft)
     return true
   }
@@ -107,13 +99,8 @@ export class ComposerDraft {
     return this.#recalled !== undefined
   }
 
-  #promptsWith(history: readonly string[]): string[] {
-    const waiting = this.#sent.filter(({ index }) => index >= history.length)
-    return [...history, ...waiting.map(({ prompt }) => prompt)]
-  }
-
-  #recall(prompts: readonly string[], index: number, draft: DraftContent): void {
-    const { selections, text } = splitChatTextReferences(prompts[index]!)
+  #recall(sent: readonly string[], index: number, draft: DraftContent): void {
+    const { selections, text } = splitChatTextReferences(sent[index]!)
     this.#change({ text, selections: this.#selectionsOf(selections) })
     this.#recalled = { draft, index }
   }

@@ -1,4 +1,4 @@
-import { CopyIcon } from 'lucide-react'
+import { CopyIcon, MessageSquarePlusIcon } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../controls/button.tsx'
@@ -11,6 +11,7 @@ import {
 } from '../../controls/context-menu.tsx'
 import { toast } from '../../controls/toast.tsx'
 import { ipc } from '../../shell/index.ts'
+import { useComposerBridge } from '../composer/index.ts'
 import { isBlank } from '../message-parts.ts'
 import { type ToolbarPlace, toolbarPlace } from './toolbar-place.ts'
 
@@ -49,6 +50,11 @@ async function copyText(text: string): Promise<void> {
 export function SelectionMenu({ children }: { children: ReactNode }) {
   const [toolbar, setToolbar] = useState<ToolbarPlace & { text: string }>()
   const menuText = useRef('')
+  const composer = useComposerBridge()
+  const addToChat = (text: string) => {
+    if (composer.current) composer.current.addSelectedText(text)
+    else toast.error('The chat composer is unavailable.')
+  }
   const showToolbar = () => {
     const selected = readSelection()
     setToolbar(
@@ -78,6 +84,10 @@ export function SelectionMenu({ children }: { children: ReactNode }) {
           </div>
         </ContextMenuTrigger>
         <ContextMenuContent>
+          <ContextMenuItem onSelect={() => addToChat(menuText.current)}>
+            <MessageSquarePlusIcon />
+            Add to chat
+          </ContextMenuItem>
           <ContextMenuItem onSelect={() => void copyText(menuText.current)}>
             <CopyIcon />
             Copy
@@ -85,18 +95,19 @@ export function SelectionMenu({ children }: { children: ReactNode }) {
           </ContextMenuItem>
         </ContextMenuContent>
       </ContextMenu>
-      {toolbar && <SelectionToolbar {...toolbar} onClose={() => setToolbar(undefined)} />}
+      {toolbar && <SelectionToolbar {...toolbar} onAdd={addToChat} onClose={() => setToolbar(undefined)} />}
     </>
   )
 }
 
 function SelectionToolbar({
   left,
+  onAdd,
   onClose,
   text,
   top,
   isBelow,
-}: ToolbarPlace & { text: string; onClose: () => void }) {
+}: ToolbarPlace & { text: string; onAdd: (text: string) => void; onClose: () => void }) {
   const toolbar = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const closing = new AbortController()
@@ -124,6 +135,17 @@ function SelectionToolbar({
       onPointerDown={event => event.preventDefault()}
       onMouseDown={event => event.preventDefault()}
     >
+      <Button
+        size="sm"
+        variant="ghost"
+        onClick={() => {
+          onClose()
+          onAdd(text)
+        }}
+      >
+        <MessageSquarePlusIcon />
+        Add to chat
+      </Button>
       <Button
         size="sm"
         variant="ghost"

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 const SHOWN_MS = 2000
 
 /** Copies a text, and says so for a moment. */
-export function useCopy(): { copy: (text: string) => void; isCopied: boolean } {
+export function useCopy(): { copy: (text: string, element?: Element) => void; isCopied: boolean } {
   const [isCopied, setCopied] = useState(false)
   useEffect(() => {
     if (!isCopied) return
@@ -11,12 +11,21 @@ export function useCopy(): { copy: (text: string) => void; isCopied: boolean } {
     return () => clearTimeout(timer)
   }, [isCopied])
   return {
-    // Refused: the button doesn't say that it was copied.
-    copy: text =>
-      void navigator.clipboard.writeText(text).then(
+    /** With an element, programs that take more than text get it as it looks. */
+    copy: (text, element) => {
+      const writing = element
+        ? navigator.clipboard.write([
+            new ClipboardItem({
+              'text/html': new Blob([element.outerHTML], { type: 'text/html' }),
+              'text/plain': new Blob([text], { type: 'text/plain' }),
+            }),
+          ])
+        : navigator.clipboard.writeText(text)
+      writing.then(
         () => setCopied(true),
-        () => undefined,
-      ),
+        () => undefined, // Refused: the button doesn't say that it was copied.
+      )
+    },
     isCopied,
   }
 }

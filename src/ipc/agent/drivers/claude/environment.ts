@@ -39,19 +39,26 @@ const KEPT = new Set([
   'USERNAME',
   'windir',
 ])
-/** Where the user's own installation keeps its sign-in. */
-const KEPT_FOR_LOCAL = new Set(['CLAUDE_CONFIG_DIR', 'CLAUDE_SECURESTORAGE_CONFIG_DIR', 'USER'])
+const KEPT_FOR_LOCAL = new Set([
+  ...KEPT,
+  // Where the user's own installation keeps its sign-in.
+  'CLAUDE_CONFIG_DIR',
+  'CLAUDE_SECURESTORAGE_CONFIG_DIR',
+  'USER',
+])
+
+/** What the user's own Claude Code runs with. A key that his shell sets is not part of it. */
+export function localClaudeEnvironment(host: Record<string, string>): Record<string, string> {
+  return only(KEPT_FOR_LOCAL, host)
+}
 
 export async function buildClaudeEnvironment(
   credential: ClaudeCredential,
   runtimeDirectory: string,
 ): Promise<Record<string, string>> {
   const { environment: host } = await findAgent('claude')
-  const isLocal = credential.kind === 'local-cli'
-  const kept = (name: string) =>
-    KEPT.has(name) || name.startsWith('LC_') || (isLocal && KEPT_FOR_LOCAL.has(name))
   return {
-    ...Object.fromEntries(Object.entries(host).filter(([name]) => kept(name))),
+    ...(credential.kind === 'local-cli' ? localClaudeEnvironment(host) : only(KEPT, host)),
     CLAUDE_AGENT_SDK_CLIENT_APP: 'corvana-canvas',
     CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
     CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
@@ -60,4 +67,10 @@ export async function buildClaudeEnvironment(
       CLAUDE_CONFIG_DIR: runtimeDirectory,
     }),
   }
+}
+
+function only(names: ReadonlySet<string>, host: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(host).filter(([name]) => names.has(name) || name.startsWith('LC_')),
+  )
 }

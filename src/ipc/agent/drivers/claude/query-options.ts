@@ -5,7 +5,7 @@ import type { DriverRunRequest } from '../../driver.ts'
 import { agentServices } from '../../services.ts'
 import type { ClaudeCredential } from './credential.ts'
 import { CLAUDE_NATIVE_TOOL_NAMES } from './native-tools.ts'
-import { spawnClaudeCode } from './process.ts'
+import { claudeSpawner } from './process.ts'
 import { TOOL_SERVER, toolServerNames } from './tool-server.ts'
 
 /** Works without the user's machine, so every run may use it. */
@@ -21,6 +21,8 @@ export interface ClaudeRunSetup {
   settingSources: 'user'[]
   skills: string[]
   abortController: AbortController
+  /** Hears what Claude Code writes when it can't go on. */
+  complain(text: string): void
 }
 
 /** What every use of the library has in common: the credential's program, its environment, and nothing of the user's. */
@@ -28,6 +30,7 @@ export function claudeBaseOptions(
   credential: ClaudeCredential,
   environment: Record<string, string>,
   cwd: string,
+  complain: (text: string) => void = () => {},
 ): Options {
   return {
     cwd,
@@ -37,7 +40,7 @@ export function claudeBaseOptions(
     plugins: [],
     promptSuggestions: false,
     settingSources: [],
-    spawnClaudeCodeProcess: spawnClaudeCode,
+    spawnClaudeCodeProcess: claudeSpawner(complain),
     strictMcpConfig: true,
   }
 }
@@ -66,6 +69,7 @@ export function buildClaudeQueryOptions(
       credential,
       { ...environment, ...(searchesTools && { ENABLE_TOOL_SEARCH: 'true' }) },
       setup.workspacePath,
+      setup.complain,
     ),
     abortController,
     allowedTools: [...enabledTools, ...toolServerNames(request)],

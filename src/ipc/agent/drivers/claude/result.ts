@@ -1,5 +1,6 @@
-import type { SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
-import type { RunUsage } from '../../../../shared/agent-run.ts'
+import type { SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentRunEvent, RunUsage } from '../../../../shared/agent-run.ts'
+import type { ClaudeCredential } from './credential.ts'
 
 /** Why the turn failed, or undefined when it didn't. */
 export function claudeResultError(result: SDKResultMessage): string | undefined {
@@ -11,6 +12,28 @@ export function claudeResultError(result: SDKResultMessage): string | undefined 
   return result.api_error_status
     ? `Claude Agent request failed with API status ${result.api_error_status}.`
     : 'Claude Agent request failed.'
+}
+
+/**
+ * Claude Code goes on for minutes when its key or sign-in is refused. One more try is enough, in case that it has
+ * renewed the sign-in meanwhile.
+ */
+export function isSignInRefusal(message: SDKMessage): boolean {
+  if (message.type === 'result') return message.subtype === 'success' && message.api_error_status === 401
+  if (message.type !== 'system' || message.subtype !== 'api_retry') return false
+  return message.error === 'authentication_failed' && message.attempt > 1
+}
+
+export function signInRefusedEvent({ kind }: ClaudeCredential): AgentRunEvent {
+  const message =
+    kind === 'api-key'
+      ? 'The Anthropic API key was not accepted.'
+      : 'Claude Code is signed out. Type /login to sign in, then try again.'
+  const details =
+    kind === 'api-key'
+      ? 'Anthropic refused the API key (status 401). It may be mistyped, expired or revoked.'
+      : 'Anthropic refused the sign-in of Claude Code (status 401).'
+  return { type: 'error', errorText: details, failure: { message, details } }
 }
 
 const count = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)

@@ -22,7 +22,7 @@ import {
 import { buildClaudeEnvironment } from './environment.ts'
 import { userMessage } from './prompt.ts'
 import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } from './query-options.ts'
-import { claudeResultError, UsageCounter } from './result.ts'
+import { claudeResultError, isSignInRefusal, signInRefusedEvent, UsageCounter } from './result.ts'
 import { KeyFilter, redactValues } from './secrets.ts'
 import type { ClaudeSessionRegistry, Conversation } from './session-registry.ts'
 import { type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
@@ -44,6 +44,7 @@ type Uuid = ReturnType<typeof randomUUID>
 
 /** How long a stopped turn may take to end in order; then its process is ended. */
 const INTERRUPT_LIMIT_MS = 2000
+const MAX_COMPLAINTS = 4000
 
 interface PendingSteer {
   request: DriverSteerRequest
@@ -78,6 +79,7 @@ export class ClaudeRun {
   readonly #pendingSteers = new Map<string, PendingSteer>()
   readonly #steered: RunMessage[] = []
   #usageLimit: UsageLimit | undefined
+  #complaints = ''
 
   constructor(request: DriverRunRequest, services: ClaudeRunServices) {
     this.#request = request
@@ -193,6 +195,9 @@ export class ClaudeRun {
     )
     return {
       abortController: this.#abort,
+      complain: text => {
+        this.#complaints = (this.#complaints + text).slice(-MAX_COMPLAINTS)
+      },
       credential,
       environment,
       request: this.#request,
@@ -219,6 +224,10 @@ export class ClaudeRun {
       if (signal.aborted) return {}
       for await (const message of query) {
         if (resume && isLostSession(message)) return signal.aborted ? {} : 'reseed'
+        if (isSignInRefusal(message) && !signal.aborted) {
+          this.#closing = true
+          return { event: signInRefusedEvent(setup.credential) }
+        }
         this.#noteState(message)
         for (const event of this.#adapter.take(message)) this.#emit(event)
         hasAnswered ||= message.type === 'stream_event'
@@ -319,7 +328,8 @@ export class ClaudeRun {
 
   #failure(error: unknown): AgentRunEvent {
     const message = error instanceof Error ? error.message : String(error)
-    return { type: 'error', errorText: redactValues(message, this.#sensitiveValues) }
+    const text = [message, this.#complaints.trim()].filter(Boolean).join('\n')
+    return { type: 'error', errorText: redactValues(text, this.#sensitiveValues) }
   }
 
   #end(event: AgentRunEvent): void {

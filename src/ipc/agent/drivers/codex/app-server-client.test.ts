@@ -10,6 +10,7 @@ import { CodexAppServerClient, type CodexClientEvent } from './app-server-client
 
 const folder = testFolder()
 const authFile = () => path.join(folder(), 'auth.json')
+const program = () => path.join(folder(), 'codex.cjs')
 
 /** Answers `initialize`, `echo` with its parameters, `args` with its arguments, and `write` by writing their text. */
 const PROGRAM = `#!/usr/bin/env node
@@ -25,13 +26,12 @@ require('node:readline').createInterface({ input: process.stdin }).on('line', li
 beforeEach(async () => {
   const data = folder()
   setAppPaths({ userData: data, home: data, documents: data, temp: data })
-  const program = path.join(data, 'codex.cjs')
-  await writeFile(program, PROGRAM, { mode: 0o755 })
+  await writeFile(program(), PROGRAM, { mode: 0o755 })
   await writeFile(authFile(), 'one')
   vi.stubEnv('HOME', data)
   vi.stubEnv('SHELL', '/bin/sh')
   vi.stubEnv('CODEX_HOME', data)
-  vi.stubEnv('CODEX_BIN', program)
+  vi.stubEnv('CODEX_BIN', program())
   await captureLoginShellEnvironment({ force: true })
 })
 afterEach(async () => {
@@ -57,8 +57,8 @@ test('reads messages in whatever pieces they arrive', async () => {
 })
 
 test('a request that may be missed times out alone; any other takes the process with it', async () => {
-  const client = new CodexAppServerClient([], 300)
-  const silent = (options = {}) => client.request('silence', {}, options)
+  const client = new CodexAppServerClient([])
+  const silent = (options = {}) => client.request('silence', {}, { timeoutMs: 300, ...options })
   await expect(silent({ fatalOnTimeout: false })).rejects.toThrow(
     'Codex app-server request timed out after 300ms: silence',
   )
@@ -99,6 +99,18 @@ test('a new sign-in waits for other runs, then restarts without the old catalogu
   next()
   await client.acquireRun()
   expect(await client.request('args', {})).toEqual(catalog)
+})
+
+test('an updated Codex takes over once no run needs the old one', async () => {
+  const client = new CodexAppServerClient([])
+  const release = await client.acquireRun()
+  const { generation } = client
+  await writeFile(program(), `${PROGRAM}\n`)
+  const other = await client.acquireRun()
+  expect(client.generation).toBe(generation)
+  for (const end of [release, other]) end()
+  await client.acquireRun()
+  expect(client.generation).toBe(generation + 1)
 })
 
 test('after a routing failure it serves its runs, and takes no new ones', async () => {

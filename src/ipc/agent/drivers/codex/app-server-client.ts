@@ -1,8 +1,8 @@
 import { type AgentProcess, AgentProcess as Process } from '../../agent-process.ts'
 import { findAgent } from '../../agent-program.ts'
+import { fileRevision, signInRevision } from './file-revision.ts'
 import { readJsonLines } from './json-lines.ts'
 import type { CodexMessage, RequestId } from './protocol.ts'
-import { signInRevision } from './sign-in-file.ts'
 
 const STDERR_TAIL = 16_000
 const STDOUT_CLOSE_GRACE_MS = 200
@@ -54,6 +54,7 @@ export class CodexAppServerClient {
   args: string[]
   readonly #requestTimeoutMs: number
   readonly #environmentOverrides: Record<string, string>
+  readonly #onClose: () => void
   #process: AgentProcess | undefined
   #closing = false
   #nextRequestId = 1
@@ -62,6 +63,7 @@ export class CodexAppServerClient {
   #ready: Promise<void> | undefined
   #stderr = ''
   #authFileRevision: string | null = null
+  #programRevision: string | null = null
   #activeRuns = 0
   #retiringForRouting = false
   #catalogOverrideExpired = false
@@ -72,6 +74,7 @@ export class CodexAppServerClient {
     args: readonly string[],
     requestTimeoutMs = 30_000,
     environmentOverrides: Record<string, string> = {},
+    onClose: () => void = () => {},
   ) {
     if (!Number.isFinite(requestTimeoutMs) || requestTimeoutMs <= 0) {
       throw new Error('Codex app-server request timeout must be positive.')
@@ -79,6 +82,7 @@ export class CodexAppServerClient {
     this.args = [...args]
     this.#requestTimeoutMs = requestTimeoutMs
     this.#environmentOverrides = environmentOverrides
+    this.#onClose = onClose
   }
 
   get generation(): number {
@@ -123,7 +127,7 @@ export class CodexAppServerClient {
 
   /** Admits one run and answers its release. */
   async acquireRun(): Promise<() => void> {
-    const { environment } = await this.#program()
+    const { environment, executable } = await this.#program()
     if (this.#retiringForRouting) throw new CodexRefusal(DRAINING)
     const revision = signInRevision(environment)
     const known = this.#authFileRevision
@@ -136,7 +140,8 @@ export class CodexAppServerClient {
       this.#catalogOverrideExpired = true
       this.close()
     }
-    if (this.#catalogOverrideStale && this.#activeRuns === 0) {
+    const isUpdated = this.#process?.isRunning && fileRevision(executable) !== this.#programRevision
+    if ((this.#catalogOverrideStale || isUpdated) && this.#activeRuns === 0) {
       this.#catalogOverrideStale = false
       this.close()
     }
@@ -194,6 +199,7 @@ export class CodexAppServerClient {
     this.#process = undefined
     this.#ready = undefined
     this.#rejectPending(new CodexClientError(STOPPED))
+    this.#onClose()
     void stopped?.stop('shutdown')
   }
 
@@ -215,6 +221,7 @@ export class CodexAppServerClient {
       this.#catalogOverrideExpired = true
     }
     this.#authFileRevision = revision
+    this.#programRevision = fileRevision(executable)
     this.#catalogOverrideStale = false
     const args = this.#catalogOverrideExpired ? withoutCatalogOverride(this.args) : this.args
     const started = new Process({ role: 'codex-server', executable, args, environment, generation })

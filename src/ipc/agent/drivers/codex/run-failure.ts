@@ -1,7 +1,7 @@
 import type { AgentRunEvent, UsageLimit } from '../../../../shared/agent-run.ts'
 import { redactSensitiveText } from '../../../../shared/agent-tools/redaction.ts'
 import { CodexClientError, CodexRefusal } from './app-server-client.ts'
-import type { CodexError } from './protocol.ts'
+import type { CodexError, CodexTurn } from './protocol.ts'
 
 const MAX_DETAILS = 16_000
 
@@ -36,7 +36,7 @@ function turnFailure(error: CodexError, usageLimit: UsageLimit | undefined): Age
   const { additionalDetails, codexErrorInfo, message } = error
   const text = [message, additionalDetails].filter(Boolean).join('\n')
   const errorText = redactSensitiveText(text).slice(0, MAX_DETAILS)
-  const kind = typeof codexErrorInfo === 'string' ? codexErrorInfo : ''
+  const kind = failureKind(codexErrorInfo)
   if (kind === 'usageLimitExceeded') return { type: 'error', errorText, usageLimit: usageLimit ?? {} }
   const advice = ADVICE[kind]
   return {
@@ -46,7 +46,36 @@ function turnFailure(error: CodexError, usageLimit: UsageLimit | undefined): Age
   }
 }
 
-/** Codex cleans up old sessions, and the user may have removed them. */
-export function isLostSession(error: unknown): boolean {
-  return error instanceof CodexClientError && /no rollout found|thread not found/i.test(error.message)
+/** Some kinds come as an object that holds the server's answer. */
+function failureKind(info: CodexError['codexErrorInfo']): string {
+  if (typeof info !== 'object' || info === null) return info ?? ''
+  const [[kind, details] = ['', undefined]] = Object.entries(info)
+  const { httpStatusCode } = (details ?? {}) as { httpStatusCode?: number | null }
+  return httpStatusCode === 401 ? 'unauthorized' : kind
+}
+
+/** The plan, the sign-in or the network failed the turn, so its session is as good as before. */
+const HARMLESS = new Set([
+  'httpConnectionFailed',
+  'internalServerError',
+  'rateLimitExceeded',
+  'responseStreamConnectionFailed',
+  'responseStreamDisconnected',
+  'responseTooManyFailedAttempts',
+  'serverOverloaded',
+  'unauthorized',
+  'usageLimitExceeded',
+])
+
+/** Whether the next message can go on in the session; else it starts a new one with the history. */
+export function leavesSessionUsable({ error, status }: CodexTurn): boolean {
+  return status !== 'failed' || HARMLESS.has(failureKind(error?.codexErrorInfo))
+}
+
+/**
+ * Codex answered, but not with the session: it cleans up old ones, the user may have removed them, and it words that in
+ * many ways.
+ */
+export function isSessionRefusal(error: unknown): boolean {
+  return error instanceof CodexClientError && error.code !== undefined
 }

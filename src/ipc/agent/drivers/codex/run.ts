@@ -30,7 +30,7 @@ import type {
   DynamicToolSpec,
   ThreadResponse,
 } from './protocol.ts'
-import { failureEvent, isLostSession } from './run-failure.ts'
+import { failureEvent, isSessionRefusal, leavesSessionUsable } from './run-failure.ts'
 import { codexClient } from './shared-client.ts'
 
 /** Codex takes no longer text in one message. */
@@ -172,7 +172,7 @@ class CodexRun {
     else signal.addEventListener('abort', interrupt, { once: true })
     const ended = await this.#turnEnded.promise
     signal.removeEventListener('abort', interrupt)
-    if (ended.status !== 'failed') await this.#remember(thread.id)
+    if (leavesSessionUsable(ended)) await this.#remember(thread.id)
     return ended
   }
 
@@ -196,15 +196,14 @@ class CodexRun {
       record.toolSet === this.#toolSet() &&
       record.historyDigest === history.historyDigest &&
       record.historyLength === history.historyLength
-    if (key && record && fits) {
+    if (record && fits) {
       try {
         const threadId = record.providerSessionId
         const params = { ...settings, threadId, excludeTurns: true }
         const { thread } = await client.request<ThreadResponse>('thread/resume', params)
         return { id: thread.id, resumed: true }
       } catch (error) {
-        if (!isLostSession(error)) throw error
-        await deleteSessionRecord(key)
+        if (!isSessionRefusal(error) || client.routingRetired) throw error
       }
     }
     const { thread } = await client.request<ThreadResponse>('thread/start', {

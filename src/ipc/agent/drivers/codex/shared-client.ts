@@ -5,6 +5,8 @@ import { type CatalogOverride, writeSingleAgentCatalog } from './model-catalog.t
 const CATALOG_WAIT_MS = 3000
 
 let current: CodexAppServerClient | undefined
+/** Earlier ones, until the runs that hold them have ended. */
+const retiredClients = new Set<CodexAppServerClient>()
 let catalogArgs: string[] = []
 let catalogRefresh: Promise<void> | undefined
 /** The catalogue of a new account is asked for once, not by every run that finds the old one expired. */
@@ -15,9 +17,8 @@ export async function codexClient(): Promise<CodexAppServerClient> {
   if (!current || current.routingRetired) {
     const firstCatalog = catalogRefresh ?? (catalogArgs.length === 0 ? refreshCatalog() : undefined)
     if (firstCatalog) await settlesWithin(firstCatalog, CATALOG_WAIT_MS)
-    if (!current || current.routingRetired) {
-      current = new CodexAppServerClient(['app-server', ...catalogArgs])
-    }
+    if (current?.routingRetired) retiredClients.add(current)
+    if (!current || current.routingRetired) current = createClient()
   }
   const client = current
   await client.start()
@@ -26,6 +27,13 @@ export async function codexClient(): Promise<CodexAppServerClient> {
     catalogArgs = []
     void refreshCatalog()
   }
+  return client
+}
+
+function createClient(): CodexAppServerClient {
+  const client = new CodexAppServerClient(['app-server', ...catalogArgs], undefined, undefined, () =>
+    retiredClients.delete(client),
+  )
   return client
 }
 
@@ -44,7 +52,8 @@ function applyCatalog({ args, rewritten }: CatalogOverride): void {
   if (changed) current?.applyCatalogOverrideArgs(args)
 }
 
-/** On quit; the process would otherwise be taken for a crashed one. */
-export function closeCodexClient(): void {
+/** On quit; the processes would otherwise be taken for crashed ones. */
+export function closeCodexClients(): void {
+  for (const client of retiredClients) client.close()
   current?.close()
 }

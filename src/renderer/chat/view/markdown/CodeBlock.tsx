@@ -20,7 +20,7 @@ export function CodeBlock({ code, language }: { code: string; language: string }
   )
 }
 
-function CopyCodeButton({ code }: { code: string }) {
+export function CopyCodeButton({ code }: { code: string }) {
   const { copy, isCopied } = useCopy()
   return (
     <Button

@@ -1,19 +1,9 @@
 import { cjk } from '@streamdown/cjk'
-import {
-  createElement,
-  isValidElement,
-  memo,
-  type ReactElement,
-  type ReactNode,
-  useMemo,
-  useState,
-} from 'react'
+import { isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
 import remarkMath from 'remark-math'
 import {
   type AnimateOptions,
   type Components,
-  type ControlsConfig,
-  defaultComponents,
   defaultRehypePlugins,
   defaultRemarkPlugins,
   Streamdown,
@@ -21,11 +11,12 @@ import {
 } from 'streamdown'
 import { useWorkspace } from '../../../shell/index.ts'
 import { CodeBlock } from './CodeBlock.tsx'
-import { diagrams } from './diagrams.ts'
+import { DiagramBlock } from './DiagramBlock.tsx'
 import { Formula } from './Formula.tsx'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
+import { TableBlock } from './TableBlock.tsx'
 import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
 import './chat-markdown.css'
 
@@ -39,6 +30,7 @@ const COMPONENTS = {
   code: InlineCode,
   img: MarkdownImage,
   pre: Preformatted,
+  table: TableBlock,
 } as Components
 
 interface CodeProps {
@@ -58,17 +50,15 @@ function Preformatted({ children }: { children?: ReactNode }) {
   const { props } = children as ReactElement<CodeProps>
   const language = languageOf(props)
   if (language === 'math') return <Formula isDisplay source={textOf(props)} />
-  if (language === 'mermaid') {
-    return createElement(defaultComponents.code, { ...props, 'data-block': 'true' } as object)
-  }
-  return <CodeBlock code={textOf(props).replace(/\n$/, '')} language={language} />
+  const code = textOf(props).replace(/\n$/, '')
+  return language === 'mermaid' ? (
+    <DiagramBlock source={code} />
+  ) : (
+    <CodeBlock code={code} language={language} />
+  )
 }
 
-const CONTROLS: ControlsConfig = {
-  mermaid: { copy: true, download: false, fullscreen: true, panZoom: false },
-  table: { copy: true, download: false, fullscreen: true },
-}
-const PLUGINS = { cjk, mermaid: diagrams }
+const PLUGINS = { cjk }
 const LINK_SAFETY = { enabled: false }
 
 const PLAIN_TEXT_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
@@ -111,10 +101,9 @@ export const MessageResponse = memo(function MessageResponse({
   )
   return (
     <Streamdown
-      animated={isStreaming ? STREAMING_FADE_IN : undefined}
+      animated={undefined}
       className="chat-markdown"
       components={COMPONENTS}
-      controls={CONTROLS}
       data-typed={hasHtml ? undefined : ''}
       dir="auto"
       isAnimating={isStreaming}
@@ -123,7 +112,6 @@ export const MessageResponse = memo(function MessageResponse({
       plugins={PLUGINS}
       rehypePlugins={(hasHtml ? HTML_PLUGINS : PLAIN_TEXT_PLUGINS) as StreamdownProps['rehypePlugins']}
       remarkPlugins={remarkPlugins as StreamdownProps['remarkPlugins']}
-      tableMaxHeight={0}
     >
       {children}
     </Streamdown>

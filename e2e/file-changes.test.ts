@@ -1,0 +1,145 @@
+import { execFile } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import type { RouterClient } from '@orpc/server'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { RpcRouter } from '../src/main/project/rpc-router.ts'
+import type { WorkspaceSyncEvent } from '../src/shared/workspace-tree.ts'
+import { type Application, startApplication } from './support/application.ts'
+import { takeRpcPort } from './support/rpc-client.ts'
+
+let application: Application
+let page: Page
+let files: RouterClient<RpcRouter>['workspace']
+let rootPath: string
+beforeAll(async () => {
+  rootPath = mkdtempSync(path.join(tmpdir(), 'corvana-files-'))
+  await start()
+})
+afterAll(async () => {
+  await application.dispose()
+  rmSync(rootPath, { force: true, recursive: true })
+})
+
+async function start(home?: string): Promise<void> {
+  application = startApplication({ home, project: rootPath })
+  page = await application.window()
+  files = (await takeRpcPort(page)).workspace
+  expect(await files.getCurrentWorkspace()).toEqual({ rootPath })
+}
+
+const at = (name: string) => path.join(rootPath, name)
+const visible = (name = '') => readdirSync(at(name)).filter(entry => !entry.startsWith('.'))
+
+/** What the page is told. `names` are those in the project's folder; without them the page has to read it again. */
+interface Heard {
+  at: number
+  names?: string
+}
+
+test('the page hears of changes by other programs, and only once for many', async () => {
+  await page.evaluate(root => {
+    const scope = window as unknown as { heard: Heard[] }
+    scope.heard = []
+    window.addEventListener('corvana:workspace-sync', event => {
+      const { refreshes, requiresFullRefresh } = (event as CustomEvent<WorkspaceSyncEvent>).detail
+      const listing = refreshes.find(({ directoryPath }) => directoryPath === root)
+      const names = requiresFullRefresh
+        ? undefined
+        : (listing?.children ?? []).map(child => child.name).join()
+      scope.heard.push({ at: Date.now(), names })
+    })
+  }, rootPath)
+  const heard = () => page.evaluate(() => (window as unknown as { heard: Heard[] }).heard)
+  const timeOfHearing = async (names: string) => {
+    const isTold = (event: Heard) => event.names === undefined || event.names === names
+    await vi.waitFor(async () => expect((await heard()).some(isTold)).toBe(true), 10_000)
+    return (await heard()).find(isTold)!.at
+  }
+
+  // The watch may still be on its way when the page shows, so the first change is only to see that it has begun.
+  await vi.waitFor(async () => {
+    writeFileSync(at('first.md'), '')
+    expect(await heard()).not.toEqual([])
+  }, 10_000)
+  await sleep(1000)
+  await page.evaluate(() => (window as unknown as { heard: Heard[] }).heard.splice(0))
+  const written = Date.now()
+  writeFileSync(at('other.md'), '')
+  expect((await timeOfHearing('first.md,other.md')) - written).toBeLessThan(1000)
+
+  await promisify(execFile)('sh', ['-c', 'mkdir many; cd many; seq 10000 | xargs touch; rm ../*.md'], {
+    cwd: rootPath,
+  })
+  await timeOfHearing('many')
+  expect((await heard()).length).toBeLessThan(20)
+  const { children } = await files.readWorkspaceDirectory({ directoryPath: at('many'), rootPath })
+  expect(children).toHaveLength(10_000)
+  rmSync(at('many'), { recursive: true })
+})
+
+test('files are created, renamed, moved and thrown away', async () => {
+  const shownBoxes = () =>
+    application.main(({ dialog }) => {
+      const scope = globalThis as unknown as { boxes?: string[] }
+      scope.boxes ??= []
+      dialog.showMessageBox = async (...values: unknown[]) => {
+        scope.boxes!.push((values.at(-1) as { message: string }).message)
+        return { checkboxChecked: false, response: 0 }
+      }
+      return scope.boxes
+    })
+  await shownBoxes()
+  const create = (directoryPath: string, name: string) =>
+    files.createWorkspaceEntry({ directoryPath, fileType: 'document', kind: 'file', name, rootPath })
+  mkdirSync(at('notes'))
+  expect(await create(rootPath, 'Caf\u00e9')).toMatchObject({ name: 'Caf\u00e9.md', status: 'completed' })
+  expect(await create(rootPath, 'CAFE\u0301')).toMatchObject({ conflict: { existingName: 'Caf\u00e9.md' } })
+  await expect(create(rootPath, 'a/b')).rejects.toThrow('File or folder name is invalid.')
+
+  await files.renameWorkspaceDocument({ entryPath: at('Caf\u00e9.md'), rootPath, title: 'Plan' })
+  expect(await files.readWorkspaceDocument({ filePath: at('Plan.md') })).toEqual({
+    content: '# Plan\n',
+    title: 'Plan',
+  })
+  await create(at('notes'), 'plan')
+  const move = { entryPaths: [at('Plan.md')], rootPath, targetDirectoryPath: at('notes') }
+  expect(await files.moveWorkspaceEntries(move)).toEqual({ reason: 'name-conflict', status: 'cancelled' })
+  expect(await shownBoxes()).toEqual(['"plan.md" already exists in the destination.'])
+  await expect(
+    files.moveWorkspaceEntry({ entryPath: at('notes'), rootPath, targetDirectoryPath: at('notes') }),
+  ).rejects.toThrow('A folder cannot be moved into itself or one of its children.')
+
+  await application.main(({ shell }) => {
+    const { trashItem } = shell
+    shell.trashItem = async () => {
+      shell.trashItem = trashItem
+      throw new Error('The trash is full.')
+    }
+  })
+  const remove = () => files.deleteWorkspaceEntry({ entryPath: at('notes'), rootPath })
+  await expect(remove()).rejects.toThrow('"notes" could not be moved to the Trash, so it was not deleted.')
+  expect(visible()).toEqual(['Plan.md', 'notes'])
+  await remove()
+  expect(visible()).toEqual(['Plan.md'])
+  const trash = path.join(application.home, '.local/share/Trash/files/notes/plan.md')
+  expect(readFileSync(trash, 'utf8')).toBe('# plan\n')
+})
+
+test('a copy that was cut off is gone at the next start', async () => {
+  mkdirSync(at('big'))
+  for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')
+  files.copyWorkspaceEntry({ entryPath: at('big'), rootPath, targetDirectoryPath: rootPath }).catch(() => {})
+  const unfinished = () => readdirSync(rootPath).filter(name => name.endsWith('.tmp'))
+  await vi.waitFor(() => expect(unfinished()).toHaveLength(1), { interval: 5, timeout: 5000 })
+  const { home } = application
+  await application.kill()
+  expect([unfinished().length, existsSync(at('big copy'))]).toEqual([1, false])
+  await start(home)
+  expect(unfinished()).toEqual([])
+  expect(visible('big')).toHaveLength(5000)
+})

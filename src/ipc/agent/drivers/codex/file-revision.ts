@@ -1,0 +1,23 @@
+import { statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { isNotFound } from '../../../../main/project/file-errors.ts'
+
+/**
+ * A text that changes with the file. Null when that can't be told, which counts as no change. Read without waiting, so
+ * that nothing happens between the look and what follows from it.
+ */
+export function fileRevision(file: string): string | null {
+  try {
+    const { dev, ino, size, mtimeNs, ctimeNs } = statSync(file, { bigint: true })
+    return [file, dev, ino, size, mtimeNs, ctimeNs].join(':')
+  } catch (error) {
+    return isNotFound(error) ? `${file}:missing` : null
+  }
+}
+
+/** Changes whenever the user signs in or out of Codex. */
+export function signInRevision(environment: Record<string, string>): string | null {
+  const home = environment.HOME || environment.USERPROFILE || homedir()
+  return fileRevision(path.join(environment.CODEX_HOME?.trim() || path.join(home, '.codex'), 'auth.json'))
+}

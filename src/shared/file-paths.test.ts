@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import {
+  ancestorDirectoryPaths,
+  isPathInsideRoot,
+  isSamePath,
+  lastPathSegment,
+  parentPath,
+  rebasePath,
+} from './file-paths.ts'
+
+it.each([
+  ['/work/a/b.md', '/work/a', '/work/c', '/work/c/b.md'],
+  ['/work/a', '/work/a/', '/work/c', '/work/c'],
+  ['/work/ab.md', '/work/a', '/work/c', '/work/ab.md'],
+  ['/a.md', '/', '/c', '/c/a.md'],
+  ['c:/work/a/b.md', 'C:\\work\\a', 'C:\\work\\c', 'C:\\work\\c/b.md'],
+  ['\\\\server\\a\\b.md', '\\\\server\\a', 'C:\\c', 'C:\\c\\b.md'],
+  // Elsewhere a backslash is a letter like any other.
+  ['/work/a\\b', '/work/a', '/work/c', '/work/a\\b'],
+])('%s leads on after %s has become %s', (path, oldRoot, newRoot, rebased) => {
+  expect(rebasePath(path, oldRoot, newRoot)).toBe(rebased)
+  expect(isPathInsideRoot(oldRoot, path)).toBe(path !== rebased)
+})
+
+it.each([
+  ['/a/b.md', '/a'],
+  ['/a', '/'],
+  ['/', '/'],
+  ['C:\\a\\b', 'C:\\a'],
+  ['C:\\a', 'C:\\'],
+  ['C:\\', 'C:\\'],
+  ['a.md', ''],
+])('%s lies in %s', (path, parent) => expect(parentPath(path)).toBe(parent))
+
+it('names the folders on the way to a file', () => {
+  expect(ancestorDirectoryPaths('/p', '/p/a/b/c.md')).toEqual(['/p/a', '/p/a/b'])
+  expect(ancestorDirectoryPaths('C:\\p', 'c:/p/a\\c.md')).toEqual(['c:/p/a'])
+  expect(ancestorDirectoryPaths('/p', '/pq/a/b')).toEqual([])
+  expect(lastPathSegment('C:\\a\\b\\')).toBe('b')
+  expect(isSamePath('c:\\a', 'C:/a/')).toBe(true)
+})
