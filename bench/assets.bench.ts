@@ -40,10 +40,12 @@ it('stores 10,000 small assets', async () => {
     )
   const total = (name: 'ours' | 'baseline') => thousands.reduce((sum, times) => sum + times[name], 0)
   compare('10,000 small assets', { baseline: total('baseline'), limit: 5, ours: total('ours') })
+  const [first, last] = [thousands[0]!, thousands.at(-1)!]
   compare('the last thousand beside the first', {
-    baseline: thousands[0]!.ours,
+    // The machine may have become busier or quieter in between.
+    baseline: first.ours * (last.baseline / first.baseline),
     limit: 1.3,
-    ours: thousands.at(-1)!.ours,
+    ours: last.ours,
   })
 })
 

@@ -93,10 +93,14 @@ test('a chat is named after its first request, then better, and never against th
 
 test('a stopped turn says so, and what was queued is answered', async () => {
   const page = await startChat([
-    { name: 'wait', steps: [{ hang: 'until-stopped' }] },
+    {
+      name: 'wait',
+      steps: [{ event: { type: 'provider-retry', attempt: 1, maxRetries: 5 } }, { hang: 'until-stopped' }],
+    },
     { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
   ])
   await send(page, 'scenario:wait')
+  await log(page).getByText('Reconnecting... waiting for network (attempt 1/5)').waitFor()
   await send(page, 'And now?')
   await page.getByRole('button', { name: 'Stop generating' }).click()
   await log(page).getByText('Run stopped before the Agent replied.').waitFor()

@@ -1,53 +1,35 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type axe from 'axe-core'
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
-import { build, type PreviewServer, preview } from 'vite'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { type BuiltPage, serveBuiltPage } from './support/built-page.ts'
 
 /** The control kit in a real browser: its gallery holds every control in every state. */
 const gallery = fileURLToPath(new URL('../src/renderer/gallery', import.meta.url))
 const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-let outDir: string
-let server: PreviewServer
-let browser: Browser
+let built: BuiltPage
 let page: Page
-let address: string
 let requests: string[]
 
 beforeAll(async () => {
-  outDir = mkdtempSync(path.join(tmpdir(), 'corvana-gallery-'))
-  const options = { root: gallery, configFile: path.join(gallery, 'vite.config.mjs'), build: { outDir } }
-  await build(options)
-  server = await preview({ ...options, preview: { host: '127.0.0.1', port: 0 } })
-  address = server.resolvedUrls!.local[0]!
-  browser = await chromium.launch({
-    executablePath: process.env.CORVANA_BROWSER || '/usr/bin/chromium',
-    args: ['--no-sandbox'],
-    env: { PATH: process.env.PATH ?? '', HOME: outDir },
-  })
+  built = await serveBuiltPage(gallery, { configFile: path.join(gallery, 'vite.config.mjs') })
 })
-
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-  rmSync(outDir, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => built?.close())
 
 async function open(options: { reducedMotion?: 'reduce'; theme?: string } = {}) {
   await page?.context().close()
-  const context = await browser.newContext({
+  const context = await built.browser.newContext({
     viewport: { width: 1100, height: 760 },
     reducedMotion: options.reducedMotion,
   })
   page = await context.newPage()
   requests = []
   page.on('request', request => requests.push(request.url()))
-  await page.goto(`${address}?theme=${options.theme ?? 'light'}`)
+  await page.goto(`${built.address}?theme=${options.theme ?? 'light'}`)
   await page.getByRole('heading', { name: 'Overlays' }).waitFor()
 }
 
@@ -70,9 +52,9 @@ describe.each(['light', 'dark'])('in the %s theme', theme => {
   test('every control is named and readable, and nothing comes from the network', async () => {
     await open({ theme })
     expect(await seriousFaults()).toEqual([])
-    expect(requests.filter(request => !request.startsWith(address) && !request.startsWith('data:'))).toEqual(
-      [],
-    )
+    expect(
+      requests.filter(request => !request.startsWith(built.address) && !request.startsWith('data:')),
+    ).toEqual([])
   })
 })
 

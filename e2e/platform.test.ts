@@ -186,6 +186,23 @@ test('the main process sees special keys first, the menu those that nobody took'
   expect(await page.inputValue('#text')).toBe('a')
 })
 
+test('the main process can press the mouse for the user', async () => {
+  const pressed = page.evaluate(
+    () =>
+      new Promise(resolve =>
+        window.addEventListener('contextmenu', event => resolve([event.clientX, event.clientY]), {
+          once: true,
+        }),
+      ),
+  )
+  await application.main(({ BrowserWindow }) => {
+    const [window] = BrowserWindow.getAllWindows()
+    for (const type of ['mouseDown', 'mouseUp'] as const)
+      window?.webContents.sendInputEvent({ type, x: 30, y: 40, button: 'right', clickCount: 1 })
+  })
+  expect(await pressed).toEqual([30, 40])
+})
+
 test('a scheme of the application serves pictures, requests and frames of its own pages', async () => {
   const got = await page.evaluate(async () => {
     const picture = new Image()
@@ -271,6 +288,21 @@ test('a view shows a foreign page, and the application decides where it goes', a
     return { error, events }
   })
   expect(failure).toEqual({ error: 'ERR_UNSAFE_PORT', events: [[-312, 'ERR_UNSAFE_PORT']] })
+})
+
+test('a window closes at any moment of its load', async () => {
+  const left = await application.main(async ({ BrowserWindow }) => {
+    const windows = Array.from({ length: 12 }, (_, moment) => {
+      const window = new BrowserWindow({ show: false })
+      const closed = new Promise<void>(resolve => window.once('closed', resolve))
+      window.webContents.once('did-start-navigation', () => setTimeout(() => window.close(), moment * 10))
+      window.loadURL('test-asset://preview/page.html').catch(() => {})
+      return closed
+    })
+    await Promise.race([Promise.all(windows), new Promise(resolve => setTimeout(resolve, 10_000))])
+    return BrowserWindow.getAllWindows().length
+  })
+  expect(left).toBe(1)
 })
 
 test('its services do what they say', async () => {

@@ -16,8 +16,11 @@ function start(options?: StartOptions): Application {
   return application
 }
 
+/** Main windows; the small ones over them are made when there is time. */
 const windowCount = (application: Application) =>
-  application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows().length)
+  application.main(
+    ({ BrowserWindow }) => BrowserWindow.getAllWindows().filter(window => !window.getParentWindow()).length,
+  )
 
 test('a second start hands over to the first and ends', async () => {
   const first = start()

@@ -124,12 +124,9 @@ test('the context menu opens at the pointer for its own height, and only the new
   await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
   const menu = await application.window(view)
   const owner = (await windowState())?.bounds ?? { x: 0, y: 0 }
-  expect((await windowState(view))?.bounds).toEqual({
-    x: owner.x + 300 - 56,
-    y: owner.y + 200 - 56,
-    width: 340,
-    height: Math.ceil((await menu.getByRole('menu').boundingBox())!.height) + 120,
-  })
+  const { height } = (await menu.getByRole('menu').boundingBox())!
+  const bounds = { x: owner.x + 300 - 56, y: owner.y + 200 - 56, width: 340, height: Math.ceil(height) + 120 }
+  await expect.poll(() => windowState(view)).toMatchObject({ bounds })
   await menu.getByRole('menuitem', { name: 'Ungroup' }).click()
   await expect.poll(() => menus.evaluate(heard => heard)).toEqual([group, 'closed', { kind: 'ungroup' }])
   expect(await windowState(view)).toMatchObject({ visible: false })
@@ -246,11 +243,9 @@ test('a crashed page comes back with what was saved, and leaves a report', async
     }) as typeof dialog.showMessageBox
   })
   await page.getByRole('button', { name: 'Create New' }).click()
-  await page.getByRole('menuitem', { name: 'New Canvas' }).click()
-  await page.getByRole('textbox', { name: /^Rename/ }).fill('Sketch')
-  await page.keyboard.press('Enter')
+  await page.getByRole('menuitem', { name: 'New Chat' }).click()
   const record = path.join(project, '.corvana/workspace.json')
-  await expect.poll(() => readFileSync(record, 'utf8')).toContain('Sketch')
+  await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
   await crash(page)
   const report = path.join(application.userData, 'renderer-crash.json')
   const asked = () => application.main(() => (globalThis as unknown as { asked: object[] }).asked)
@@ -271,5 +266,5 @@ test('a crashed page comes back with what was saved, and leaves a report', async
     application.main(({ BrowserWindow }) =>
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript('document.body.innerText'),
     )
-  await expect.poll(text).toContain('Sketch')
+  await expect.poll(text).toContain('New Chat 1')
 })

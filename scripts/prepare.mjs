@@ -23,12 +23,11 @@ const COMPILER = [
   { name: 'build-essential', present: () => onPath('g++') && onPath('make') },
   { name: 'python3', present: () => onPath('python3') },
 ]
+const BROWSERS = JSON.parse(readFileSync(path.join(root, 'src/desktop-host/browsers.json'), 'utf8'))
 const BROWSER = [
   {
     name: 'chromium-headless-shell',
-    present: () =>
-      Boolean(process.env.CORVANA_BROWSER) ||
-      ['/usr/lib/chromium/chromium-headless-shell', '/usr/lib/chromium/chromium'].some(existsSync),
+    present: () => Boolean(process.env.CORVANA_BROWSER) || BROWSERS.some(existsSync),
   },
   {
     name: 'fonts-noto-color-emoji',

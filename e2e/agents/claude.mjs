@@ -6,8 +6,9 @@ import { createInterface } from 'node:readline'
 import { piecesOf, StandIn, scenarioOf } from './stand-in.mjs'
 
 /**
- * Stands in for Claude Code, as the agent library starts it. `CLAUDE_BIN` names it, and `CLAUDE_CONFIG_DIR` its home
- * folder, which also holds `sessions/`; deleting one makes it a lost session.
+ * Stands in for Claude Code, as the agent library starts it. `CLAUDE_BIN` names it as the user's own, and
+ * `CORVANA_BUNDLED_CLAUDE` as the one that comes with the application, which runs on a key; a key with "wrong" in it is
+ * refused. `CLAUDE_CONFIG_DIR` names its home folder, which also holds `sessions/`; deleting one makes it a lost session.
  *
  * A turn plays the scenario that its message names as "scenario:<name>"; see `scenarios` below.
  */
@@ -17,8 +18,9 @@ const args = process.argv.slice(2)
 
 if (args.includes('--version')) console.log(`${agent.version} (Claude Code)`)
 else if (args[0] === 'auth' && args[1] === 'status') {
-  console.log(JSON.stringify({ loggedIn: agent.isSignedIn }))
-  process.exitCode = agent.isSignedIn ? 0 : 1
+  const loggedIn = agent.isSignedIn || process.env.ANTHROPIC_API_KEY !== undefined
+  console.log(JSON.stringify({ loggedIn }))
+  process.exitCode = loggedIn ? 0 : 1
 } else if (args[0] === 'auth' && args[1] === 'login') await agent.login()
 else if (args[0] === 'auth' && args[1] === 'logout') rmSync(agent.signInFile, { force: true })
 else converse()
@@ -95,6 +97,18 @@ function converse() {
   async function play({ message, uuid }) {
     const text = message.content.map(part => part.text ?? `[${part.type}]`).join('\n')
     send({ type: 'command_lifecycle', command_uuid: uuid, state: 'started' })
+    if (process.env.ANTHROPIC_API_KEY?.includes('wrong')) {
+      for (const attempt of [1, 2]) {
+        send({
+          type: 'system',
+          subtype: 'api_retry',
+          attempt,
+          max_retries: 10,
+          error: 'authentication_failed',
+        })
+      }
+      return
+    }
     session.inputs.push(text)
     const stopped = new Promise(resolve => {
       interrupt = () => resolve('interrupted')

@@ -216,6 +216,7 @@ export function startApplication(options: StartOptions = {}): Application {
         // No program at all rather than one that happens to be installed.
         CODEX_BIN: path.join(home, 'no-codex'),
         CLAUDE_BIN: path.join(home, 'no-claude'),
+        CORVANA_BUNDLED_CLAUDE: path.join(home, 'no-claude'),
         ...options.env,
       },
     },

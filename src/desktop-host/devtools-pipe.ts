@@ -1,31 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { findBrowser } from './find-browser.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's messages are as many shapes as it has commands
 export type Fields = Record<string, any>
 type Listener = (params: Fields) => void
-
-/** The real binary, not Debian's wrapper script, which adds extensions and flags of its own. */
-const BROWSERS = [
-  '/usr/lib/chromium/chromium-headless-shell',
-  '/usr/lib/chromium/chromium',
-  '/usr/lib64/chromium-browser/chromium-browser',
-  '/opt/google/chrome/chrome',
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-]
-
-export function findBrowser(): string {
-  const named = process.env.CORVANA_BROWSER
-  const found = named ? (existsSync(named) ? named : undefined) : BROWSERS.find(existsSync)
-  if (found) return found
-  throw new Error(
-    named
-      ? `CORVANA_BROWSER names ${named}, which doesn't exist.`
-      : 'No Chromium was found. Install chromium-headless-shell, or name a browser in CORVANA_BROWSER.',
-  )
-}
 
 const FLAGS = [
   '--headless',

@@ -478,7 +478,13 @@ export class WebContents extends EventEmitter {
       const onRefused = settle(false)
       this.on('destroyed', onClosed)
       this.on('unload-refused', onRefused)
-      session.tell('Page.close')
+      const ask = () => {
+        session.send('Page.close').catch(() => {
+          // While one document gives way to the next, nobody is there to answer.
+          if (!this.#destroyed) setTimeout(ask, 20)
+        })
+      }
+      ask()
     })
   }
   close(options: { waitForBeforeUnload?: boolean } = {}): void {

@@ -114,12 +114,12 @@ export function copyNameOf(name: string, siblingNames: Iterable<string>): string
   return undefined
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
 type Sortable = { kind: 'directory' | 'file'; name: string }
 
 /** Folders first, then by name as people count: "File 2" before "File 10". */
 export function compareTreeEntries(a: Sortable, b: Sortable): number {
-  return a.kind === b.kind ? byName.compare(a.name, b.name) : a.kind === 'directory' ? -1 : 1
+  return a.kind === b.kind ? compareNames(a.name, b.name) : a.kind === 'directory' ? -1 : 1
 }
 
 export function sortTreeEntries<Entry extends Sortable>(entries: readonly Entry[]): Entry[] {

@@ -7,15 +7,17 @@ export const FILE_TYPE_EXTENSIONS: Record<WorkspaceFileType, string> = {
   document: '.md',
   table: '.table',
 }
-const FILE_TYPES = Object.keys(FILE_TYPE_EXTENSIONS) as WorkspaceFileType[]
+const TYPE_OF_EXTENSION = new Map(
+  (Object.keys(FILE_TYPE_EXTENSIONS) as WorkspaceFileType[]).map(type => [FILE_TYPE_EXTENSIONS[type], type]),
+)
 
 export function fileTypeExtension(type: WorkspaceFileType): string {
   return FILE_TYPE_EXTENSIONS[type]
 }
 
 export function fileTypeFromName(name: string): WorkspaceFileType | undefined {
-  const lower = name.toLowerCase()
-  return FILE_TYPES.find(type => lower.endsWith(FILE_TYPE_EXTENSIONS[type]))
+  const dot = name.lastIndexOf('.')
+  return dot === -1 ? undefined : TYPE_OF_EXTENSION.get(name.slice(dot).toLowerCase())
 }
 
 /** Files of the application's own types are shown without their extension; others keep theirs. */

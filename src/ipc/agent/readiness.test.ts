@@ -12,7 +12,7 @@ import { captureLoginShellEnvironment } from './login-shell.ts'
 import { agentRouter } from './router.ts'
 import { testFolder } from './test-folder.ts'
 
-const standIn = fileURLToPath(new URL('../../../e2e/agents/codex.mjs', import.meta.url))
+const standIn = (name: string) => fileURLToPath(new URL(`../../../e2e/agents/${name}.mjs`, import.meta.url))
 const agent = createRouterClient(agentRouter)
 const folder = testFolder()
 const codexFile = (name: string) => path.join(folder(), name)
@@ -31,7 +31,7 @@ beforeEach(async () => {
   vi.stubEnv('HOME', data)
   vi.stubEnv('SHELL', '/bin/sh')
   vi.stubEnv('CODEX_HOME', data)
-  vi.stubEnv('CODEX_BIN', standIn)
+  vi.stubEnv('CODEX_BIN', standIn('codex'))
   vi.stubEnv('CLAUDE_BIN', path.join(data, 'no-claude'))
   vi.stubEnv('ANTHROPIC_API_KEY', '')
   await captureLoginShellEnvironment({ force: true })
@@ -74,8 +74,28 @@ describe('an agent on this machine', () => {
     expect(await check()).toMatchObject({ state: 'notInstalled' })
     expect(await statusOf('codex')).toMatchObject({ installed: false })
     await mkdir(path.dirname(program))
-    await symlink(standIn, program)
+    await symlink(standIn('codex'), program)
     expect(await check()).toMatchObject({ state: 'loginRequired' })
+  })
+
+  test('is looked for again when the known one is too old', async () => {
+    const [shell, old] = ['shell', 'old'].map(name => path.join(folder(), name)) as [string, string]
+    const installed = (program: string) =>
+      writeFile(shell, `#!/bin/sh\nexport CODEX_BIN='${program}'\neval "$2"\n`, { mode: 0o755 })
+    await writeFile(old, '#!/bin/sh\necho 0.99.0\n', { mode: 0o755 })
+    await installed(old)
+    vi.stubEnv('SHELL', shell)
+    await captureLoginShellEnvironment({ force: true })
+    expect(await check()).toMatchObject({ state: 'upgradeRequired' })
+    await installed(standIn('codex'))
+    expect(await check()).toMatchObject({ state: 'loginRequired' })
+  })
+
+  test('is not signed in by a key that its runs do not get', async () => {
+    vi.stubEnv('CLAUDE_BIN', standIn('claude'))
+    vi.stubEnv('ANTHROPIC_API_KEY', 'from-environment')
+    await captureLoginShellEnvironment({ force: true })
+    expect(await agent.checkRuntime({ driverId: 'claude-code' })).toMatchObject({ state: 'loginRequired' })
   })
 
   test.each([

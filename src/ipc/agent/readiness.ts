@@ -1,10 +1,5 @@
 import { UserError } from '../../main/project/user-error.ts'
-import {
-  AGENT_DRIVER_IDS,
-  type AgentDriverId,
-  type DriverStatus,
-  type RuntimeReadiness,
-} from '../../shared/agent-drivers.ts'
+import type { AgentDriverId, DriverStatus, RuntimeReadiness } from '../../shared/agent-drivers.ts'
 import { type AgentProbe, CLI_AGENTS, type CliAgentId, probeAgent } from './agent-probes.ts'
 import { deleteCredential, readCredential, secureStorageIssue, storeCredential } from './credentials.ts'
 import { captureLoginShellEnvironment } from './login-shell.ts'
@@ -12,13 +7,12 @@ import { RuntimeLogin } from './runtime-login.ts'
 
 /** What is known of the agents on this machine, and their sign-in. One implementation covers all drivers. */
 export interface AgentReadiness {
-  /** A row for every driver, also when one of the probes fails. */
-  driverStatuses(options: { refresh: boolean }): Promise<DriverStatus[]>
+  /** Answers also when the agent's program does not. `refresh` asks the program anew. */
+  driverStatus(driverId: AgentDriverId, options?: { refresh: boolean }): Promise<DriverStatus>
   check(driverId: AgentDriverId): Promise<RuntimeReadiness>
   /** Starts the agent's own sign-in in the background and answers at once. */
   login(driverId: AgentDriverId): Promise<RuntimeReadiness>
   cancelLogin(driverId: AgentDriverId): void
-  /** Both answer the driver's new status through `driverStatuses`. */
   setCredential(driverId: AgentDriverId, credential: string): Promise<void>
   clearCredential(driverId: AgentDriverId): Promise<void>
 }
@@ -28,7 +22,7 @@ export async function claudeApiKey(): Promise<
   { apiKey: string; source: 'environment' | 'secure-storage' } | undefined
 > {
   const { variables } = await captureLoginShellEnvironment()
-  const fromEnvironment = (process.env.ANTHROPIC_API_KEY ?? variables.ANTHROPIC_API_KEY)?.trim()
+  const fromEnvironment = (process.env.ANTHROPIC_API_KEY || variables.ANTHROPIC_API_KEY)?.trim()
   if (fromEnvironment) return { apiKey: fromEnvironment, source: 'environment' }
   const { credential } = await readCredential('claude-code')
   return credential ? { apiKey: credential, source: 'secure-storage' } : undefined
@@ -53,21 +47,18 @@ function probe(id: CliAgentId): Promise<AgentProbe> {
 }
 
 export const machineReadiness: AgentReadiness = {
-  driverStatuses: ({ refresh }) =>
-    Promise.all(
-      AGENT_DRIVER_IDS.map(async id => {
-        // The managed agent has no program; its model service decides whether it can run.
-        if (id === 'pi') return { id, installed: true, isConfigured: false, loggedIn: null }
-        try {
-          const found = await ((!refresh && knownProbes.get(id)) || probe(id))
-          const status = statusOf(id, found)
-          return id === 'claude-code' ? await withCredential(status) : status
-        } catch (error) {
-          console.warn(`The state of ${id} could not be read:`, error)
-          return { id, installed: false, isConfigured: false, loggedIn: null }
-        }
-      }),
-    ),
+  async driverStatus(id, { refresh } = { refresh: false }) {
+    // The managed agent has no program; its model service decides whether it can run.
+    if (id === 'pi') return { id, installed: true, isConfigured: false, loggedIn: null }
+    try {
+      const found = await ((!refresh && knownProbes.get(id)) || probe(id))
+      const status = statusOf(id, found)
+      return id === 'claude-code' ? await withCredential(status) : status
+    } catch (error) {
+      console.warn(`The state of ${id} could not be read:`, error)
+      return { id, installed: false, isConfigured: false, loggedIn: null }
+    }
+  },
 
   async check(driverId) {
     if (driverId === 'pi') return { driverId, state: 'ready' }

@@ -2,6 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { userDataPath } from '../../main/project/app-paths.ts'
 import { UserError } from '../../main/project/user-error.ts'
 import {
+  AGENT_DRIVER_IDS,
   type AgentDriverId,
   type AgentModelCatalog,
   type DriverStatus,
@@ -176,7 +177,9 @@ export const agentRuntime = {
   async driverStatuses(query?: { refresh: boolean }): Promise<DriverStatus[]> {
     const refresh = query?.refresh ?? false
     if (refresh) modelCatalogs.forget()
-    const statuses = await agentReadiness().driverStatuses({ refresh })
+    const statuses = await Promise.all(
+      AGENT_DRIVER_IDS.map(id => agentReadiness().driverStatus(id, { refresh })),
+    )
     reportDriverStatuses(statuses, agentServices)
     return statuses
   },
@@ -220,12 +223,12 @@ export const agentRuntime = {
 
   async setCredential(driverId: AgentDriverId, credential: string): Promise<DriverStatus> {
     await agentReadiness().setCredential(driverId, credential)
-    return statusOf(driverId)
+    return agentReadiness().driverStatus(driverId)
   },
 
   async clearCredential(driverId: AgentDriverId): Promise<DriverStatus> {
     await agentReadiness().clearCredential(driverId)
-    return statusOf(driverId)
+    return agentReadiness().driverStatus(driverId)
   },
 }
 
@@ -233,10 +236,4 @@ export const agentRuntime = {
 async function realWorkspacePath(workspacePath: string | undefined): Promise<string | undefined> {
   if (!workspacePath?.trim()) return undefined
   return realpath(workspacePath).catch(() => workspacePath)
-}
-
-async function statusOf(driverId: AgentDriverId): Promise<DriverStatus> {
-  const status = (await agentReadiness().driverStatuses({ refresh: true })).find(({ id }) => id === driverId)
-  if (!status) throw new Error(`No status for ${driverId}.`)
-  return status
 }

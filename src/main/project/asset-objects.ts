@@ -10,7 +10,7 @@ import { projectDataDirectoryOf } from './workspace-paths.ts'
 export const COPY_CHUNK = 1024 * 1024
 
 /** Left to itself the system writes a large copy out in one go, and the flush of a Task's small record waits for it. */
-const FLUSH_INTERVAL = 32 * 1024 * 1024
+const FLUSH_INTERVAL = 8 * 1024 * 1024
 
 function objectsFolder(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'assets', 'objects')

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { buildFileSearchIndex } from './file-search-index.ts'
 import {
   projectDataDirectoryOf,
   resolveWorkspaceEntryPath,
@@ -86,6 +87,25 @@ export async function readFileReferences(
     if (error instanceof WorkspacePathBoundaryError || fileErrorCode(error) !== undefined) return undefined
     throw error
   }
+}
+
+/**
+ * The project's documents, canvases and tables that cite one of the assets, by source id. Their claims are noted under
+ * the paths at which the application last saw them, and other programs move files too.
+ */
+export async function findCitingFiles(
+  workspacePath: string,
+  assetIds: Iterable<string>,
+): Promise<Map<string, Set<string>>> {
+  const wanted = new Set(assetIds)
+  const sources = new Map<string, Set<string>>()
+  for (const file of await buildFileSearchIndex(workspacePath)) {
+    if (!file.fileType) continue
+    // What cannot be read now could not be read by the user either.
+    const refs = assetReferencesIn(await readFile(file.path, 'utf8').catch(() => ''))
+    if ([...refs].some(id => wanted.has(id))) sources.set(fileSourceId(workspacePath, file.path), refs)
+  }
+  return sources
 }
 
 function conversationsFolder(workspacePath: string): string {

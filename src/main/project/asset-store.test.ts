@@ -1,4 +1,14 @@
-import { appendFile, copyFile, mkdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import {
+  appendFile,
+  copyFile,
+  mkdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -165,6 +175,22 @@ it('lets the claims of a file follow its Task to another name', async () => {
   await rm(path.join(root, 'a.md'))
   await fixture.store.saveWorkspace(projectId, workspaceOf([tab('b.md')]))
   await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), 'something else')
+  fixture.passDays(16)
+  await save()
+  expect(await isStored(sha256)).toBe(true)
+})
+
+it('keeps the pictures of a document that another program has moved', async () => {
+  const { sha256, src } = await store('picture')
+  const filePath = path.join(root, 'note.md')
+  await fixture.store.createWorkspaceFile(root, filePath, src)
+  await fixture.store.saveWorkspace(
+    projectId,
+    workspaceOf([{ filePath, id: 'document-1', kind: 'document', title: 'note' }]),
+  )
+  await mkdir(path.join(root, 'archive'))
+  await rename(filePath, path.join(root, 'archive', 'note.md'))
+  await fixture.store.saveWorkspace(projectId, workspaceOf([]))
   fixture.passDays(16)
   await save()
   expect(await isStored(sha256)).toBe(true)

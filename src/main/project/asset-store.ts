@@ -16,6 +16,7 @@ import {
 import {
   conversationFile,
   fileSourceId,
+  findCitingFiles,
   readConversationSources,
   readFileReferences,
   tabSourceId,
@@ -276,7 +277,10 @@ export class ProjectAssetStore extends ProjectAccess {
   async cleanupProjectAssets(workspacePath: string, now: Date): Promise<void> {
     const index = await this.assetIndex(workspacePath)
     const expired = index.unusedSinceBefore(new Date(now.getTime() - UNUSED_ASSET_LIFETIME_MS))
-    if (expired.length > 0) await this.#removeAssets(workspacePath, index, expired)
+    if (expired.length === 0) return
+    await this.setAssetSources(index, await findCitingFiles(workspacePath, expired), now)
+    const unused = expired.filter(id => index.get(id)?.refCount === 0)
+    if (unused.length > 0) await this.#removeAssets(workspacePath, index, unused)
   }
 
   protected async assetIndex(workspacePath: string): Promise<AssetIndex> {

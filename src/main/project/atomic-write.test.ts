@@ -5,6 +5,7 @@ import {
   mkdtemp,
   readdir,
   readFile,
+  rename,
   rm,
   stat,
   symlink,
@@ -12,8 +13,13 @@ import {
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { writeFileAtomically } from './atomic-write.ts'
+
+vi.mock('node:fs/promises', async load => {
+  const files = await load<typeof import('node:fs/promises')>()
+  return { ...files, rename: vi.fn(files.rename) }
+})
 
 let folder: string
 beforeEach(async () => {
@@ -46,6 +52,20 @@ it('leaves nothing behind when it fails', async () => {
   await mkdir(path.join(target, 'full'), { recursive: true })
   await expect(writeFileAtomically(target, 'new')).rejects.toThrow()
   expect(await readdir(folder)).toEqual(['taken'])
+})
+
+it('waits on Windows for a program that is reading the old file', async () => {
+  const file = path.join(folder, 'note.md')
+  await writeFile(file, 'old')
+  const isBeingRead = Object.assign(new Error('In use.'), { code: 'EPERM' })
+  vi.mocked(rename).mockRejectedValueOnce(isBeingRead).mockRejectedValueOnce(isBeingRead)
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+  try {
+    await writeFileAtomically(file, 'new')
+  } finally {
+    vi.unstubAllGlobals()
+  }
+  expect(await readFile(file, 'utf8')).toBe('new')
 })
 
 it('writes a file whose name leaves no room for a suffix', async () => {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { isNotFound } from './file-errors.ts'
+import { setTimeout as delay } from 'node:timers/promises'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
 
 export interface AtomicWriteOptions {
   /** Creates the missing folders above the file. */
@@ -35,12 +36,26 @@ export async function writeFileAtomically(
     } finally {
       await file.close()
     }
-    await rename(temporary, target)
+    await replaceFile(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
       // The write's own failure is the one to report; the next open of the project removes the leftover.
     })
     throw error
+  }
+}
+
+/** On Windows nobody can replace a file that a virus scanner or an indexer is reading, which takes it a moment. */
+async function replaceFile(source: string, target: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(source, target)
+    } catch (error) {
+      const isBeingRead =
+        process.platform === 'win32' && ['EACCES', 'EBUSY', 'EPERM'].includes(fileErrorCode(error) ?? '')
+      if (!isBeingRead || attempt === 10) throw error
+      await delay(attempt * 20)
+    }
   }
 }
 

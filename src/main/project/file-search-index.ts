@@ -16,39 +16,50 @@ export function isGeneratedFolder(name: string): boolean {
   return GENERATED.has(name)
 }
 
-/** What the walk has found in a folder, each under the text that gives it its place among the others. */
-type Content = [place: string, entry: WorkspaceTreeEntry | Content][]
+/** A folder on the way. Its name ends with the separator, as it stands in the paths of what it holds. */
+interface IndexedFolder {
+  name: string
+  path: string
+  files: WorkspaceTreeEntry[]
+  folders: IndexedFolder[]
+}
 
 /** All files of a project for searching by name, from the outside in until the limits are reached; in order of path. */
-export async function buildFileSearchIndex(root: string): Promise<WorkspaceTreeEntry[]> {
-  const top: Content = []
-  let level = [{ content: top, folderPath: root.endsWith(path.sep) ? root : root + path.sep }]
+export async function buildFileSearchIndex(rootPath: string): Promise<WorkspaceTreeEntry[]> {
+  const root = emptyFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
+  let level = [root]
   let directoryCount = 0
   let fileCount = 0
   while (level.length > 0 && fileCount < MAX_FILES) {
     const folders = level.slice(0, MAX_DIRECTORIES - directoryCount)
     directoryCount += folders.length
-    level = []
-    const listings = await Promise.all(folders.map(({ folderPath }) => readEntries(folderPath)))
-    for (const [index, entries] of listings.entries()) {
-      const { content, folderPath } = folders[index]!
-      for (const entry of entries) {
-        const { name } = entry
-        if (name.startsWith('.')) continue
-        if (entry.isDirectory()) {
-          if (isGeneratedFolder(name)) continue
-          const below: Content = []
-          content.push([name + path.sep, below])
-          level.push({ content: below, folderPath: folderPath + name + path.sep })
-        } else if (entry.isFile() && fileCount < MAX_FILES) {
-          fileCount += 1
-          const fileType = fileTypeFromName(name)
-          content.push([name, { kind: 'file', name, path: folderPath + name, ...(fileType && { fileType }) }])
-        }
-      }
+    await Promise.all(folders.map(readFolder))
+    for (const { files } of folders) {
+      files.splice(MAX_FILES - fileCount)
+      fileCount += files.length
+    }
+    level = folders.flatMap(folder => folder.folders)
+  }
+  return filesInOrder(root, [])
+}
+
+function emptyFolder(name: string, folderPath: string): IndexedFolder {
+  return { files: [], folders: [], name, path: folderPath }
+}
+
+async function readFolder(folder: IndexedFolder): Promise<void> {
+  for (const entry of await readEntries(folder.path)) {
+    const { name } = entry
+    if (name[0] === '.') continue
+    if (entry.isFile()) {
+      const file: WorkspaceTreeEntry = { kind: 'file', name, path: folder.path + name }
+      const fileType = fileTypeFromName(name)
+      if (fileType) file.fileType = fileType
+      folder.files.push(file)
+    } else if (entry.isDirectory() && !isGeneratedFolder(name)) {
+      folder.folders.push(emptyFolder(name + path.sep, folder.path + name + path.sep))
     }
   }
-  return inOrder(top, [])
 }
 
 async function readEntries(folder: string): Promise<Dirent[]> {
@@ -60,14 +71,13 @@ async function readEntries(folder: string): Promise<Dirent[]> {
   }
 }
 
-const byPlace = new Intl.Collator()
+const { compare } = new Intl.Collator()
 
-/** Folder by folder, because comparing whole paths takes many times longer than reading the disk. */
-function inOrder(content: Content, files: WorkspaceTreeEntry[]): WorkspaceTreeEntry[] {
-  content.sort(([a], [b]) => byPlace.compare(a, b))
-  for (const [, entry] of content) {
-    if (Array.isArray(entry)) inOrder(entry, files)
-    else files.push(entry)
+/** Folder by folder, because comparing whole paths would take longer than reading the disk. */
+function filesInOrder({ files, folders }: IndexedFolder, all: WorkspaceTreeEntry[]): WorkspaceTreeEntry[] {
+  for (const entry of [...files, ...folders].sort((a, b) => compare(a.name, b.name))) {
+    if ('folders' in entry) filesInOrder(entry, all)
+    else all.push(entry)
   }
-  return files
+  return all
 }

@@ -2,7 +2,7 @@ import { close, type Dirent, open, read } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { compareTreeEntries, sortTreeEntries } from '../../shared/entry-names.ts'
-import { fileTypeFromName } from '../../shared/file-types.ts'
+import { fileTypeFromName, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { temporaryFileOwner } from './atomic-write.ts'
@@ -11,10 +11,13 @@ import { KeyedQueue } from './keyed-queue.ts'
 /** A file that names its type in more than this is no small JSON file, so reading on would be in vain. */
 const SNIFFED_BYTES = 4096
 const OPEN_TOGETHER = 32
+const OPENING_BRACE = 0x7b
+const TEXT_KINDS: PreviewKind[] = ['code', 'unknown']
 
 interface KnownFolder {
-  entries: Map<string, WorkspaceTreeEntry>
   sorted: WorkspaceTreeEntry[]
+  /** The same entries, from the second listing on: most folders are listed once, and a long one takes its time. */
+  byName?: Map<string, WorkspaceTreeEntry>
   /** Names that have changed since their entry was made. */
   changed: Set<string>
 }
@@ -32,7 +35,7 @@ export class FolderListings {
 
   list(folder: string): Promise<WorkspaceTreeEntry[]> {
     return this.#readers.run(folder, async () => {
-      const known = this.#folders.get(folder) ?? { changed: new Set(), entries: new Map(), sorted: [] }
+      const known = this.#folders.get(folder) ?? { changed: new Set(), sorted: [] }
       this.#folders.set(folder, known)
       const { changed } = known
       known.changed = new Set()
@@ -65,31 +68,41 @@ export function listWorkspaceDirectory(folder: string): Promise<WorkspaceTreeEnt
 
 async function readFolder(
   folder: string,
-  { entries, ...known }: KnownFolder,
+  known: KnownFolder,
   changed: ReadonlySet<string>,
 ): Promise<WorkspaceTreeEntry[]> {
   const prefix = folder.endsWith(path.sep) ? folder : folder + path.sep
+  const entries = known.byName ?? new Map(known.sorted.map(entry => [entry.name, entry]))
   const listing = await readdir(folder, { withFileTypes: true })
   const found: WorkspaceTreeEntry[] = []
+  const gone = new Set<WorkspaceTreeEntry>()
   let keptCount = 0
   for (const entry of listing) {
     const { name } = entry
     if (name.startsWith('.')) void removeAbandonedWrite(prefix, name)
     const kind = visibleKind(entry)
     if (!kind) continue
-    if (entries.get(name)?.kind === kind && !changed.has(name)) keptCount += 1
-    else found.push({ kind, name, path: prefix + name, ...(kind === 'directory' && { children: [] }) })
+    const before = entries.get(name)
+    if (before?.kind === kind && !changed.has(name)) {
+      keptCount += 1
+      continue
+    }
+    if (before) gone.add(before)
+    const path = prefix + name
+    found.push(kind === 'file' ? { kind, name, path } : { children: [], kind, name, path })
   }
   await addFileTypes(found)
 
-  const gone = new Set(found.flatMap(entry => entries.get(entry.name) ?? []))
   // A long list mostly stays as it is, so what is missing is looked for only when the numbers tell that something is.
   if (keptCount + gone.size < entries.size) {
     const names = new Set(listing.flatMap(entry => (visibleKind(entry) ? entry.name : [])))
     for (const entry of entries.values()) if (!names.has(entry.name)) gone.add(entry)
   }
-  for (const entry of gone) entries.delete(entry.name)
-  for (const entry of found) entries.set(entry.name, entry)
+  if (known.sorted.length > 0) {
+    for (const entry of gone) entries.delete(entry.name)
+    for (const entry of found) entries.set(entry.name, entry)
+    known.byName = entries
+  }
   const kept = gone.size > 0 ? known.sorted.filter(entry => !gone.has(entry)) : known.sorted
   return found.length > 0 ? insertSorted(kept, sortTreeEntries(found)) : kept
 }
@@ -118,6 +131,7 @@ function insertSorted(
   entries: readonly WorkspaceTreeEntry[],
   added: readonly WorkspaceTreeEntry[],
 ): WorkspaceTreeEntry[] {
+  if (entries.length === 0) return [...added]
   const result: WorkspaceTreeEntry[] = []
   let next = 0
   for (const entry of added) {
@@ -135,37 +149,49 @@ function insertSorted(
 }
 
 async function addFileTypes(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
-  const files = entries.filter(entry => entry.kind === 'file').values()
-  const takeFiles = async () => {
-    const start = Buffer.allocUnsafe(SNIFFED_BYTES)
-    for (const file of files) {
-      const fileType = fileTypeFromName(file.name) ?? (await fileTypeFromContent(file.path, start))
-      if (fileType) file.fileType = fileType
-    }
+  const unnamed: WorkspaceTreeEntry[] = []
+  for (const entry of entries) {
+    if (entry.kind === 'directory') continue
+    const fileType = fileTypeFromName(entry.name)
+    if (fileType) entry.fileType = fileType
+    // Media are never ours, and opening a picture that lies in the cloud would fetch it.
+    else if (TEXT_KINDS.includes(previewKindForFile(entry.name))) unnamed.push(entry)
   }
-  await Promise.all(Array.from({ length: OPEN_TOGETHER }, takeFiles))
+  const files = unnamed.values()
+  await Promise.all(
+    Array.from({ length: Math.min(OPEN_TOGETHER, unnamed.length) }, () => {
+      const start = Buffer.allocUnsafe(SNIFFED_BYTES)
+      return new Promise<void>(done => readNextType(files, start, done))
+    }),
+  )
 }
 
-/** With callbacks, because the promises of `fs` take more than twice the time, and a folder may hold 50,000 files. */
-function fileTypeFromContent(filePath: string, start: Buffer): Promise<WorkspaceFileType | undefined> {
-  return new Promise(resolve => {
-    open(filePath, 'r', (unreadable, file) => {
-      if (unreadable) return resolve(undefined)
-      read(file, start, 0, SNIFFED_BYTES, 0, (_error, length = 0) => {
-        const fileType = typeNamedIn(start.subarray(0, length))
-        close(file, () => resolve(fileType))
-      })
+/** With callbacks, because promises would double the time, and a folder may hold 50,000 files. */
+function readNextType(files: Iterator<WorkspaceTreeEntry>, start: Buffer, done: () => void): void {
+  const { value: entry } = files.next() as { value?: WorkspaceTreeEntry }
+  if (!entry) {
+    done()
+    return
+  }
+  open(entry.path, 'r', (unreadable, file) => {
+    if (unreadable) {
+      readNextType(files, start, done)
+      return
+    }
+    read(file, start, 0, SNIFFED_BYTES, 0, (_error, length = 0) => {
+      const fileType = typeNamedIn(start, length)
+      if (fileType) entry.fileType = fileType
+      close(file, () => readNextType(files, start, done))
     })
   })
 }
 
-const OPENING_BRACE = 0x7b
-const BLANKS = [0x20, 0x09, 0x0a, 0x0d]
-
-function typeNamedIn(content: Buffer): WorkspaceFileType | undefined {
-  if (content.find(byte => !BLANKS.includes(byte)) !== OPENING_BRACE) return undefined
+function typeNamedIn(content: Buffer, length: number): WorkspaceFileType | undefined {
+  let first = 0
+  while (first < length && ' \t\r\n'.includes(String.fromCharCode(content[first]!))) first += 1
+  if (first === length || content[first] !== OPENING_BRACE) return undefined
   try {
-    const { type } = JSON.parse(content.toString('utf8')) as { type?: unknown }
+    const { type } = JSON.parse(content.toString('utf8', first, length)) as { type?: unknown }
     return type === 'canvas' || type === 'table' ? type : undefined
   } catch {
     // Longer than what was read, or not JSON: in either case not one of ours.

@@ -13,7 +13,7 @@ import { askBeforeLeavingPage } from './leave-question.ts'
 import { mainWindowParts } from './main-window-parts.ts'
 import { installNavigationGuard } from './navigation-guard.ts'
 import { windowControlsArgument } from './window-buttons.ts'
-import { recordWindowDiagnostics } from './window-diagnostics.ts'
+import { ABORTED_LOAD, recordWindowDiagnostics } from './window-diagnostics.ts'
 import { pushToWindow } from './window-messages.ts'
 import { workspaceShortcutForInput } from './workspace-shortcuts.ts'
 
@@ -65,8 +65,9 @@ export function createMainWindow(): BrowserWindow {
   })
 
   window.loadFile(appFiles().page).catch(error => {
-    // Crash recovery and the diagnostics hear of the failed load by themselves.
-    if (!window.isDestroyed()) console.error('Unable to load the page:', error)
+    // A window that closes while it loads aborts the load. Of any other failure crash recovery and the diagnostics
+    // hear by themselves.
+    if (error.errno !== ABORTED_LOAD) console.error('Unable to load the page:', error)
   })
   if (staysInBackground()) window.showInactive()
   if (appState.pendingShowMainWindow) {

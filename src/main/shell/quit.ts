@@ -23,11 +23,11 @@ export function onQuitAccepted(step: () => void): void {
 }
 
 export function installQuitSequence(): void {
-  /** The windows are gone; only the last work is left between here and the end. */
-  let windowsGone = false
+  /** From `finishing` on the windows are gone, and only the last work stands between here and the end. */
+  let phase: 'running' | 'finishing' | 'finished' = 'running'
 
   app.on('before-quit', event => {
-    if (windowsGone) return
+    if (phase !== 'running') return
     if (holders.some(holds => holds())) {
       event.preventDefault()
       return
@@ -37,10 +37,15 @@ export function installQuitSequence(): void {
   })
 
   app.on('will-quit', event => {
-    if (windowsGone || (!hasUnfinishedWork() && !hasOpenRpcPorts())) return
-    windowsGone = true
+    if (phase === 'finished' || (phase === 'running' && !hasUnfinishedWork() && !hasOpenRpcPorts())) return
     event.preventDefault()
-    finishLastWork().finally(() => app.quit())
+    // Whoever asks again meanwhile must not cut the last work off.
+    if (phase === 'finishing') return
+    phase = 'finishing'
+    finishLastWork().finally(() => {
+      phase = 'finished'
+      app.quit()
+    })
   })
 }
 

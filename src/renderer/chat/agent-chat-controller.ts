@@ -18,7 +18,7 @@ import { ChatTitle } from './chat-title.ts'
 import { composePromptText } from './context-items.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
-import { conversationTitleFromMessages, isDefaultTabTitle, retryOnce } from './conversation-title.ts'
+import { isDefaultTabTitle } from './conversation-title.ts'
 import { FollowUps } from './follow-ups.ts'
 import { agentStreamMessages, createUserMessage, type RunTarget } from './new-messages.ts'
 import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
@@ -175,7 +175,7 @@ export class AgentChatController implements ChatController {
     const sent = [...before, createUserMessage(prompt, contextItems)]
     const isStarted = this.#startRun(sent, target, { contextItems })
     const isFirst = !before.some(message => message.role === 'user')
-    if (isFirst && this.#snapshot.messages !== before) this.#findTitle(sent, promptText, target.driverId)
+    if (isFirst && this.#snapshot.messages !== before) void this.#findTitle(sent, promptText, target.driverId)
     return isStarted
   }
 
@@ -226,7 +226,6 @@ export class AgentChatController implements ChatController {
     const before = this.#snapshot.messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
-    keeper.changed()
     this.#tellStatus('running')
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
     const isReady = await this.#isAgentReady(target.driverId)
@@ -234,10 +233,10 @@ export class AgentChatController implements ChatController {
       run.abandon()
       this.#run = undefined
       this.#update(before, 'idle')
-      keeper.changed()
       this.#tellStatus('stopped')
       return false
     }
+    keeper.changed()
     void run.stream({
       ...AGENT_TAB_TOOLS,
       messages: agentStreamMessages(messages),
@@ -281,26 +280,17 @@ export class AgentChatController implements ChatController {
     })
   }
 
-  #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): void {
-    if (this.#title.isUsers) return
-    this.#title.commit(conversationTitleFromMessages(messages))
-    void this.#generateTitle(prompt, driverId)
-  }
-
-  async #generateTitle(prompt: string, driverId: AgentDriverId): Promise<void> {
+  #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
     const keeper = this.#keeper
     const request = {
       driverId,
       prompt: prompt.slice(0, MAX_TITLE_PROMPT_LENGTH),
       workspacePath: this.#workspacePath,
     }
-    const title = await retryOnce(
-      () => this.#client.agent.generateConversationTitle(request),
-      () => this.#keeper === keeper && !this.#isArchiving && !this.#title.isUsers,
-    )
-    if (!title) return
-    this.#title.commit(title)
-    keeper?.changed()
+    return this.#title.find(messages, {
+      generate: () => this.#client.agent.generateConversationTitle(request),
+      isWanted: () => this.#keeper === keeper && !this.#isArchiving,
+    })
   }
 
   readonly steer = (
@@ -334,6 +324,8 @@ export class AgentChatController implements ChatController {
 
   readonly #finishSaving = (): void => {
     this.#run?.flush()
+    // A message whose agent is still being asked isn't stored yet.
+    if (this.#run) this.#keeper?.changed()
     this.#keeper?.finish()
   }
 

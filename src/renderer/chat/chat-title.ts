@@ -1,5 +1,11 @@
 import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../shell/index.ts'
-import { isDefaultTabTitle, NEW_CHAT_TITLE } from './conversation-title.ts'
+import {
+  conversationTitleFromMessages,
+  isDefaultTabTitle,
+  NEW_CHAT_TITLE,
+  retryOnce,
+} from './conversation-title.ts'
+import type { ChatMessage } from './types.ts'
 
 /**
  * The title that a chat shares with its Task. Whatever the user calls it stays; until then the chat finds one itself.
@@ -54,6 +60,19 @@ export class ChatTitle {
     if (title === this.#tabTitle) return
     this.#tabTitle = title
     this.#choose(title)
+  }
+
+  /** Takes a title from the first request, and a better one as soon as the agent has made it. */
+  async find(
+    messages: readonly ChatMessage[],
+    { generate, isWanted }: { generate: () => Promise<string | null>; isWanted: () => boolean },
+  ): Promise<void> {
+    if (this.isUsers) return
+    this.commit(conversationTitleFromMessages(messages))
+    const better = await retryOnce(generate, () => isWanted() && !this.isUsers)
+    if (!better) return
+    this.commit(better)
+    this.#changed()
   }
 
   /** Gives the Task a title that the chat has found. */

@@ -1,8 +1,9 @@
 import { groupOfTask, groupProjectId } from '../../shared/tasks/task-groups.ts'
-import { getWorkspaceOf } from '../shell/index.ts'
+import { getWorkspaceOf, reserveTaskGroupForAgent, ungroupTaskGroup } from '../shell/index.ts'
 import {
   createGroupToolExecutor,
   createWorkspaceToolExecutor,
+  type ToolCallOrigin,
   type ToolExecutor,
   toolFailure,
 } from '../tools/index.ts'
@@ -38,8 +39,11 @@ export function createRunToolExecutor(
     }
     const origin = { projectId, sourceTabId, workspacePath }
     const group = groupOfTask(workspace.groups, sourceTabId)
-    if (!group || groupProjectId(group, workspace.tabs) !== projectId)
-      return create.createWorkspaceToolExecutor(origin)(toolName, args, options)
+    if (!group || groupProjectId(group, workspace.tabs) !== projectId) {
+      return executeForLooseChat(origin, toolName, args, options.signal, origin =>
+        create.createWorkspaceToolExecutor(origin)(toolName, args, options),
+      )
+    }
     let execute = groupExecutors.get(group.id)
     if (!execute) {
       execute = create.createGroupToolExecutor({ ...origin, groupId: group.id })
@@ -47,4 +51,42 @@ export function createRunToolExecutor(
     }
     return execute(toolName, args, options)
   }
+}
+
+const TASK_CREATING_TOOLS = ['task_open_file', 'task_open_url', 'workspace_create_container']
+
+/**
+ * A call of a chat that stands in no group yet. What it creates belongs together with the chat, in one group: the one
+ * that the agent asks for by name, or one that is made first. Nothing created, nothing grouped.
+ */
+async function executeForLooseChat(
+  origin: ToolCallOrigin,
+  toolName: string,
+  args: unknown,
+  signal: AbortSignal,
+  execute: (origin: ToolCallOrigin) => ReturnType<ToolExecutor>,
+) {
+  const { projectId, sourceTabId: sourceAgentTabId } = origin
+  const joinGroup = () => reserveTaskGroupForAgent({ projectId, sourceAgentTabId })
+  const { kind, separateGroup } = toolName === 'task_create' ? { ...(args as TaskRequest) } : {}
+  if (toolName === 'task_create' && kind === undefined) {
+    const result = await execute(origin)
+    if (result.success && !separateGroup) await joinGroup()
+    return result
+  }
+  if (kind === undefined && !TASK_CREATING_TOOLS.includes(toolName)) return execute(origin)
+
+  const taskId = await joinGroup()
+  if (taskId === undefined) return toolFailure('The source Task group is unavailable.')
+  const result = signal.aborted
+    ? toolFailure('Task creation was canceled.')
+    : await execute({ ...origin, taskId })
+  const group = getWorkspaceOf(projectId)?.groups.find(({ id }) => id === taskId)
+  if (!result.success && group?.tabIds.join() === sourceAgentTabId) ungroupTaskGroup(taskId)
+  return result
+}
+
+interface TaskRequest {
+  kind?: unknown
+  separateGroup?: unknown
 }

@@ -1,4 +1,4 @@
-import { splitChatTextReferences } from './chat-text-references.ts'
+import { appendChatTextReferences, splitChatTextReferences } from './chat-text-references.ts'
 import { stripPromptContext } from './context-items.ts'
 import { joinTexts } from './message-parts.ts'
 import type { ChatMessage } from './types.ts'
@@ -13,4 +13,10 @@ export interface UserPrompt {
 export function userPromptOf(message: Pick<ChatMessage, 'parts'>): UserPrompt {
   const { selections, text } = splitChatTextReferences(joinTexts(message.parts))
   return { selections, text: stripPromptContext(text) }
+}
+
+/** The same as one text, as the message box takes it back. */
+export function editablePromptOf(message: Pick<ChatMessage, 'parts'>): string {
+  const { selections, text } = userPromptOf(message)
+  return appendChatTextReferences(text.trim(), selections)
 }

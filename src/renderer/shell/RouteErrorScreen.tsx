@@ -1,5 +1,6 @@
 import { useContext, useEffect, useLayoutEffect } from 'react'
 import { Button } from '../controls/button.tsx'
+import { cn } from '../controls/cn.ts'
 import { cancelThisWindow } from '../windows/index.ts'
 import { AppStartupLoadingContext } from './startup-loading.ts'
 
@@ -13,7 +14,11 @@ export function RouteErrorScreen({ error }: { error: unknown }) {
   return (
     <div
       role="alert"
-      className="flex h-full flex-col items-center justify-center gap-1 bg-background p-8 text-center text-foreground"
+      className={cn(
+        'flex h-full flex-col items-center justify-center gap-1 bg-background p-8 text-center text-foreground',
+        // Such a window has no frame of its own.
+        cancel && 'rounded-xl border border-foreground/20',
+      )}
     >
       <h1 className="text-base font-semibold">Something went wrong</h1>
       <p className="text-sm text-muted-foreground">

@@ -114,11 +114,16 @@ async function archiveInOneGo({
 }
 
 /** Archives a chat. One that is at work is asked about first. */
-export async function archiveAgentTask(tabId: string, isRunning = false): Promise<boolean> {
+export async function archiveAgentTask(
+  tabId: string,
+  isRunning = false,
+  assertAllowed?: () => void,
+): Promise<boolean> {
   const workspace = getWorkspace()
   const tab = findTask(workspace?.tabs ?? [], tabId)
   if (!workspace || tab?.kind !== 'agent' || archiving) return false
   if (isRunning && !(await confirmed({ kind: 'agent-archive', title: tab.title }))) return false
+  assertAllowed?.()
   const closingIds = new Set([tabId])
   try {
     const done = await archiveInOneGo({

@@ -44,13 +44,16 @@ export function closeTask(tabId: string, options?: { retainInHistory?: boolean }
   return closeTasks([tabId], options)
 }
 
-/** Closes a Task as the user asks for it: after a question where work would end or content would go. */
-export async function requestClose(tabId: string): Promise<boolean> {
+/**
+ * Closes a Task as the user asks for it: after a question where work would end or content would go. An agent's request
+ * may have lost its right by the time of the answer: `assertAllowed` then throws, and nothing is closed.
+ */
+export async function requestClose(tabId: string, assertAllowed?: () => void): Promise<boolean> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return false
   const { filePath, kind, title } = tab
-  if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId))
+  if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
   if (requestFocusFileTask({ filePath, tabId })) return false
   if (kind === 'terminal') {
     if (tab.status !== 'exited' && !(await confirmed({ kind: 'terminal', title }))) return false
@@ -61,5 +64,6 @@ export async function requestClose(tabId: string): Promise<boolean> {
   } else if (filePath && !isOfficeTask(tab)) {
     if (!(await confirmed({ kind: 'file-tab', title }))) return false
   }
+  assertAllowed?.()
   return closeTask(tabId)
 }

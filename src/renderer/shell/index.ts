@@ -5,6 +5,7 @@
  */
 
 export { type ArchiveHandle, agentConversationId } from './agent-session-archive.ts'
+export { isAgentRunning } from './agent-statuses.ts'
 export * from './analytics.ts'
 export {
   dispatchAgentArchiveRestoreRequest,
@@ -24,7 +25,14 @@ export {
 } from './create-task.ts'
 export { deleteWorkspaceFile } from './delete-file.ts'
 export { flushFileEditors, flushTaskData, requestFocusFileTask } from './editor-requests.ts'
-export { createTaskGroup, groupCreatedTasks, moveTasks, reserveTaskGroupForAgent } from './group-tasks.ts'
+export { tasksUnderPath } from './file-moves.ts'
+export {
+  createTaskGroup,
+  groupCreatedTasks,
+  moveTasks,
+  reserveTaskGroupForAgent,
+  ungroupTaskGroup,
+} from './group-tasks.ts'
 export { ipc } from './ipc.ts'
 export { openAndShowWorkspace } from './open-project.ts'
 export { PanelResizeHandle } from './PanelResizeHandle.tsx'

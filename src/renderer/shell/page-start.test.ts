@@ -18,6 +18,19 @@ it('offers a reload when the application can not run', () => {
   expect(log.mock.calls.map(([label]) => label)).toEqual(['[renderer-startup]', '[renderer-startup]'])
 })
 
+it('lets a small window that can not run be closed, which answers the main one', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const completeWorkspaceCloseDialog = vi.fn(() => new Promise(() => undefined))
+  vi.stubGlobal('browser', { completeWorkspaceCloseDialog })
+  history.replaceState(null, '', '?corvanaView=native-workspace-close-dialog')
+  document.body.innerHTML = '<div id="app"></div>'
+  showStartupFailure(new Error('chunk'))
+  document.querySelectorAll('button')[1]!.click()
+  expect(completeWorkspaceCloseDialog).toHaveBeenCalledWith('cancel')
+  history.replaceState(null, '', '?')
+  vi.unstubAllGlobals()
+})
+
 it('opens the main application for any view that is not an overlay', () => {
   const main = windowRootFor('')
   expect(windowRootFor('?corvanaView=unknown')).toBe(main)

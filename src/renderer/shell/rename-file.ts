@@ -28,9 +28,12 @@ const renamedTo = new Map<string, string>()
  * renamed, the name is taken, or the edit is cancelled.
  */
 export function renameFile(commit: FileTitleCommit): Promise<void> {
-  const result = last.then(() => {
+  const projectId = getWorkspace()?.projectId
+  const result = last.then(async () => {
+    // Its project was left meanwhile, and its editors with it.
+    if (getWorkspace()?.projectId !== projectId) return
     const { filePath } = commit.target
-    return rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
+    await rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
   })
   last = result
   void result.then(() => {

@@ -57,7 +57,7 @@ export function followRoute(search: CanvasSearch): void {
   const tab = findTask(workspace.tabs, shownTabIdOf(search))
   if (!tab || (tab.id === workspace.activeTabId && workspace.awakeTabIds.has(tab.id))) return
   activate(workspace, tab)
-  void saveWorkspace()
+  if (workspace.activeTabId !== tab.id) void saveWorkspace()
 }
 
 export async function openNewTaskPage(): Promise<void> {

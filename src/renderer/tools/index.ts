@@ -1,28 +1,7 @@
-import { type ToolExecutor, toolFailure } from './tool-executor.ts'
-
+/** Carries out what agents ask for in the workspace. */
+export type { ToolCallOrigin } from './call-origin.ts'
+export { createGroupToolExecutor, type GroupToolCallOrigin } from './group-executor.ts'
+export { type LiveResourceReader, registerLiveResourceReader } from './live-readers.ts'
+export { registerSurfaceToolExecutor, type SurfaceToolRegistration } from './surface-executors.ts'
 export * from './tool-executor.ts'
-
-/** Where a run's tool calls come from. */
-export interface ToolCallOrigin {
-  projectId: string
-  /** The chat whose agent calls. */
-  sourceTabId: string
-  workspacePath: string
-}
-
-export interface GroupToolCallOrigin extends ToolCallOrigin {
-  groupId: string
-}
-
-const refuse: ToolExecutor = toolName =>
-  toolFailure(`${toolName} can't be carried out yet: this version of Corvana has no workspace tools.`)
-
-/** For the chat of a loose Task. */
-export function createWorkspaceToolExecutor(_origin: ToolCallOrigin): ToolExecutor {
-  return refuse
-}
-
-/** For a chat that stands in a Task group. It does its calls one after another, so a run needs one for all of them. */
-export function createGroupToolExecutor(_origin: GroupToolCallOrigin): ToolExecutor {
-  return refuse
-}
+export { createWorkspaceToolExecutor, isWorkspaceToolName } from './workspace-executor.ts'

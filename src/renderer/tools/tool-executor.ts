@@ -34,3 +34,17 @@ export function toolFailure(message: string): ToolFailure {
 export function toolErrorWithCode(code: ToolErrorCode, message: string): ToolFailure {
   return toolFailure(`${code}: ${message}`)
 }
+
+/** Answers as soon as the call is cancelled. What it started goes on by itself, and nobody hears its end. */
+export function untilAborted(
+  signal: AbortSignal,
+  cancelled: string,
+  work: Promise<ToolResult>,
+): Promise<ToolResult> {
+  return new Promise((resolve, reject) => {
+    const cancel = () => resolve(toolFailure(cancelled))
+    if (signal.aborted) cancel()
+    signal.addEventListener('abort', cancel, { once: true })
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', cancel))
+  })
+}

@@ -156,7 +156,7 @@ export const WORKSPACE_TOOLS = [
       'Move Tasks into a group, or out of their group to the pinned or recent ones. Give groupId or zone.',
     input: object(
       {
-        taskIds: list(taskId, 'Tasks to move, in order.', SOME_TASKS),
+        taskIds: list(nonBlank('Task ID from task_list.'), 'Tasks to move, in order.', SOME_TASKS),
         groupId: nonBlank('Group to move them into.'),
         zone: choice(['pinned', 'recents'], 'Place outside of groups.'),
       },

@@ -151,9 +151,16 @@ describe('a Claude run', () => {
           { type: 'tool_use', id: 'b', name: 'Read', input: { file_path: '.env' } },
           { type: 'tool_use', id: 'c', name: 'mcp__corvana__task_list', input: {} },
           { type: 'tool_use', id: 'd', name: 'Bash', input: { command: 'sleep 9' } },
+          { type: 'tool_use', id: 'e', name: 'Read', input: { file_path: 'b.md' } },
         ])
         const answer = (id: string) => ({ type: 'tool_result', tool_use_id: id, content: [text(`of ${id}`)] })
         yield message('user', { message: { content: ['a', 'b', 'c', 'unknown'].map(answer) } })
+        const missing = {
+          ...answer('e'),
+          is_error: true,
+          content: '<tool_use_error>No file.</tool_use_error>',
+        }
+        yield message('user', { message: { content: [missing] } })
         yield frame([text('Found it, in one piece.')])
         yield result()
       },
@@ -164,8 +171,10 @@ describe('a Claude run', () => {
       { type: 'tool-started', toolCallId: 'a', toolName: 'Write', input: { file_path: 'a.md' } },
       { type: 'tool-started', toolCallId: 'b', toolName: 'Read', input: { file_path: '.env' } },
       { type: 'tool-started', toolCallId: 'd', toolName: 'Bash', input: { command: 'sleep 9' } },
+      { type: 'tool-started', toolCallId: 'e', toolName: 'Read', input: { file_path: 'b.md' } },
       { type: 'tool-completed', toolCallId: 'a', output: 'of a' },
       { type: 'tool-completed', toolCallId: 'b', output: '[Sensitive tool output omitted.]' },
+      { type: 'tool-failed', toolCallId: 'e', errorText: 'No file.' },
       { type: 'tool-failed', toolCallId: 'd', errorText: 'The run ended before this tool call completed.' },
     ])
     expect(events.find(event => event.type === 'usage')).toMatchObject({
@@ -406,6 +415,7 @@ describe('hooks', () => {
   const hooks = { PreToolUse: [{ hooks: [{ type: 'command' as const, command: 'true' }] }] }
   const refusal =
     'Claude Agent effective settings contain Hooks that could bypass the Corvana ToolGateway; refusing to start the run.'
+  const refused = { type: 'error', errorText: refusal, failure: { message: refusal, details: refusal } }
   const configure = async (file: string, content: string) => {
     const target = path.join(folder(), '.claude', file)
     await mkdir(path.dirname(target), { recursive: true })
@@ -415,7 +425,7 @@ describe('hooks', () => {
 
   test('of this machine refuse the start', async () => {
     const { driver } = driverOf([], { resolveSettings: async () => ({ effective: { hooks } }) })
-    expect(await play(driver, requestOf([user('Hello')]))).toEqual([{ type: 'error', errorText: refusal }])
+    expect(await play(driver, requestOf([user('Hello')]))).toEqual([refused])
   })
 
   test('of the user count once he has skills', async () => {
@@ -424,7 +434,7 @@ describe('hooks', () => {
     expect((await play(driver, requestOf([user('Hello')]))).at(-1)).toEqual({ type: 'done' })
     expect(calls[0]).toMatchObject({ settingSources: [], skills: [] })
     await configure('skills/review/SKILL.md', '---\nname: "review"\n---\nReview it.')
-    expect(await play(driver, requestOf([user('Hello')]))).toEqual([{ type: 'error', errorText: refusal }])
+    expect(await play(driver, requestOf([user('Hello')]))).toEqual([refused])
     await configure('settings.json', '{}')
     const other = driverOf([answering('1')], { getUserClaudeExecutable })
     await play(other.driver, requestOf([user('Hello')]))

@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
   AGENT_DRIVER_CAPABILITIES,
-  AGENT_DRIVER_IDS,
   type AgentDriverId,
   BUILTIN_AGENT_MODELS,
   type ModelCatalogEntry,
@@ -276,11 +275,10 @@ async function perform(
 
 /** The stand-ins are always ready; the managed agent stays out of it. */
 export const scriptedReadiness: AgentReadiness = {
-  driverStatuses: async () =>
-    AGENT_DRIVER_IDS.map(id => {
-      const installed = id !== 'pi'
-      return { id, installed, isConfigured: installed, loggedIn: installed, credentialSource: 'local-cli' }
-    }),
+  async driverStatus(id) {
+    const installed = id !== 'pi'
+    return { id, installed, isConfigured: installed, loggedIn: installed, credentialSource: 'local-cli' }
+  },
   check: async driverId => ({ driverId, state: 'ready', version: '0.0.0' }),
   login: async driverId => ({ driverId, state: 'ready' }),
   cancelLogin: () => {},

@@ -19,6 +19,7 @@ import { draftProcedures } from './workspace-drafts.ts'
 import { entryProcedures } from './workspace-entries.ts'
 import { fileProcedures } from './workspace-files.ts'
 import { previewProcedures } from './workspace-previews.ts'
+import { resourceProcedures } from './workspace-resources.ts'
 
 /** How the last run's project comes back at start. */
 export type StartupWorkspaceSession =
@@ -103,4 +104,5 @@ export const workspaceRouter = {
   ...entryProcedures,
   ...draftProcedures,
   ...previewProcedures,
+  ...resourceProcedures,
 }

@@ -15,6 +15,8 @@ import { CONTEXT_MENU_WIDTH, contextMenuPlacement, type Point } from './placemen
 /** Until the page has told how high its menu is. */
 const FIRST_MENU_HEIGHT = 192
 const CONTENT_LIMIT_MS = 1_000
+/** How long a slow page is waited for. If it failed, its window shows all the same and offers to load it again. */
+const START_LIMIT_MS = 5_000
 
 let lastRequest = 0
 const heights = new PageAnswers<number>()
@@ -77,7 +79,7 @@ function place(window: BrowserWindow, owner: BrowserWindow, at: WorkspaceContext
 async function open(request: WorkspaceContextMenuOpen): Promise<void> {
   const requestId = ++lastRequest
   const window = await workspaceContextMenu.ready()
-  await listening.given(CONTENT_LIMIT_MS)
+  await listening.given(START_LIMIT_MS)
   const owner = mainWindow()
   if (!window || !owner || requestId !== lastRequest) return
   workspaceContextMenu.hide()
@@ -89,12 +91,19 @@ async function open(request: WorkspaceContextMenuOpen): Promise<void> {
   const reported = heights.for(requestId, CONTENT_LIMIT_MS)
   workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
   pushToWindow(owner, IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
-  const height = Math.ceil((await reported) ?? FIRST_MENU_HEIGHT)
-  // A newer menu has taken the window over.
-  if (requestId !== lastRequest || window.isDestroyed() || owner.isDestroyed()) return
-  const anchor = place(window, owner, request, height)
-  workspaceContextMenu.show()
-  workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_REVEAL, { ...anchor, requestId })
+  const show = (height: number) => {
+    // A newer menu has taken the window over.
+    if (requestId !== lastRequest || window.isDestroyed() || owner.isDestroyed()) return
+    const anchor = place(window, owner, request, Math.ceil(height))
+    workspaceContextMenu.show()
+    workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_REVEAL, { ...anchor, requestId })
+  }
+  const height = await reported
+  show(height ?? FIRST_MENU_HEIGHT)
+  if (height !== undefined) return
+  // A busy machine: the menu shows, though perhaps cut, until its height is known.
+  const late = await heights.for(requestId, START_LIMIT_MS)
+  if (late !== undefined && workspaceContextMenu.isVisible()) show(late)
 }
 
 export function registerWorkspaceContextMenuMessages(): void {

@@ -17,15 +17,21 @@ import { driverAvailabilityBadge, findSelectedModel, modelDisplayLabel } from '.
 import type { AgentDriverOption, ChatController } from '../types.ts'
 import type { ChatControls } from './use-chat-controls.ts'
 
-export interface AgentModelPickerProps {
+/** What every choice in the message box is given. */
+export interface AgentChoiceProps {
   chat: ChatControls
   controller: ChatController
   /** Something was chosen: the user goes on writing. */
   onChosen: () => void
 }
 
+interface AgentModelPickerProps extends AgentChoiceProps {
+  /** The selected agent was chosen again, because something is missing. */
+  onSetUp: () => void
+}
+
 /** Who answers, and with which model. */
-export function AgentModelPicker({ chat, controller, onChosen }: AgentModelPickerProps) {
+export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentModelPickerProps) {
   const { drivers, modelCatalogs, selectedDriverId, selectedModel } = chat
   const [expandedId, setExpandedId] = useState<string>()
   const [hasChosen, setHasChosen] = useState(false)
@@ -33,8 +39,8 @@ export function AgentModelPicker({ chat, controller, onChosen }: AgentModelPicke
   const label = modelDisplayLabel(modelCatalogs, selectedDriverId, selectedModel)
   const agentName = drivers.find(({ id }) => id === selectedDriverId)?.name ?? 'Agent'
   const changeOpen = (open: boolean) => {
-    setExpandedId(open ? selectedDriverId : undefined)
     if (!open) return
+    setExpandedId(selectedDriverId)
     setHasChosen(false)
     void controller.refreshAgents()
   }
@@ -73,8 +79,9 @@ export function AgentModelPicker({ chat, controller, onChosen }: AgentModelPicke
               onConfigure={() => setConfiguresClaude(true)}
               onChoose={model => {
                 setHasChosen(true)
-                if (model === undefined) controller.selectDriver(driver.id)
-                else controller.selectModel(driver.id, model)
+                if (model !== undefined) controller.selectModel(driver.id, model)
+                else if (driver.id === selectedDriverId) onSetUp()
+                else controller.selectDriver(driver.id)
               }}
               onToggle={() => setExpandedId(expandedId === driver.id ? undefined : driver.id)}
             />
@@ -164,6 +171,11 @@ function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onToggle }:
           {!catalog?.models.length && (
             <DropdownMenuItem disabled className="pl-8">
               No models available
+            </DropdownMenuItem>
+          )}
+          {(driver.status?.hasStoredCredential || driver.status?.configurationError) && (
+            <DropdownMenuItem className="pl-8" onSelect={onConfigure}>
+              API key…
             </DropdownMenuItem>
           )}
         </DropdownMenuGroup>

@@ -2,9 +2,9 @@ import { ArrowUpIcon, SquareIcon } from 'lucide-react'
 import { type FormEvent, type KeyboardEvent, type RefObject, useSyncExternalStore } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
-import { appendChatTextReferences } from '../chat-text-references.ts'
+import type { AgentRuntimeReadiness } from '../../settings/index.ts'
 import type { ChatController } from '../types.ts'
-import { userPromptOf } from '../user-prompt.ts'
+import { editablePromptOf } from '../user-prompt.ts'
 import { AgentModelPicker } from './AgentModelPicker.tsx'
 import { ContextStrip, selectedTextChip } from './ContextStrip.tsx'
 import { type ComposerDraft, isEmptyDraft, promptOf } from './composer-draft.ts'
@@ -16,22 +16,24 @@ export interface ComposerBoxProps {
   controller: ChatController
   draft: ComposerDraft
   field: RefObject<HTMLTextAreaElement | null>
-  isAgentReady: boolean
+  /** The selected agent is on this machine. */
   isInstalled: boolean
-  /** Starts the sign-in of the selected agent. */
-  onLogin: () => void
+  readiness: AgentRuntimeReadiness
 }
 
 const LOGIN_COMMAND = '/login'
 
 /** The text that is being written, what goes along with it, and where it goes. */
 export function ComposerBox(props: ComposerBoxProps) {
-  const { chat, controller, draft, field, isAgentReady, isInstalled, onLogin } = props
+  const { chat, controller, draft, field, isInstalled, readiness } = props
   const content = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
   const isStreaming = chat.status === 'streaming'
   const isLogin = content.text.trim() === LOGIN_COMMAND
   const isEmpty = isEmptyDraft(content)
-  const canSend = chat.loaded && !chat.submitDisabled && (isStreaming || (isInstalled && isAgentReady))
+  const canSend =
+    chat.loaded &&
+    !chat.submitDisabled &&
+    (isStreaming || (isInstalled && readiness.result.state === 'ready'))
   const focusField = () => field.current?.focus()
 
   const send = async () => {
@@ -39,7 +41,7 @@ export function ComposerBox(props: ComposerBoxProps) {
       // A selected text has no place in a command: it is meant for a message.
       if (content.selections.length > 0) return
       draft.setText('')
-      onLogin()
+      void readiness.login()
       return
     }
     if (isEmpty || !canSend) return
@@ -90,9 +92,22 @@ export function ComposerBox(props: ComposerBoxProps) {
         onChange={event => draft.setText(event.target.value)}
         onKeyDown={handleKey}
       />
-      <div className="flex min-w-0 items-center justify-end gap-1 p-1.5">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: what misses the buttons is meant for the text above */}
+      <div
+        className="flex min-w-0 cursor-text items-center justify-end gap-1 p-1.5"
+        onMouseDown={event => {
+          if (event.target !== event.currentTarget) return
+          event.preventDefault()
+          focusField()
+        }}
+      >
         <ReasoningEffortPicker chat={chat} controller={controller} onChosen={focusField} />
-        <AgentModelPicker chat={chat} controller={controller} onChosen={focusField} />
+        <AgentModelPicker
+          chat={chat}
+          controller={controller}
+          onChosen={focusField}
+          onSetUp={() => void readiness.refresh(true)}
+        />
         {showsStop ? (
           <Button
             aria-label="Stop generating"
@@ -138,10 +153,6 @@ function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: Compose
 /** What the user has said in the conversation, the oldest first, with what still waits in the queue. */
 function sentPrompts(controller: ChatController): string[] {
   const { messages, queuedMessages } = controller.getSnapshot()
-  const sent = messages.flatMap(message => {
-    if (message.role !== 'user') return []
-    const { selections, text } = userPromptOf(message)
-    return appendChatTextReferences(text.trim(), selections) || []
-  })
+  const sent = messages.flatMap(message => (message.role === 'user' && editablePromptOf(message)) || [])
   return [...sent, ...queuedMessages.map(({ text }) => text)]
 }

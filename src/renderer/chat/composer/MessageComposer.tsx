@@ -56,9 +56,8 @@ export const MessageComposer = memo(function MessageComposer({ active, controlle
           controller={controller}
           draft={draft}
           field={field}
-          isAgentReady={result.state === 'ready'}
           isInstalled={isInstalled}
-          onLogin={() => void login()}
+          readiness={readiness}
         />
       </div>
       <AgentReadinessDialog

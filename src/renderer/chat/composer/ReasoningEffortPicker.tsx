@@ -11,10 +11,10 @@ import {
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { effortOptionsForModel, findSelectedModel, REASONING_EFFORT_OPTIONS } from '../agent-choice.ts'
-import type { AgentModelPickerProps } from './AgentModelPicker.tsx'
+import type { AgentChoiceProps } from './AgentModelPicker.tsx'
 
 /** How long the agent thinks. Nothing for an agent or a model that can't be told. */
-export function ReasoningEffortPicker({ chat, controller, onChosen }: AgentModelPickerProps) {
+export function ReasoningEffortPicker({ chat, controller, onChosen }: AgentChoiceProps) {
   const { modelCatalogs, reasoningEffort: current = DEFAULT_REASONING_EFFORT, selectedDriverId } = chat
   const [hasChosen, setHasChosen] = useState(false)
   const model = findSelectedModel(modelCatalogs, selectedDriverId, chat.selectedModel)

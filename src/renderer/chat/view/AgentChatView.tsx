@@ -1,8 +1,8 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import { MessageComposer, useComposerBridge } from '../composer/index.ts'
 import type { ChatController, ChatMessage } from '../types.ts'
+import { editablePromptOf } from '../user-prompt.ts'
 import { ConversationView } from './ConversationView.tsx'
-import { messagePlainText } from './message-text.ts'
 
 export interface AgentChatViewProps {
   active: boolean
@@ -17,7 +17,7 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
     (message: ChatMessage) => {
       if (bridge.current?.conversationId !== controller.getSnapshot().conversationId) return
       const files = message.parts.filter(part => part.type === 'file')
-      bridge.current.restoreQueuedMessage({ files, text: messagePlainText(message) })
+      bridge.current.restoreQueuedMessage({ files, text: editablePromptOf(message) })
     },
     [bridge, controller],
   )
@@ -29,6 +29,7 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
         isStreaming={chat.status === 'streaming'}
         messages={chat.messages}
         onEdit={chat.loaded ? edit : undefined}
+        onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
         <MessageComposer active={active} controller={controller} />

@@ -54,7 +54,12 @@ function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<Mes
       </div>
       <Caption message={message} />
       {!isLive && hasAssistantActions(message) && (
-        <AssistantMessageActions isLast={isLast} message={message} onRegenerate={onRegenerate} />
+        <AssistantMessageActions
+          isLast={isLast}
+          message={message}
+          // An earlier answer would take all that was said after it along.
+          onRegenerate={isLast ? onRegenerate : undefined}
+        />
       )}
     </article>
   )

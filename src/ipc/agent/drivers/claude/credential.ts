@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { UserError } from '../../../../main/project/user-error.ts'
 import { findAgent } from '../../agent-program.ts'
 import { claudeApiKey } from '../../readiness.ts'
 
@@ -23,7 +24,7 @@ export async function resolveClaudeCredential(sources: CredentialSources): Promi
   if (executable) return { kind: 'local-cli', executable }
   const apiKey = (await sources.getApiKey())?.trim()
   if (apiKey) return { kind: 'api-key', apiKey }
-  throw new Error(
+  throw new UserError(
     'Claude Agent is not configured. Install and sign in to Claude Code, set ANTHROPIC_API_KEY before starting Corvana, or configure an API key through the host integration.',
   )
 }

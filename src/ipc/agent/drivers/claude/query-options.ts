@@ -91,8 +91,14 @@ export function buildClaudeQueryOptions(
   }
 }
 
-/** Programs can't be started out of the packaged application's archive; they lie beside it. */
+/**
+ * The program that comes with the application, for those who have a key and no Claude Code. The library finds it, but
+ * not in the packaged application: there it lies beside the archive, out of which no program can be started. Tests name
+ * a stand-in.
+ */
 function packagedClaudeExecutable(): string | undefined {
+  const standIn = process.env.CORVANA_BUNDLED_CLAUDE?.trim()
+  if (standIn) return standIn
   if (!agentServices.application.isPackaged) return undefined
   const program = process.platform === 'win32' ? 'claude.exe' : 'claude'
   const name = `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}/${program}`

@@ -31,7 +31,7 @@ export function signInRefusedEvent({ kind }: ClaudeCredential): AgentRunEvent {
       : 'Claude Code is signed out. Type /login to sign in, then try again.'
   const details =
     kind === 'api-key'
-      ? 'Anthropic refused the API key (status 401). It may be mistyped, expired or revoked.'
+      ? 'Anthropic refused the API key (status 401). It may be mistyped, expired or revoked. Replace it under Claude Agent in the Agent menu, or where ANTHROPIC_API_KEY is set.'
       : 'Anthropic refused the sign-in of Claude Code (status 401).'
   return { type: 'error', errorText: details, failure: { message, details } }
 }

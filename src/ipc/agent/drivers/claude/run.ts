@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { Options, Query, SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { userDataPath } from '../../../../main/project/app-paths.ts'
+import { UserError } from '../../../../main/project/user-error.ts'
 import type { AgentRunEvent, RunMessage, SteerResult, UsageLimit } from '../../../../shared/agent-run.ts'
 import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
 import { deferred } from '../../deferred.ts'
@@ -259,11 +260,12 @@ export class ClaudeRun {
       await toolServer.instance.close()
     }
     if (signal.aborted) return {}
-    throw new Error(
-      this.#pendingSteers.size > 0
-        ? 'Claude Agent ended before an accepted steer could be applied. Send it again to continue.'
-        : 'Claude Agent ended without a result.',
-    )
+    if (this.#pendingSteers.size > 0) {
+      throw new UserError(
+        'Claude Agent ended before an accepted steer could be applied. Send it again to continue.',
+      )
+    }
+    throw new Error('Claude Agent ended without a result.')
   }
 
   /** Messages about the run rather than of the answer. */
@@ -329,7 +331,13 @@ export class ClaudeRun {
   #failure(error: unknown): AgentRunEvent {
     const message = error instanceof Error ? error.message : String(error)
     const text = [message, this.#complaints.trim()].filter(Boolean).join('\n')
-    return { type: 'error', errorText: redactValues(text, this.#sensitiveValues) }
+    const errorText = redactValues(text, this.#sensitiveValues)
+    const isForUser = error instanceof UserError
+    return {
+      type: 'error',
+      errorText,
+      ...(isForUser && { failure: { message: errorText, details: errorText } }),
+    }
   }
 
   #end(event: AgentRunEvent): void {

@@ -1,3 +1,4 @@
+import { UserError } from '../../../../main/project/user-error.ts'
 import type { AgentDriverId } from '../../../../shared/agent-drivers.ts'
 import {
   deleteSessionRecord,
@@ -36,9 +37,9 @@ export class ClaudeSessionRegistry {
   /** Holds the conversation for one run and answers its release. */
   acquire(conversation: Conversation, runId: string): () => void {
     const key = keyOf(conversation)
-    if (this.#activeRunIds.has(key)) throw new Error('This Claude Agent session is already running.')
+    if (this.#activeRunIds.has(key)) throw new UserError('This Claude Agent session is already running.')
     if (this.#activeRunIds.size >= this.#maxEntries) {
-      throw new Error('Too many Claude Agent sessions are running. Wait for another one to finish.')
+      throw new UserError('Too many Claude Agent sessions are running. Wait for another one to finish.')
     }
     this.#activeRunIds.set(key, runId)
     this.#retiredKeys.delete(key)

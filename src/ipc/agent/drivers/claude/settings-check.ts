@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Settings } from '@anthropic-ai/claude-agent-sdk'
+import { UserError } from '../../../../main/project/user-error.ts'
 
 const LIMIT_MS = 10_000
 
@@ -40,19 +41,19 @@ export async function verifyClaudeSettings(
     ])
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
-    throw new Error(
+    throw new UserError(
       `Claude Agent could not verify Hook settings before start; refusing to start the run: ${message}`,
     )
   } finally {
     clearTimeout(timer)
   }
   if (effective.some(({ hooks }) => Object.values(hooks ?? {}).some(list => (list?.length ?? 0) > 0))) {
-    throw new Error(
+    throw new UserError(
       'Claude Agent effective settings contain Hooks that could bypass the Corvana ToolGateway; refusing to start the run.',
     )
   }
   if (effective.some(settings => 'policyHelper' in settings && settings.policyHelper)) {
-    throw new Error(
+    throw new UserError(
       'Claude Agent effective settings configure a policyHelper that could inject Hooks; refusing to start the run.',
     )
   }

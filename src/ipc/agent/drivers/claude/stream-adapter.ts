@@ -230,6 +230,7 @@ function toolOutputOf(content: unknown): string {
   const text = Array.isArray(content)
     ? (content as ContentBlock[]).map(block => block.text ?? `[${block.type}]`).join('\n')
     : String(content ?? '')
-  const safe = sanitizeToolValue(text)
+  // The model is told of a failure in a mark of its own, which says nothing to a person.
+  const safe = sanitizeToolValue(text.replace(/^<tool_use_error>([\s\S]*)<\/tool_use_error>$/, '$1'))
   return typeof safe === 'string' ? safe : JSON.stringify(safe)
 }

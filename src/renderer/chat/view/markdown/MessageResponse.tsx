@@ -18,6 +18,7 @@ import { MarkdownLink } from './MarkdownLink.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
 import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
+import { usePacedText } from './use-paced-text.ts'
 import './chat-markdown.css'
 
 /** Plain elements, dressed by the style sheet: the kit's own would each be a component. */
@@ -64,6 +65,9 @@ const LINK_SAFETY = { enabled: false }
 const PLAIN_TEXT_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
 const HTML_PLUGINS = [defaultRehypePlugins.raw, ...PLAIN_TEXT_PLUGINS]
 
+/** Each word that fades in is an element of its own: in a long text they would be thousands. */
+const MAX_FADING_LENGTH = 8000
+
 const STREAMING_FADE_IN: AnimateOptions = {
   animation: 'corvanaStreamingFadeIn',
   duration: 180,
@@ -87,6 +91,7 @@ export const MessageResponse = memo(function MessageResponse({
 }: MessageResponseProps) {
   // A text that has streamed stays in blocks, or all of it would be drawn anew at its end.
   const [mode] = useState(isStreaming ? 'streaming' : 'static')
+  const text = usePacedText(children, isStreaming)
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   const remarkPlugins = useMemo(
     () => [
@@ -101,7 +106,7 @@ export const MessageResponse = memo(function MessageResponse({
   )
   return (
     <Streamdown
-      animated={undefined}
+      animated={isStreaming && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
       className="chat-markdown"
       components={COMPONENTS}
       data-typed={hasHtml ? undefined : ''}
@@ -113,7 +118,7 @@ export const MessageResponse = memo(function MessageResponse({
       rehypePlugins={(hasHtml ? HTML_PLUGINS : PLAIN_TEXT_PLUGINS) as StreamdownProps['rehypePlugins']}
       remarkPlugins={remarkPlugins as StreamdownProps['remarkPlugins']}
     >
-      {children}
+      {text}
     </Streamdown>
   )
 })

@@ -1,0 +1,136 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import type { AgentConversation } from '../src/shared/conversation.ts'
+import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+let page: Page
+let folder: string
+let script: string
+afterEach(() => application.dispose())
+
+const dataFile = (...names: string[]) => path.join(folder, '.corvana', ...names)
+const readJson = (file: string) => JSON.parse(readFileSync(file, 'utf8'))
+const record = (): WorkspaceRecord => readJson(dataFile('workspace.json'))
+
+async function startChat(files: Record<string, string>): Promise<void> {
+  const home = mkdtempSync(path.join(tmpdir(), 'corvana-tools-'))
+  folder = path.join(home, 'atlas')
+  script = path.join(home, 'agent.json')
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(path.dirname(path.join(folder, name)), { recursive: true })
+    writeFileSync(path.join(folder, name), content)
+  }
+  writeFileSync(script, '{"scenarios":[]}')
+  application = startApplication({ home, project: folder, env: { CORVANA_SCRIPTED_AGENT: script } })
+  page = await application.window()
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+}
+
+let asked = 0
+
+function lastAnswer(): string {
+  const conversations = dataFile('sessions', 'conversations')
+  if (!existsSync(conversations)) return ''
+  const name = readdirSync(conversations).find(file => file.endsWith('.json'))
+  const conversation: AgentConversation | undefined = name && readJson(path.join(conversations, name))
+  return conversation?.messages.at(-1)?.content ?? ''
+}
+
+/** Lets the agent of the open chat call tools, and answers what it heard: a message, and data after it. */
+async function call(...calls: [tool: string, args: unknown][]): Promise<{ message: string; data: never }> {
+  asked += 1
+  const mark = `answer ${asked}: `
+  const steps = calls.map(([callTool, args]) => ({ callTool, arguments: args }))
+  writeFileSync(
+    script,
+    JSON.stringify({ scenarios: [{ name: 'default', steps: [...steps, { text: `${mark}{{result}}` }] }] }),
+  )
+  const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
+  await box.fill(`Call ${asked}`)
+  await box.press('Enter')
+  await expect.poll(lastAnswer, { timeout: 20_000 }).toContain(mark)
+  const answer = lastAnswer().split(mark)[1]!
+  const start = answer.search(/[[{]/)
+  return start === -1
+    ? { data: undefined as never, message: answer }
+    : { data: JSON.parse(answer.slice(start)) as never, message: answer.slice(0, start).trim() }
+}
+
+test('one request makes a group with a note and a table, and the chat stands in it', async () => {
+  await startChat({})
+  await call(
+    ['task_create', { title: 'Launch' }],
+    ['task_create', { kind: 'document', markdown: 'Buy **stamps**.', title: 'To do' }],
+    ['task_create', { kind: 'multi-table', title: 'Guests' }],
+  )
+  const { groups = [], tabs = [] } = record()
+  expect(groups.map(group => group.title)).toEqual(['Launch'])
+  const kinds = groups[0]!.tabIds.map(id => tabs.find(tab => tab.id === id)?.kind)
+  expect(kinds.sort()).toEqual(['agent', 'document', 'multi-table'])
+  await page.getByRole('treeitem', { name: 'To do' }).waitFor()
+
+  await page.getByRole('link', { name: 'Open To do' }).click()
+  await page.getByText('stamps').waitFor()
+})
+
+test('Tasks and files are changed as the answers say, and only inside the project', async () => {
+  await startChat({ 'Plan.md': '# Plan\n', 'old/a.txt': 'a', 'photo.bin': '' })
+  symlinkSync(tmpdir(), path.join(folder, 'out'))
+  const trash: string[] = []
+  await application.main(({ shell }) => {
+    const recorded = globalThis as unknown as { trashed: string[] }
+    recorded.trashed = []
+    const { trashItem } = shell
+    shell.trashItem = async entry => {
+      recorded.trashed.push(entry)
+      await trashItem(entry)
+    }
+  })
+
+  const opened = (await call(['task_open_file', { paths: ['Plan.md'] }])) as unknown as {
+    data: { tasks: { id: string; groupId: string }[] }
+  }
+  const { groupId, id } = opened.data.tasks[0]!
+  expect(record().groups?.find(group => group.id === groupId)?.tabIds).toContain(id)
+  expect((await call(['task_open_file', { paths: ['photo.bin'] }])).message).toContain('Unsupported file')
+  expect((await call(['task_move', { taskIds: [id], zone: 'pinned' }])).message).toBe('Moved 1 Task(s).')
+  expect(record().tabs?.find(tab => tab.id === id)?.pinned).toBe(true)
+
+  const write = (args: object) => call(['workspace_write_file', { destination: 'workspace', ...args }])
+  expect((await write({ content: 'x', path: 'out/x.txt' })).message).toContain('outside')
+  expect((await write({ content: 'x', path: 'old/a.txt' })).message).toContain('already exists')
+  expect(readFileSync(path.join(folder, 'old/a.txt'), 'utf8')).toBe('a')
+  expect((await write({ content: 'b', overwrite: true, path: 'old/a.txt' })).message).toContain('Wrote')
+  expect(readFileSync(path.join(folder, 'old/a.txt'), 'utf8')).toBe('b')
+
+  const read = await call(['workspace_read_resource', { resourceId: 'file:old/a.txt' }])
+  expect(read.data).toMatchObject({ content: 'b', hasMore: false, source: 'file' })
+
+  expect((await call(['workspace_delete_directory', { path: 'old' }])).message).toContain('CONFLICT')
+  await call(['workspace_delete_directory', { path: 'old', recursive: true }])
+  expect(existsSync(path.join(folder, 'old'))).toBe(false)
+  // The Task goes with its file: its next save would bring the file back.
+  await call(['workspace_delete_file', { path: 'Plan.md' }])
+  expect(record().tabs?.some(tab => tab.id === id)).toBe(false)
+  trash.push(...(await application.main(() => (globalThis as unknown as { trashed: string[] }).trashed)))
+  expect(trash.map(entry => path.basename(entry))).toEqual(['old', 'Plan.md'])
+
+  const chat = record().tabs!.find(tab => tab.kind === 'agent')!
+  expect((await call(['task_delete', { taskId: chat.id }])).message).toContain('is a running Agent session')
+  await call(['task_update', { taskId: chat.id, title: 'Errands' }])
+  await page.getByRole('treeitem', { name: 'Errands' }).waitFor()
+})

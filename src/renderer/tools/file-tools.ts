@@ -1,0 +1,165 @@
+import { z } from 'zod'
+import { isPathInsideRoot } from '../../shared/file-paths.ts'
+import { utf8ByteLength } from '../../shared/utf8.ts'
+import {
+  closeTasks,
+  flushFileEditors,
+  getWorkspace,
+  ipc,
+  sendWindowEvent,
+  tasksUnderPath,
+  trackContentCreated,
+} from '../shell/index.ts'
+import type { ToolCallOrigin } from './call-origin.ts'
+import { resolveToolPath } from './task-opening.ts'
+import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
+
+/** The tools by which an agent writes and deletes files. */
+
+const MAX_WRITE_BYTES = 1_000_000
+
+const path = z.string().trim().min(1)
+const writeArguments = z.strictObject({
+  content: z.string(),
+  destination: z.enum(['scratch', 'workspace']).default('scratch'),
+  overwrite: z.boolean().default(false),
+  path,
+})
+const deleteArguments = {
+  directory: z.strictObject({ path, recursive: z.boolean().default(false) }),
+  file: z.strictObject({ path }).transform(({ path }) => ({ path, recursive: false })),
+}
+
+const invalid = (message: string) => toolErrorWithCode('INVALID_ARGUMENT', message)
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** The code that tells an agent whether another call can help. The first words that fit count. */
+function codeOf(text: string, codes: readonly [RegExp, ToolErrorCode][]): ToolErrorCode {
+  return codes.find(([words]) => words.test(text))?.[1] ?? 'INTERNAL_ERROR'
+}
+
+/**
+ * Whoever edits what is about to be replaced or deleted writes it first: a later save would undo the change. When one
+ * can't save, this fails and nothing is changed.
+ */
+async function settleEditors(entryPath: string): Promise<void> {
+  const tabs = getWorkspace()?.tabs ?? []
+  const paths = new Set([entryPath, ...tasksUnderPath(tabs, entryPath).map(tab => tab.filePath!)])
+  for (const filePath of paths) await flushFileEditors(filePath, tabs)
+}
+
+export function createWriteFileExecutor({ workspacePath }: ToolCallOrigin): ToolExecutor {
+  return async (_toolName, args, { runId, signal }) => {
+    const parsed = writeArguments.safeParse(args)
+    if (!parsed.success) {
+      return invalid(
+        'Invalid write arguments: pass `path`, `content`, and optionally `destination` ("scratch" or "workspace") and `overwrite`. Check the tool schema and resend.',
+      )
+    }
+    const { content, destination, overwrite, path } = parsed.data
+    if (utf8ByteLength(content) > MAX_WRITE_BYTES) {
+      return invalid(
+        `The content exceeds the ${MAX_WRITE_BYTES}-byte limit for one write. Split it, or keep it out of the project.`,
+      )
+    }
+    if (path.startsWith('/'))
+      return invalid(`${path} is absolute. Pass a path relative to the ${destination} root.`)
+    signal.throwIfAborted()
+    return destination === 'scratch'
+      ? writeScratchFile({ content, overwrite, relativePath: path, workspacePath })
+      : writeProjectFile({ content, overwrite, path, runId, workspacePath })
+  }
+}
+
+async function writeProjectFile({
+  content,
+  overwrite,
+  path,
+  runId,
+  workspacePath,
+}: {
+  content: string
+  overwrite: boolean
+  path: string
+  runId: string | undefined
+  workspacePath: string
+}) {
+  const filePath = resolveToolPath(path, workspacePath)
+  try {
+    if (overwrite) await settleEditors(filePath)
+    await ipc.client.workspace.writeWorkspaceFile({ content, filePath, refuseExisting: !overwrite })
+  } catch (error) {
+    const text = messageOf(error)
+    const code = codeOf(text, [[/outside|already exists|reserved|CONFLICT/i, 'INVALID_ARGUMENT']])
+    return toolErrorWithCode(code, `${path} was not written: ${text}`)
+  }
+  if (!overwrite && runId) trackContentCreated('file', { attribution: { origin: 'agent', run_id: runId } })
+  sendWindowEvent('corvana:workspace-files-change', { rootPath: workspacePath })
+  return toolSuccess({ destination: 'workspace', path }, `Wrote ${path} into the project's Files.`)
+}
+
+async function writeScratchFile(file: Parameters<typeof ipc.client.workspace.writeAgentScratchFile>[0]) {
+  const { relativePath: path } = file
+  try {
+    await ipc.client.workspace.writeAgentScratchFile(file)
+  } catch (error) {
+    const text = messageOf(error)
+    if (/EEXIST|already exists/.test(text)) {
+      return invalid(
+        `${path} already exists in scratch. Pass overwrite: true to replace it, or choose another name.`,
+      )
+    }
+    const code = codeOf(text, [[/outside this Run's scratch/, 'INVALID_ARGUMENT']])
+    return toolErrorWithCode(code, `${path} was not written: ${text}`)
+  }
+  return toolSuccess(
+    { destination: 'scratch', path },
+    `Wrote ${path} to this Run's scratch directory. It is not in the user's Files; use destination "workspace" when they asked for a file in the project.`,
+  )
+}
+
+const INVALID_DELETE = {
+  directory:
+    'Invalid delete arguments: pass one workspace folder path and, to delete a folder that still has content, recursive: true. Check the tool schema and resend.',
+  file: 'Invalid delete arguments: pass one workspace file path. Check the tool schema and resend.',
+}
+
+export function createDeleteExecutor(
+  { workspacePath }: ToolCallOrigin,
+  kind: 'directory' | 'file',
+): ToolExecutor {
+  return async (_toolName, args, { signal }) => {
+    const parsed = deleteArguments[kind].safeParse(args)
+    if (!parsed.success) return invalid(INVALID_DELETE[kind])
+    const { path, recursive } = parsed.data
+    const entryPath = resolveToolPath(path, workspacePath)
+    try {
+      signal.throwIfAborted()
+      await settleEditors(entryPath)
+      await ipc.client.workspace.deleteWorkspaceEntry({ entryPath, kind, recursive, rootPath: workspacePath })
+    } catch (error) {
+      const text = messageOf(error)
+      const code = codeOf(text, [
+        [/outside/, 'INVALID_ARGUMENT'],
+        [/not a file|not a folder/, 'RESOURCE_TYPE_MISMATCH'],
+        [/is not empty/, 'CONFLICT'],
+      ])
+      return toolErrorWithCode(code, `${path} was not deleted: ${text}`)
+    }
+    sendWindowEvent('corvana:workspace-files-change', { rootPath: workspacePath })
+    await closeTasksOf(entryPath, workspacePath)
+    const contents = recursive ? ' with its contents' : ''
+    return toolSuccess(
+      { path, recoverable: true },
+      `Moved to the Trash${contents}: ${path}. The user can restore it from there.`,
+    )
+  }
+}
+
+/** A Task whose file is gone could only say so, and its next save would bring the file back. */
+async function closeTasksOf(entryPath: string, workspacePath: string): Promise<void> {
+  const workspace = getWorkspace()
+  if (!workspace || !isPathInsideRoot(workspace.rootPath, workspacePath)) return
+  const ids = tasksUnderPath(workspace.tabs, entryPath).map(tab => tab.id)
+  await closeTasks(ids, { retainInHistory: false })
+}

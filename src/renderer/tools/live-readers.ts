@@ -1,0 +1,45 @@
+import { isSamePath } from '../../shared/file-paths.ts'
+
+/** The editors that are open: they know more than what is saved. */
+
+export interface LiveResourceContent {
+  content: string
+  format: 'json' | 'markdown' | 'text'
+}
+
+export interface LiveResourceReader {
+  projectId: string
+  tabId: string
+  filePath?: string
+  /** Throws while the editor isn't ready. */
+  read: () => LiveResourceContent | Promise<LiveResourceContent>
+}
+
+const readers = new Set<LiveResourceReader>()
+
+/** Returns the function that takes the editor out again. */
+export function registerLiveResourceReader(reader: LiveResourceReader): () => void {
+  readers.add(reader)
+  return () => readers.delete(reader)
+}
+
+/** What the one editor of a resource holds now. Undefined when none is open. */
+export async function readFromLiveEditor(
+  projectId: string,
+  taskIds: readonly string[],
+  filePath: string | undefined,
+): Promise<LiveResourceContent | undefined> {
+  const owners = [...readers].filter(
+    reader =>
+      reader.projectId === projectId &&
+      (taskIds.includes(reader.tabId) ||
+        (filePath !== undefined && reader.filePath !== undefined && isSamePath(reader.filePath, filePath))),
+  )
+  const [reader] = owners
+  if (!reader) return undefined
+  if (owners.length > 1)
+    throw new Error('Multiple editors own this resource; close duplicate editors before reading.')
+  const content = await reader.read()
+  if (!readers.has(reader)) throw new Error('The resource editor changed during the read. Retry.')
+  return content
+}
