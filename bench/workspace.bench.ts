@@ -19,7 +19,7 @@ function recordOf(count: number): WorkspaceRecord {
     const kind = kindOf(index)
     return { id: `${kind}-${1_760_000_000_000 + index}-${index}`, kind, title: `Task ${index}` }
   })
-  const groups = Array.from({ length: count / 25 }, (_, index) => ({
+  const groups = Array.from({ length: Math.floor(count / 25) }, (_, index) => ({
     id: `group-${index}`,
     tabIds: tabs.slice(index * 5, index * 5 + 5).map(tab => tab.id),
     title: `Group ${index}`,
@@ -60,7 +60,8 @@ async function open(count: number): Promise<{ page: Page; usableAfter: number }>
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
 
 it('opens a project of 500 Tasks and moves among them', async () => {
-  const small = await open(25)
+  // The same kind of Task is shown in both.
+  const small = await open(30)
   const { page, usableAfter } = await open(500)
   expect(await page.getByRole('treeitem').count()).toBe(420)
   // Only what was shown is there: 50 terminals would start 50 shells.
@@ -89,7 +90,7 @@ it('opens a project of 500 Tasks and moves among them', async () => {
     return times
   })
 
-  compare('usable, beside a project of 25 Tasks', {
+  compare('usable, beside a project of 30 Tasks', {
     ours: usableAfter,
     baseline: small.usableAfter,
     limit: 2,

@@ -84,7 +84,13 @@ test('one request makes a group with a note and a table, and the chat stands in 
   await page.getByRole('treeitem', { name: 'To do' }).waitFor()
 
   await page.getByRole('link', { name: 'Open To do' }).click()
-  await page.getByText('stamps').waitFor()
+  // What stands in the editor is read, also before it is saved.
+  await page.getByText('stamps').click()
+  await page.keyboard.type('many ')
+  const { id } = record().tabs!.find(tab => tab.kind === 'document')!
+  await page.getByRole('treeitem', { exact: true, name: 'Call 1' }).click()
+  const read = await call(['workspace_read_resource', { resourceId: id }])
+  expect(read.data).toMatchObject({ content: expect.stringContaining('many'), source: 'editor' })
 })
 
 test('Tasks and files are changed as the answers say, and only inside the project', async () => {

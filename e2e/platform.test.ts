@@ -187,20 +187,17 @@ test('the main process sees special keys first, the menu those that nobody took'
 })
 
 test('the main process can press the mouse for the user', async () => {
-  const pressed = page.evaluate(
-    () =>
-      new Promise(resolve =>
-        window.addEventListener('contextmenu', event => resolve([event.clientX, event.clientY]), {
-          once: true,
-        }),
-      ),
-  )
+  const pressed = await page.evaluateHandle(() => {
+    const places: number[][] = []
+    window.addEventListener('contextmenu', event => places.push([event.clientX, event.clientY]))
+    return places
+  })
   await application.main(({ BrowserWindow }) => {
     const [window] = BrowserWindow.getAllWindows()
     for (const type of ['mouseDown', 'mouseUp'] as const)
       window?.webContents.sendInputEvent({ type, x: 30, y: 40, button: 'right', clickCount: 1 })
   })
-  expect(await pressed).toEqual([30, 40])
+  await expect.poll(() => pressed.evaluate(places => places)).toEqual([[30, 40]])
 })
 
 test('a scheme of the application serves pictures, requests and frames of its own pages', async () => {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type {} from '../src/shared/bridge-api.ts'
@@ -35,7 +35,7 @@ test('a second start hands over to the first and ends', async () => {
   await expect
     .poll(() => first.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isMinimized()))
     .toBe(false)
-  expect(await windowCount(first)).toBe(1)
+  expect(await mainWindowCount(first)).toBe(1)
   expect(messages).not.toContain('announced')
 })
 
@@ -88,27 +88,49 @@ test('one port a page load reaches the main process, and a new load gets a new o
   }
 })
 
-test.each([
+test.each<[string, (application: Application) => Promise<unknown>]>([
   ['while it starts', async () => {}],
   [
-    'while the page asks for something',
-    async (application: Application) => {
+    'while its page loads',
+    application =>
+      application.main(({ app }) => new Promise(done => app.once('browser-window-created', done))),
+  ],
+  [
+    'while its page asks a question',
+    async application => {
       const page = await application.window()
-      await page.evaluate(() => void window.browser.getFullscreen())
+      await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'file', title: 'a.md' }))
+      await application.window('native-workspace-close-dialog')
     },
   ],
-])('a quit %s, asked for twice, leaves nothing, and the next start works', async (_when, prepare) => {
+  [
+    'while its page hangs',
+    async application => {
+      const page = await application.window()
+      await page.evaluate(() => {
+        setTimeout(() => {
+          for (;;);
+        })
+      })
+    },
+  ],
+])('a quit %s, asked for twice, leaves nothing', async (_when, prepare) => {
+  const application = start()
+  await prepare(application)
+  application.main(({ app }) => app.quit()).catch(() => {})
+  expect(await application.quit()).toBe(0)
+  expect(leftBehind(application)).toEqual([])
+  expect(application.output).not.toMatch(/error/i)
+})
+
+test('after a sudden end the next start works', async () => {
   const first = start()
-  await prepare(first)
-  first.main(({ app }) => app.quit()).catch(() => {})
-  expect(await first.quit()).toBe(0)
-  expect(first.output).not.toMatch(/error/i)
+  await first.window()
+  await first.kill()
+  await expect.poll(() => leftBehind(first).filter(line => line.includes('\0'))).toEqual([])
   const next = start({ home: first.home })
   await next.window()
-  await next.kill()
-  const afterCrash = start({ home: first.home })
-  await afterCrash.window()
-  expect(await windowCount(afterCrash)).toBe(1)
+  expect(await mainWindowCount(next)).toBe(1)
 })
 
 test('a window that start-up did not make gets no port', async () => {

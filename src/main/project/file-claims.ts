@@ -22,9 +22,9 @@ export function moveWithClaims(
     const claims = await claimForTarget(store, files)
     try {
       await move()
-      await store.updateAssetSources(files.workspacePath, released(claims.keys()))
+      await release(store, files.workspacePath, claims.keys())
     } catch (error) {
-      await store.updateAssetSources(files.workspacePath, released(claims.values()))
+      await release(store, files.workspacePath, claims.values())
       throw error
     }
   })
@@ -56,7 +56,7 @@ export async function copyWithClaims(
   } catch (error) {
     if (claims?.size)
       await store.runWorkspaceAssetTransaction(workspacePath, () =>
-        store.updateAssetSources(workspacePath, released(claims.values())),
+        release(store, workspacePath, claims.values()),
       )
     throw error
   }
@@ -70,13 +70,17 @@ async function claimForTarget(
   const sources = await store.fileAssetSources(workspacePath, from)
   const [before, after] = [from, to].map(file => fileSourceId(workspacePath, file)) as [string, string]
   const targets = new Map([...sources.keys()].map(id => [id, after + id.slice(before.length)]))
-  await store.updateAssetSources(
-    workspacePath,
-    new Map([...sources].map(([id, assetIds]) => [targets.get(id)!, assetIds])),
-  )
+  const claims = new Map([...sources].map(([id, assetIds]) => [targets.get(id)!, assetIds]))
+  // Most files cite no picture.
+  if (claims.size > 0) await store.updateAssetSources(workspacePath, claims)
   return targets
 }
 
-function released(sourceIds: Iterable<string>): Map<string, string[]> {
-  return new Map([...sourceIds].map(id => [id, []]))
+async function release(
+  store: ProjectStore,
+  workspacePath: string,
+  sourceIds: Iterable<string>,
+): Promise<void> {
+  const sources = new Map(Array.from(sourceIds, id => [id, []]))
+  if (sources.size > 0) await store.updateAssetSources(workspacePath, sources)
 }

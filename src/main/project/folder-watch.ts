@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { isGeneratedFolder } from './file-search-index.ts'
 import { FolderTreeWatch } from './folder-tree-watch.ts'
 
 /** Hears of the changes one by one, as they happen. Hidden entries and what lies below them are left out. */
@@ -31,14 +32,23 @@ export async function watchFolderNatively(
 ): Promise<FolderWatch> {
   const { subscribe } = await import('@parcel/watcher')
   const realFolder = await realpath(folderPath)
+  const included = new Set<string>()
   const subscription = await subscribe(realFolder, (error, events) => {
     if (error) return listener.lost()
     for (const event of events) {
-      const relative = path.relative(realFolder, event.path)
-      if (relative === '') listener.changed(folderPath)
-      else if (!relative.split(path.sep).some(name => name.startsWith('.')))
-        listener.changed(path.join(folderPath, path.dirname(relative)), path.basename(relative))
+      const names = path.relative(realFolder, event.path).split(path.sep)
+      const name = names.pop()
+      const changedFolder = path.join(folderPath, ...names)
+      if (!name) listener.changed(folderPath)
+      else if (isHiddenPath([...names, name])) continue
+      else if (included.has(changedFolder) || !names.some(isGeneratedFolder))
+        listener.changed(changedFolder, name)
     }
   })
-  return { end: () => subscription.unsubscribe(), include() {} }
+  return { end: () => subscription.unsubscribe(), include: changedFolder => included.add(changedFolder) }
+}
+
+/** Takes the names on the way from the watched folder. */
+export function isHiddenPath(names: readonly string[]): boolean {
+  return names.some(name => name.startsWith('.'))
 }

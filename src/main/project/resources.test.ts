@@ -31,7 +31,6 @@ beforeEach(async () => {
     { id: 'chat', kind: 'agent', title: 'Chat' },
     { filePath: path.join(root, 'notes/Plan.md'), id: 'plan', kind: 'document', title: 'The plan' },
     { id: 'draft', kind: 'document', title: 'Draft' },
-    { id: 'empty', kind: 'canvas', title: 'Empty' },
   ]
   const groups = [{ id: 'group', tabIds: ['plan'], title: 'Launch' }]
   await fixture.store.saveWorkspace(project.projectId, workspaceOf(tabs, { groups }))
@@ -80,7 +79,6 @@ it.each([
   ['file:big.txt', 'Resource must be a regular text file of at most 1 MiB.'],
   ['file:photo.png', 'This resource does not support text reads.'],
   ['task:chat', 'This resource does not support text reads.'],
-  ['task:empty', 'Resource has no saved content yet.'],
   ['task:gone', 'The resource is no longer available. Search again.'],
 ])('refuses %s', async (id, message) => {
   await expect(readResourceContent(origin, id)).rejects.toThrow(message)

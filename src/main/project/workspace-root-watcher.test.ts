@@ -141,8 +141,9 @@ test('watches through the system where that can watch whole trees', async () => 
     changed: (...change) => changes.push(change),
     lost: () => changes.push('lost'),
   })
-  write('a/x', 'y', '.hidden')
+  mkdirSync(path.join(root, 'dist'))
+  write('a/x', 'dist/x', '.hidden')
   await vi.waitFor(() => expect(changes.length).toBeGreaterThan(1))
-  expect(new Set(changes.map(String))).toEqual(new Set([`${link}/a,x`, `${link},y`]))
+  expect(new Set(changes.map(String))).toEqual(new Set([`${link}/a,x`, `${link},dist`]))
   await watch.end()
 })

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { WorkspaceSyncEvent, WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { FolderListings, listWorkspaceDirectory } from './folder-listings.ts'
-import { type FolderWatch, watchFolder } from './folder-watch.ts'
+import { type FolderWatch, isHiddenPath, watchFolder } from './folder-watch.ts'
 import { isPathInside } from './workspace-paths.ts'
 
 const DEBOUNCE_MS = 75
@@ -42,8 +42,11 @@ export class WorkspaceRootWatcher {
 
   /** A listing for the page. What is known from earlier ones holds only for folders whose changes are heard. */
   list(folderPath: string): Promise<WorkspaceTreeEntry[]> {
-    if (!this.#watch || !this.#rootPath || !isPathInside(this.#rootPath, folderPath))
-      return listWorkspaceDirectory(folderPath)
+    const isHeard =
+      this.#rootPath !== undefined &&
+      isPathInside(this.#rootPath, folderPath) &&
+      !isHiddenPath(path.relative(this.#rootPath, folderPath).split(path.sep))
+    if (!this.#watch || !isHeard) return listWorkspaceDirectory(folderPath)
     this.#watch.include(folderPath)
     return this.#listings.list(folderPath)
   }
@@ -63,7 +66,7 @@ export class WorkspaceRootWatcher {
       () => false,
     )
     const watch = isFolder ? await this.#startWatch(rootPath, isCurrent) : undefined
-    if (!isCurrent()) return watch?.end()
+    if (!isCurrent()) return endWatch(watch)
     this.#isStarting = false
     this.#watch = watch
     // What changed before the watch began is known to nobody.
@@ -106,7 +109,7 @@ export class WorkspaceRootWatcher {
     this.#listings.forgetAll()
     const watch = this.#watch
     this.#watch = undefined
-    await watch?.end()
+    await endWatch(watch)
   }
 
   #changed(folderPath: string, name?: string): void {
@@ -174,6 +177,12 @@ export class WorkspaceRootWatcher {
 
 /** One watches the open project for the whole application. */
 export const workspaceRootWatcher = new WorkspaceRootWatcher()
+
+async function endWatch(watch: FolderWatch | undefined): Promise<void> {
+  await watch?.end().catch(() => {
+    // Its folder may be gone. Nobody listens to it any more.
+  })
+}
 
 function fullRefreshOf(rootPath: string): WorkspaceSyncEvent {
   return { refreshes: [], requiresFullRefresh: true, rootPath }

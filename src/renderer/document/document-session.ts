@@ -9,6 +9,7 @@ import { createSaveScheduler, type SaveScheduler } from '../../shared/save-sched
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, titleTargetOf, trackContentEdited, trackTaskOpenFailed } from '../shell/index.ts'
 import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
+import { registerLiveResourceReader } from '../tools/index.ts'
 import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
 import { documentTitleOf, repairDocumentTitle, setDocumentTitle, type TitledBlock } from './document-title.ts'
@@ -82,6 +83,15 @@ export class DocumentSession {
     const owns = (owner: { filePath?: string; tabId?: string }) =>
       owner.tabId === this.#tab.id || (owner.filePath !== undefined && owner.filePath === this.#tab.filePath)
     const disconnects = [
+      registerLiveResourceReader({
+        filePath: () => this.#tab.filePath,
+        projectId: this.#tab.projectId,
+        read: () => {
+          if (this.#state.status !== 'ready') throw new Error('The document is still loading. Retry.')
+          return { content: this.toMarkdown(), format: 'markdown' }
+        },
+        tabId: this.#tab.id,
+      }),
       this.editor.onChange(() => this.#followEdit()),
       onWindowEvent('corvana:workspace-tab-flush-request', request => {
         if (owns(request)) request.flushes.push(flush)

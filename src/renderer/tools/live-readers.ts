@@ -8,9 +8,10 @@ export interface LiveResourceContent {
 }
 
 export interface LiveResourceReader {
-  projectId: string
+  projectId: string | undefined
   tabId: string
-  filePath?: string
+  /** Asked each time: a file is renamed while it is open. */
+  filePath: () => string | undefined
   /** Throws while the editor isn't ready. */
   read: () => LiveResourceContent | Promise<LiveResourceContent>
 }
@@ -29,12 +30,13 @@ export async function readFromLiveEditor(
   taskIds: readonly string[],
   filePath: string | undefined,
 ): Promise<LiveResourceContent | undefined> {
-  const owners = [...readers].filter(
-    reader =>
-      reader.projectId === projectId &&
-      (taskIds.includes(reader.tabId) ||
-        (filePath !== undefined && reader.filePath !== undefined && isSamePath(reader.filePath, filePath))),
-  )
+  const isOwner = (reader: LiveResourceReader) => {
+    if (reader.projectId !== projectId) return false
+    const openPath = reader.filePath()
+    const hasFile = filePath !== undefined && openPath !== undefined && isSamePath(openPath, filePath)
+    return hasFile || taskIds.includes(reader.tabId)
+  }
+  const owners = [...readers].filter(isOwner)
   const [reader] = owners
   if (!reader) return undefined
   if (owners.length > 1)

@@ -1,41 +1,43 @@
-import { CheckIcon, CopyIcon, PencilIcon, RotateCwIcon, ThumbsDownIcon, ThumbsUpIcon } from 'lucide-react'
+import {
+  CheckIcon,
+  CopyIcon,
+  type LucideIcon,
+  PencilIcon,
+  RotateCwIcon,
+  ThumbsDownIcon,
+  ThumbsUpIcon,
+} from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../controls/tooltip.tsx'
 import { trackMessageCopied } from '../../shell/index.ts'
 import { isBlank } from '../message-parts.ts'
 import type { ChatMessage } from '../types.ts'
 import { messagePlainText } from './message-text.ts'
 import { useCopy } from './use-copy.ts'
 
-function ActionButton({
-  children,
-  label,
-  tooltip = label,
-  ...props
-}: {
+interface ActionButtonProps {
   'aria-pressed'?: boolean
-  children: ReactNode
+  icon: LucideIcon
+  isFilled?: boolean
   label: string
-  tooltip?: string
+  title?: string
   onClick: () => void
-}) {
+}
+
+/** Plain, with the system's own tooltip: a long conversation has thousands of them. */
+function ActionButton({ icon: Icon, isFilled, label, title = label, ...props }: ActionButtonProps) {
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button
-          aria-label={label}
-          className="text-muted-foreground hover:text-foreground"
-          size="icon-sm"
-          variant="ghost"
-          {...props}
-        >
-          {children}
-        </Button>
-      </TooltipTrigger>
-      <TooltipContent side="bottom">{tooltip}</TooltipContent>
-    </Tooltip>
+    <Button
+      aria-label={label}
+      className="text-muted-foreground hover:text-foreground"
+      size="icon-sm"
+      title={title}
+      variant="ghost"
+      {...props}
+    >
+      <Icon className={isFilled ? 'fill-current' : undefined} />
+    </Button>
   )
 }
 
@@ -46,9 +48,12 @@ function CopyMessageButton({ message }: { message: ChatMessage }) {
     copy(messagePlainText(message))
   }
   return (
-    <ActionButton label="Copy" tooltip={isCopied ? 'Copied' : 'Copy'} onClick={copyText}>
-      {isCopied ? <CheckIcon /> : <CopyIcon />}
-    </ActionButton>
+    <ActionButton
+      icon={isCopied ? CheckIcon : CopyIcon}
+      label="Copy"
+      title={isCopied ? 'Copied' : 'Copy'}
+      onClick={copyText}
+    />
   )
 }
 
@@ -78,9 +83,12 @@ export function UserMessageActions({ message, onEdit }: UserMessageActionsProps)
     <ActionRow>
       <CopyMessageButton message={message} />
       {onEdit && (
-        <ActionButton label="Re-edit message" tooltip="Re-edit" onClick={() => onEdit(message)}>
-          <PencilIcon />
-        </ActionButton>
+        <ActionButton
+          icon={PencilIcon}
+          label="Re-edit message"
+          title="Re-edit"
+          onClick={() => onEdit(message)}
+        />
       )}
     </ActionRow>
   )
@@ -100,18 +108,24 @@ export function AssistantMessageActions({ isLast, message, onRegenerate }: Assis
   return (
     <ActionRow isAlwaysShown={isLast}>
       {onRegenerate && (
-        <ActionButton label="Retry" onClick={() => onRegenerate(message.id)}>
-          <RotateCwIcon />
-        </ActionButton>
+        <ActionButton icon={RotateCwIcon} label="Retry" onClick={() => onRegenerate(message.id)} />
       )}
       {hasText && (
         <>
-          <ActionButton aria-pressed={mark === 'liked'} label="Like" onClick={toggle('liked')}>
-            <ThumbsUpIcon className={cn(mark === 'liked' && 'fill-current')} />
-          </ActionButton>
-          <ActionButton aria-pressed={mark === 'disliked'} label="Dislike" onClick={toggle('disliked')}>
-            <ThumbsDownIcon className={cn(mark === 'disliked' && 'fill-current')} />
-          </ActionButton>
+          <ActionButton
+            aria-pressed={mark === 'liked'}
+            icon={ThumbsUpIcon}
+            isFilled={mark === 'liked'}
+            label="Like"
+            onClick={toggle('liked')}
+          />
+          <ActionButton
+            aria-pressed={mark === 'disliked'}
+            icon={ThumbsDownIcon}
+            isFilled={mark === 'disliked'}
+            label="Dislike"
+            onClick={toggle('disliked')}
+          />
           <CopyMessageButton message={message} />
         </>
       )}

@@ -1,5 +1,4 @@
 import { memo } from 'react'
-import { cn } from '../../controls/cn.ts'
 import { isBlank } from '../message-parts.ts'
 import type { ChatMessage } from '../types.ts'
 import { AssistantMessageBody } from './AssistantMessageBody.tsx'
@@ -48,8 +47,8 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
 
 function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<MessageRowProps, 'onEdit'>) {
   return (
-    <article aria-label="Agent" className="group/message flex flex-col gap-1" data-role="assistant">
-      <div className={cn('flex flex-col gap-3')} {...{ [MESSAGE_CONTENT]: '' }}>
+    <article aria-label="Agent" className="group/message flex flex-col gap-3" data-role="assistant">
+      <div className="flex flex-col gap-3" {...{ [MESSAGE_CONTENT]: '' }}>
         <AssistantMessageBody isLive={isLive} message={message} />
       </div>
       <Caption message={message} />

@@ -79,7 +79,12 @@ export function SelectionMenu({ children }: { children: ReactNode }) {
       <ContextMenu>
         <ContextMenuTrigger asChild>
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the text itself is what is selected */}
-          <div onContextMenuCapture={openMenu} onKeyUp={showToolbar} onMouseUp={showToolbar}>
+          <div
+            className="flex flex-col gap-3"
+            onContextMenuCapture={openMenu}
+            onKeyUp={showToolbar}
+            onMouseUp={showToolbar}
+          >
             {children}
           </div>
         </ContextMenuTrigger>

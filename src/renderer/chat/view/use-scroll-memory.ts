@@ -9,11 +9,14 @@ export function distanceToBottom({ clientHeight, scrollHeight, scrollTop }: Elem
   return scrollHeight - clientHeight - scrollTop
 }
 
-/** Every conversation comes back where it was left, unless it was left at its end or is being written. */
+/**
+ * Every conversation comes back where it was left, unless it was left at its end or is being written. Its end stays in
+ * sight, too, when the message box under it grows.
+ */
 export function useScrollMemory(
   conversationId: string,
   isStreaming: boolean,
-  { scrollRef, scrollToBottom, stopScroll }: StickToBottomInstance,
+  { scrollRef, scrollToBottom, state, stopScroll }: StickToBottomInstance,
 ): void {
   const positions = useRef(new Map<string, number>())
   const streaming = useRef(isStreaming)
@@ -39,6 +42,7 @@ export function useScrollMemory(
     const watcher = new ResizeObserver(() => {
       const isHidden = container.clientHeight === 0
       if (wasHidden && !isHidden) restore()
+      else if (state.isAtBottom) void scrollToBottom('instant')
       wasHidden = isHidden
     })
     restore()
@@ -49,7 +53,7 @@ export function useScrollMemory(
       watcher.disconnect()
       container.removeEventListener('scroll', remember)
     }
-  }, [conversationId, scrollRef, scrollToBottom, stopScroll])
+  }, [conversationId, scrollRef, scrollToBottom, state, stopScroll])
 }
 
 /** Until the user scrolls himself. */
