@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, realpath, stat } from 'node:fs/promises'
+import { mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { userDataPath } from './app-paths.ts'
@@ -11,7 +11,6 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAssetStore } from './asset-store.ts'
-import { temporaryFileOwner } from './atomic-write.ts'
 import { createFile, finishEntryChanges } from './entry-changes.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
@@ -23,16 +22,12 @@ import {
   updateGlobalSettings,
 } from './global-settings.ts'
 import { KeyedQueue } from './keyed-queue.ts'
-import {
-  legacyDataDirectoryOf,
-  migrateLegacyDataDirectory,
-  migrateLegacySessionFiles,
-} from './legacy-project-data.ts'
+import { migrateLegacyDataDirectory, migrateLegacySessionFiles } from './legacy-project-data.ts'
+import { findProjectData, openedManifest } from './opened-manifest.ts'
 import { entryAtFolder } from './project-access.ts'
 import {
   assertProjectLayout,
   createProjectFolder,
-  entryOf,
   readManifest,
   removeLeftoverTemporaryFiles,
   writeManifest,
@@ -457,44 +452,6 @@ export class ProjectStore extends ProjectAssetStore {
 
 function notADirectory(workspacePath: string): UserError {
   return new UserError(`Project path is not a directory: ${workspacePath}`)
-}
-
-/** The manifest of the project that a folder holds, in its present or its legacy place. Strangers are refused. */
-async function findProjectData(workspacePath: string): Promise<ProjectManifest | undefined> {
-  const dataDirectory = projectDataDirectoryOf(workspacePath)
-  const entry = await entryOf(dataDirectory)
-  if (!entry) return readManifest(legacyDataDirectoryOf(workspacePath)).catch(() => undefined)
-  if (entry.isSymbolicLink())
-    throw new UserError(`"${dataDirectory}" is a symbolic link; refusing to write through it.`)
-  if (!entry.isDirectory())
-    throw new UserError(`"${dataDirectory}" exists but is not a folder; refusing to overwrite it.`)
-  const manifest = await readManifest(dataDirectory).catch(() => undefined)
-  if (manifest) return manifest
-  // A run that was killed while it began the project leaves the directory with at most a temporary file.
-  const names = await readdir(dataDirectory).catch(() => undefined)
-  if (names?.every(name => temporaryFileOwner(name) !== undefined)) return undefined
-  throw new UserError(
-    `"${workspacePath}" already contains a .corvana directory that is not a Corvana project (or could not be read); refusing to overwrite it. Remove or rename that directory to open the folder.`,
-  )
-}
-
-function openedManifest(
-  stored: ProjectManifest | undefined,
-  opened: { displayName?: string; now: Date; projectId: string; workspacePath: string },
-): ProjectManifest {
-  const displayName = opened.displayName?.trim()
-  const updatedAt = opened.now.toISOString()
-  if (stored)
-    return displayName ? { ...stored, customName: displayName, name: displayName, updatedAt } : stored
-  return {
-    createdAt: updatedAt,
-    customName: displayName || null,
-    name: displayName || path.basename(opened.workspacePath) || 'Untitled',
-    projectId: opened.projectId,
-    revision: 0,
-    schemaVersion: 1,
-    updatedAt,
-  }
 }
 
 let current: { root: GlobalRoot; store: ProjectStore } | undefined

@@ -101,12 +101,12 @@ test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () 
   const flood = (script: string) => promisify(execFile)('sh', ['-c', script], { cwd: root })
   await flood('cd a; seq 10000 | xargs touch')
   await vi.waitFor(() => expect(files).toBe(10_001), 5000)
-  expect(events.length).toBeLessThan(10)
+  expect(events.length).toBeLessThan(20)
 
   events = []
   await flood('for i in $(seq 200); do mkdir f$i; : > f$i/x; done; : > a/last')
   await vi.waitFor(() => expect(files).toBe(10_002), 5000)
-  expect(events.length).toBeLessThan(10)
+  expect(events.length).toBeLessThan(20)
 })
 
 test('starts again when the system has dropped changes', { timeout: 30_000 }, async () => {

@@ -8,7 +8,7 @@ import { isPathInside } from './workspace-paths.ts'
 const DEBOUNCE_MS = 75
 /** Where more folders change at once, reading the tree again costs the page less than taking in each of them. */
 const MAX_REFRESHED_FOLDERS = 32
-/** While changes keep coming, listing and sending them may take this part of the time, and at most this pause. */
+/** While changes keep coming, each event is followed by a pause of so many times the work that it took. */
 const PAUSE_PER_WORK = 5
 const MAX_PAUSE_MS = 600
 

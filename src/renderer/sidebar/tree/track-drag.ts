@@ -1,0 +1,135 @@
+/** So far the pointer has to go before a press becomes a drag: a hand is never quite still while it clicks. */
+const ACTIVATION_DISTANCE_PX = 10
+/** This near to its edges a list scrolls while something is dragged in it, the faster the nearer. */
+const SCROLL_EDGE_PX = 36
+const MAX_SCROLL_STEP_PX = 12
+
+export interface DragPoint {
+  clientX: number
+  clientY: number
+  /** What lies under the pointer. */
+  target: Element | null
+}
+
+export interface DragHandlers {
+  /** False when nothing can be dragged there. */
+  onStart: () => boolean
+  onMove: (point: DragPoint) => void
+  onDrop: () => void
+  /** After the drop, or when the drag was given up. */
+  onEnd: () => void
+}
+
+/**
+ * Follows a press on a row of a tree. Rows aren't registered anywhere: what lies under the pointer is read from the
+ * page, so that a tree of hundreds of rows costs nothing while one of them is dragged.
+ */
+export function trackDrag(press: PointerEvent, source: HTMLElement, handlers: DragHandlers): void {
+  if (press.button !== 0 || !press.isPrimary) return
+  const scroller = scrollerOf(source)
+  const listeners = new AbortController()
+  const { signal } = listeners
+  let state: 'cancelled' | 'dragging' | 'pressed' = 'pressed'
+  let last = { clientX: press.clientX, clientY: press.clientY }
+  let frame = 0
+
+  const report = () =>
+    handlers.onMove({ ...last, target: document.elementFromPoint(last.clientX, last.clientY) })
+
+  const scroll = () => {
+    const before = scroller?.scrollTop
+    scroller?.scrollBy(0, scrollStep(last, scroller.getBoundingClientRect()))
+    if (scroller?.scrollTop !== before) report()
+    frame = requestAnimationFrame(scroll)
+  }
+
+  const leaveDrag = () => {
+    cancelAnimationFrame(frame)
+    handlers.onEnd()
+  }
+
+  const cancel = () => {
+    if (state === 'dragging') leaveDrag()
+    state = 'cancelled'
+  }
+
+  window.addEventListener(
+    'pointermove',
+    event => {
+      if (event.pointerId !== press.pointerId || state === 'cancelled') return
+      last = { clientX: event.clientX, clientY: event.clientY }
+      if (state === 'pressed') {
+        const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+        if (distance < ACTIVATION_DISTANCE_PX) return
+        if (!handlers.onStart()) {
+          listeners.abort()
+          return
+        }
+        state = 'dragging'
+        frame = requestAnimationFrame(scroll)
+      }
+      report()
+    },
+    { signal },
+  )
+  window.addEventListener(
+    'pointerup',
+    event => {
+      if (event.pointerId !== press.pointerId) return
+      listeners.abort()
+      if (state === 'pressed') return
+      swallowNextClick()
+      if (state === 'cancelled') return
+      last = { clientX: event.clientX, clientY: event.clientY }
+      report()
+      handlers.onDrop()
+      leaveDrag()
+    },
+    { signal },
+  )
+  window.addEventListener(
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || state !== 'dragging') return
+      event.preventDefault()
+      event.stopPropagation()
+      cancel()
+    },
+    { capture: true, signal },
+  )
+  for (const name of ['pointercancel', 'blur'] as const) {
+    window.addEventListener(
+      name,
+      () => {
+        cancel()
+        listeners.abort()
+      },
+      { signal },
+    )
+  }
+}
+
+/** Letting go of the button also clicks what both presses have in common. After a drag nobody means that click. */
+function swallowNextClick(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', swallow, { capture: true })
+  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
+}
+
+function scrollerOf(element: HTMLElement): HTMLElement | undefined {
+  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
+  }
+  return undefined
+}
+
+function scrollStep({ clientX, clientY }: { clientX: number; clientY: number }, list: DOMRect): number {
+  if (clientX < list.left || clientX > list.right) return 0
+  const above = Math.min(0, clientY - list.top - SCROLL_EDGE_PX)
+  const below = Math.max(0, clientY - list.bottom + SCROLL_EDGE_PX)
+  const share = (above + below) / SCROLL_EDGE_PX
+  return Math.round(Math.max(-1, Math.min(1, share)) * MAX_SCROLL_STEP_PX)
+}
