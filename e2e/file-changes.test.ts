@@ -130,6 +130,40 @@ test('files are created, renamed, moved and thrown away', async () => {
   expect(readFileSync(trash, 'utf8')).toBe('# plan\n')
 })
 
+test('files are read and written inside the project, and nowhere else', async () => {
+  const filePath = at('docs/a.txt')
+  mkdirSync(at('docs'))
+  await files.writeWorkspaceFile({ content: 'one', filePath })
+  await expect(
+    files.writeWorkspaceFile({ content: 'two', filePath, refuseExisting: true }),
+  ).rejects.toMatchObject({
+    code: 'CONFLICT',
+    message: 'A file named "a.txt" already exists. Pass overwrite to replace it, or choose another name.',
+  })
+  expect(await files.readWorkspaceFile({ filePath })).toEqual({ content: 'one' })
+  const outside = path.join(application.home, 'x.txt')
+  await expect(files.writeWorkspaceFile({ content: '', filePath: outside })).rejects.toThrow(
+    'The file is outside the current workspace.',
+  )
+  await expect(files.readWorkspaceFile({ filePath: at('docs/b.txt') })).rejects.toThrow(
+    'This file or folder is no longer available.',
+  )
+  const contained = async (path: string) =>
+    Object.values(await files.isWorkspaceFilePathContained({ filePath: path }))
+  expect([await contained(filePath), await contained(at('docs/b.txt')), await contained(outside)]).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+  ])
+  const tree = await files.readWorkspaceTree({ rootPath })
+  expect(tree.children.map(child => child.name)).toEqual(['docs', 'Plan.md'])
+  const index = await files.readWorkspaceFileSearchIndex({ rootPath })
+  expect(index.map(file => file.path)).toEqual([filePath, at('Plan.md')])
+  await expect(files.readWorkspaceTree({ rootPath: application.home })).rejects.toThrow(
+    'The workspace has changed.',
+  )
+})
+
 test('a copy that was cut off is gone at the next start', async () => {
   mkdirSync(at('big'))
   for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')

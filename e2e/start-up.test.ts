@@ -16,11 +16,30 @@ function start(options?: StartOptions): Application {
   return application
 }
 
-/** Main windows; the small ones over them are made when there is time. */
-const windowCount = (application: Application) =>
+/** The small windows over a main one, some of them made ahead of time, have it as their parent. */
+const mainWindowCount = (application: Application) =>
   application.main(
     ({ BrowserWindow }) => BrowserWindow.getAllWindows().filter(window => !window.getParentWindow()).length,
   )
+
+/** Processes that still work on this application's data, and the files by which the next start would find them. */
+function leftBehind({ home, userData }: Application): string[] {
+  const files = readdirSync(userData).filter(name => /^(Singleton|DevToolsActivePort)/.test(name))
+  return [...files, ...runningProcesses().filter(commandLine => commandLine.includes(home))]
+}
+
+function runningProcesses(): string[] {
+  // Only Linux tells of them by files.
+  if (!existsSync('/proc')) return []
+  return readdirSync('/proc').flatMap(name => {
+    try {
+      return /^\d+$/.test(name) ? [readFileSync(`/proc/${name}/cmdline`, 'utf8')] : []
+    } catch {
+      // It ended while we looked.
+      return []
+    }
+  })
+}
 
 test('a second start hands over to the first and ends', async () => {
   const first = start()
@@ -127,7 +146,7 @@ test('after a sudden end the next start works', async () => {
   const first = start()
   await first.window()
   await first.kill()
-  await expect.poll(() => leftBehind(first).filter(line => line.includes('\0'))).toEqual([])
+  await expect.poll(() => runningProcesses().filter(line => line.includes(first.home))).toEqual([])
   const next = start({ home: first.home })
   await next.window()
   expect(await mainWindowCount(next)).toBe(1)

@@ -22,11 +22,19 @@ const BUNDLED = /^(?:zod|radash|@orpc\/[^/]+)(?:\/|$)/
 const external = id =>
   builtinModules.includes(id) || id.startsWith('node:') || (/^[a-z@][^:]*$/i.test(id) && !BUNDLED.test(id))
 
+/** Settings that a release is built with. A build without them leaves them to the run's environment. */
+const settings = Object.fromEntries(
+  ['CORVANA_CLOUD_API_URL', 'CORVANA_CLOUD_SITE_URL', 'CORVANA_CLOUD_LOGOUT_URL']
+    .filter(name => process.env[name])
+    .map(name => [`process.env.${name}`, JSON.stringify(process.env[name])]),
+)
+
 const nodeTarget = (entries, outDir, format, options = {}) => ({
   configFile: false,
   root,
   logLevel: 'warn',
   publicDir: false,
+  define: settings,
   ssr: { noExternal: [BUNDLED] },
   build: {
     ssr: true,
@@ -85,7 +93,7 @@ const targets = {
 
 /** One digest over the names, sizes and times of everything that a target is built from. */
 function fingerprint(sources) {
-  const hash = createHash('sha256')
+  const hash = createHash('sha256').update(JSON.stringify(settings))
   const visit = file => {
     if (!existsSync(file)) return
     const info = statSync(file)

@@ -63,15 +63,16 @@ export class InstanceLock {
       }
       const owner = this.#owner()
       if (owner !== undefined && processStamp(Number.parseInt(owner, 10)) === owner) {
-        this.#leaveMessage(mine)
-        return false
+        if (this.#leaveMessage(owner, mine)) return false
+        continue
       }
       rmSync(this.#link, { force: true })
     }
     this.#held = true
-    rmSync(this.#mailbox, { recursive: true, force: true })
-    mkdirSync(this.#mailbox, { mode: 0o700 })
+    mkdirSync(this.#mailbox, { recursive: true, mode: 0o700 })
     watch(this.#mailbox, { persistent: false }, () => this.#readMessages(receive))
+    // One may have come before the watch began.
+    setImmediate(() => this.#readMessages(receive))
     return true
   }
 
@@ -90,11 +91,21 @@ export class InstanceLock {
     }
   }
 
-  #leaveMessage(message: SecondInstance): void {
-    const file = path.join(this.#mailbox, `${Date.now()}-${process.pid}`)
-    // Under another name until it is whole; the first process reads only finished ones.
-    writeFileSync(`${file}.part`, JSON.stringify(message))
-    renameSync(`${file}.part`, `${file}.json`)
+  /**
+   * Addressed to its receiver by name: what a dead one has not read is not for the next. False while there is no
+   * mailbox, because the owner has just come or is about to go.
+   */
+  #leaveMessage(owner: string, message: SecondInstance): boolean {
+    const file = path.join(this.#mailbox, `${owner}.${Date.now()}-${process.pid}`)
+    try {
+      // Under another name until it is whole; the first process reads only finished ones.
+      writeFileSync(`${file}.part`, JSON.stringify(message))
+      renameSync(`${file}.part`, `${file}.json`)
+      return true
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false
+      throw error
+    }
   }
 
   #readMessages(receive: (second: SecondInstance) => void): void {
@@ -104,7 +115,7 @@ export class InstanceLock {
       const file = path.join(this.#mailbox, name)
       const text = readFileSync(file, 'utf8')
       rmSync(file)
-      receive(JSON.parse(text))
+      if (name.startsWith(`${this.#owner()}.`)) receive(JSON.parse(text))
     }
   }
 }

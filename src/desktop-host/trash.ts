@@ -40,7 +40,12 @@ async function move(from: string, to: string): Promise<void> {
     await fs.rename(from, to)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    await fs.cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+    try {
+      await fs.cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true })
+    } catch (failure) {
+      await fs.rm(to, { recursive: true, force: true })
+      throw failure
+    }
     await fs.rm(from, { recursive: true })
   }
 }

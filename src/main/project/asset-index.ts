@@ -5,7 +5,7 @@ import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from './atomic-write.ts'
 import { isNotFound } from './file-errors.ts'
 import { fileVersion } from './file-version.ts'
-import { isDamagedRecord, readStoredJson } from './stored-json.ts'
+import { InvalidRecordError, readStoredJson } from './stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
 const assetId = z.string().regex(ASSET_ID_PATTERN)
@@ -100,7 +100,7 @@ export class AssetIndex {
     this.#version = undefined
     this.#damage = undefined
     const file = await readStoredJson(this.#indexFile, AssetIndexFileSchema).catch(error => {
-      if (!isDamagedRecord(error)) throw error
+      if (!(error instanceof InvalidRecordError)) throw error
       console.warn(`[corvana] ${this.#indexFile} is damaged, so this project's assets cannot be used:`, error)
       this.#damage = error
     })

@@ -2,9 +2,12 @@ import { agentRouter } from '../../ipc/agent/router.ts'
 import { agentRuntime } from '../../ipc/agent/runtime.ts'
 import { projectServices } from './project-services.ts'
 import { appRouter } from './routers/app.ts'
+import { authRouter } from './routers/auth.ts'
 import { backgroundEffectsRouter } from './routers/background-effects.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
+import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
+import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
 import { windowRouter } from './routers/window.ts'
@@ -18,8 +21,11 @@ export const rpcHandler = {
   theme: themeRouter,
   window: windowRouter,
   app: appRouter,
+  auth: authRouter,
+  cloud: cloudRouter,
   backgroundEffects: backgroundEffectsRouter,
   shell: shellRouter,
+  onboarding: onboardingRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

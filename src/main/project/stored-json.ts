@@ -12,16 +12,18 @@ export async function readStoredJson<T>(filePath: string, schema: z.ZodType<T>):
     if (isNotFound(error)) return undefined
     throw error
   }
-  const parsed = schema.safeParse(JSON.parse(text))
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch (error) {
+    throw new InvalidRecordError(filePath, error)
+  }
+  const parsed = schema.safeParse(value)
   if (!parsed.success) throw new InvalidRecordError(filePath, parsed.error)
   return parsed.data
 }
 
-/** Whether a record is there and damaged, as against a file that could not be read at all. */
-export function isDamagedRecord(error: unknown): boolean {
-  return error instanceof SyntaxError || error instanceof InvalidRecordError
-}
-
+/** Names the file, because putting it right is up to the user. */
 export class InvalidRecordError extends UserError {
   override name = 'InvalidRecordError'
 

@@ -1,7 +1,10 @@
 import path from 'node:path'
 import { app, dialog, nativeImage, nativeTheme, safeStorage } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { acceptSignOutCallbackUrl } from '../project/account/browser-sign-out.ts'
+import { acceptSignInCallbackUrl } from '../project/account/login-challenge.ts'
 import { setAppPaths } from '../project/app-paths.ts'
+import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
 import { loadVibrancySetting } from '../project/vibrancy-setting.ts'
 import { workspaceRootWatcher } from '../project/workspace-root-watcher.ts'
@@ -30,6 +33,11 @@ const readySteps: readonly ReadyStep[] = [
   { name: 'stage project assets', run: installAssetStaging },
   { name: 'load the vibrancy setting', run: loadVibrancySetting },
   {
+    name: 'spare an older install the welcome',
+    run: async () => void (await migrateOnboardingState()),
+    onFailure: "Failed to migrate the existing install's onboarding state.",
+  },
+  {
     name: 'open the main window',
     run: () => {
       createMainWindow()
@@ -50,7 +58,7 @@ const readySteps: readonly ReadyStep[] = [
 ]
 
 /** Each takes a link that it waits for and answers whether it did. */
-const deepLinkAcceptors: readonly ((url: string) => boolean)[] = []
+const deepLinkAcceptors = [acceptSignInCallbackUrl, acceptSignOutCallbackUrl]
 
 ignoreBrokenPipes()
 installFatalErrorObserver(

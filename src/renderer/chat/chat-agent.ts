@@ -25,9 +25,9 @@ export class ChatAgent {
   #models = readModelSelectionByDriver()
   #effort = readCodexReasoningEffort()
 
-  constructor(agents: AgentDirectory, tab: WorkspaceTab) {
+  constructor(agents: AgentDirectory, tab?: WorkspaceTab) {
     this.#agents = agents
-    this.#chosen = tab.agentDriverId ?? readDefaultAgentDriver() ?? 'codex'
+    this.#chosen = tab?.agentDriverId ?? readDefaultAgentDriver() ?? 'codex'
   }
 
   get selected(): AgentDriverId {

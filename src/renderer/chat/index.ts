@@ -1,1 +1,2 @@
 export { AgentTabChat } from './AgentTabChat.tsx'
+export { NewChatComposer } from './NewChatComposer.tsx'

@@ -3,6 +3,7 @@ import {
   createRootRoute,
   createRoute,
   createRouter,
+  lazyRouteComponent,
   redirect,
 } from '@tanstack/react-router'
 import { EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
@@ -27,9 +28,15 @@ const canvasRoute = createRoute({
   validateSearch: parseCanvasSearch,
 })
 
+const settingsRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  path: '/settings',
+  component: lazyRouteComponent(() => import('../settings/index.ts'), 'SettingsPage'),
+})
+
 /** The window's address never changes: the routes live on a history of their own. */
 export const appRouter = createRouter({
-  routeTree: rootRoute.addChildren([indexRoute, canvasRoute]),
+  routeTree: rootRoute.addChildren([indexRoute, canvasRoute, settingsRoute]),
   history: createMemoryHistory({ initialEntries: ['/canvas'] }),
   defaultErrorComponent: RouteErrorScreen,
 })

@@ -25,6 +25,7 @@ export {
 } from './create-task.ts'
 export { deleteWorkspaceFile } from './delete-file.ts'
 export { flushFileEditors, flushTaskData, requestFocusFileTask } from './editor-requests.ts'
+export { useFileIndex } from './file-index.ts'
 export { tasksUnderPath } from './file-moves.ts'
 export {
   createTaskGroup,

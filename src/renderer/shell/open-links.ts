@@ -3,12 +3,15 @@ import {
   groupOrderNodeId,
   resolveTaskSidebarOrder,
   withTaskSidebarOrder,
+  zoneOf,
 } from '../../shared/tasks/sidebar-order.ts'
+import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { newTaskGroup } from '../../shared/tasks/task-placement.ts'
 import type { ImportFileDialogResult } from '../../shared/window-records.ts'
 import { searchTabTitle, searchUrlsForQuery } from '../sidebar/web-search-sources.ts'
 import { createWorkspaceTab, openFileAsTask, transformLauncherTab } from './create-task.ts'
+import { importStagedFiles } from './import-dropped-files.ts'
 import { selectTask } from './show-task.ts'
 import { saveWorkspace } from './workspace-saving.ts'
 import { getWorkspace, getWorkspaceOf, setGroupExpanded, updateWorkspace } from './workspace-store.ts'
@@ -73,7 +76,14 @@ export async function openWebSearch({
 
 /** Opens what was chosen in the import window. The last file is shown. */
 export async function openImportedFiles(result: ImportFileDialogResult): Promise<void> {
-  if (result.kind !== 'workspace-file') return
+  if (result.kind === 'external') {
+    const { groupId, projectId, selectionToken } = result
+    const group = findTaskGroup(getWorkspaceOf(projectId)?.groups, groupId)
+    const top = { targetIndex: 0, targetZone: 'regular' } as const
+    const target = group ? { targetGroupId: group.id, targetZone: zoneOf(group) } : top
+    await importStagedFiles({ projectId, selectionToken }, target)
+    return
+  }
   for (const filePath of result.filePaths) {
     if (!getWorkspaceOf(result.projectId)) return
     const file = { name: lastPathSegment(filePath), path: filePath }

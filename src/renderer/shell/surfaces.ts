@@ -34,4 +34,6 @@ export const WORKSPACE_PAGES: {
   readonly newTask?: ComponentType<StartPageProps>
   readonly scheduled?: ComponentType<StartPageProps>
   readonly chatDock?: ComponentType<ChatDockProps>
-} = {}
+} = {
+  newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
+}

@@ -166,6 +166,8 @@ export interface WindowEvents {
     errorText?: string
   }
   'corvana:group-naming-prompt': { prompt: string; scopeId: string }
+  /** Conversations of a project were changed outside their chats. */
+  'corvana:workspace-conversations-changed': { projectPath: string }
   'corvana:workspace-agent-session-status-change': {
     projectId?: string
     tabId: string

@@ -30,6 +30,8 @@ export interface OpenWorkspace {
   readonly awakeTabIds: ReadonlySet<string>
   /** The Pinned block of the sidebar shows its rows. */
   readonly pinnedOpen: boolean
+  /** What is chosen in the sidebar, beside the Task that was shown then: showing another one ends the choice. */
+  readonly selection: { nodeIds: readonly string[]; besideTabId: string | null }
   /** The row that has to enter renaming. */
   readonly renameRequest?: { kind: 'group' | 'tab'; id: string }
 }
@@ -81,6 +83,7 @@ export function workspaceFromRecord(
     expandedGroupIds: new Set(),
     awakeTabIds: new Set(),
     pinnedOpen: true,
+    selection: { nodeIds: [], besideTabId: null },
   }
 }
 

@@ -1,77 +1,96 @@
-import { PinIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
+import { PinIcon, Volume2Icon, VolumeXIcon, XIcon } from 'lucide-react'
+import { memo, type ReactNode, useEffect, useRef } from 'react'
 import { isPlaceholderDocumentTitle } from '../../shared/document/index.ts'
+import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
+import { useStoreValue } from '../controls/value-store.ts'
 import { requestClose } from '../shell/close-task.ts'
 import { setTaskPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
-import { selectTask } from '../shell/show-task.ts'
 import { titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
+import type { AgentSessionStatus } from '../shell/window-events.ts'
 import { clearRenameRequest } from '../shell/workspace-store.ts'
-import { sidebarRowActionClass, sidebarRowClass, sidebarRowSelectedClass } from './sidebar-row.ts'
+import { AgentStatusBadge } from './AgentStatus.tsx'
+import { AGENT_STATUS_NAMES } from './agent-status.ts'
+import { browserAudio } from './browser-audio.ts'
+import { useFileIconSize } from './file-icon-size.ts'
+import {
+  sidebarRowActionClass,
+  sidebarRowClass,
+  sidebarRowMarkedClass,
+  sidebarRowSelectedClass,
+} from './sidebar-row.ts'
 import { TabIcon } from './TabIcon.tsx'
 import { SidebarIconSlot } from './TasksSectionControls.tsx'
 import { TitleInput } from './TitleInput.tsx'
+import { taskMenuNode } from './task-menu.ts'
 import { useTitleDraft } from './title-drafts.ts'
+import { gapHitAreaClass } from './tree/row-gap.ts'
+import { type TreeItemState, treeItemAttributes } from './tree/SidebarTree.tsx'
 
-/** One Task in the sidebar. */
-export const TaskRow = memo(function TaskRow({
-  isActive,
-  isGrouped = false,
-  isTabStop,
-  renameRequested,
-  tab,
-}: {
+/** What the tree knows of a row by its place. */
+export interface TaskTreeRowState extends TreeItemState {
+  coversFollowingGap: boolean
+  coversPrecedingGap: boolean
+}
+
+export interface TaskRowProps extends TaskTreeRowState {
+  agentStatus: AgentSessionStatus | undefined
+  /** The Task is the one on screen. */
   isActive: boolean
-  isGrouped?: boolean
-  /** Tab leads into the list at this row; the arrow keys go on from there. */
-  isTabStop: boolean
-  renameRequested: boolean
+  renaming: boolean
   tab: WorkspaceTab
-}) {
+}
+
+/** One Task in the sidebar. The tree around it answers its clicks and keys. */
+export const TaskRow = memo(function TaskRow({
+  agentStatus,
+  isActive,
+  renaming,
+  tab,
+  ...state
+}: TaskRowProps) {
+  const nodeId = tabOrderNodeId(tab.id)
   const target = titleTargetOf(tab)
   const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed) || 'Untitled'
-  const [renaming, setRenaming] = useState(renameRequested)
-  if (renameRequested && !renaming) setRenaming(true)
+  const isMenuOpen = useStoreValue(taskMenuNode, open => open === nodeId)
   const element = useRef<HTMLDivElement>(null)
   // Also a Task that was shown by the keyboard, or by the last run, has its row in view.
   useEffect(() => {
     if (isActive) element.current?.scrollIntoView({ block: 'nearest' })
   }, [isActive])
+
   const file = tabFileDescriptor(tab)
   const icon = (
-    <SidebarIconSlot compact>
+    <SidebarIconSlot compact={useFileIconSize() === 16}>
       <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
     </SidebarIconSlot>
   )
-
-  function endRenaming() {
-    setRenaming(false)
-    clearRenameRequest({ kind: 'tab', id: tab.id })
-  }
-  function close() {
-    logged('Failed to close the Task.', requestClose(tab.id))
-  }
-
-  const rowClass = cn(
-    sidebarRowClass,
-    isActive && sidebarRowSelectedClass,
-    isGrouped && 'ml-[13px] w-[calc(100%-13px)]',
-  )
-  if (renaming) {
-    return (
-      <div
-        ref={element}
-        aria-selected={isActive}
-        className={rowClass}
-        data-task-node-id={`tab:${tab.id}`}
-        role="treeitem"
-        tabIndex={-1}
-      >
-        {icon}
+  const status = agentStatus && agentStatus !== 'stopped' ? AGENT_STATUS_NAMES[agentStatus] : undefined
+  const isMarked = isMenuOpen || (state.isSelected && !isActive)
+  return (
+    <div
+      {...treeItemAttributes(state)}
+      ref={element}
+      aria-current={isActive ? 'page' : undefined}
+      aria-label={renaming ? `Rename ${title}` : status ? `${title}, Agent ${status}` : title}
+      className={cn(
+        'group/row',
+        sidebarRowClass,
+        isMarked && sidebarRowMarkedClass,
+        isActive && sidebarRowSelectedClass,
+        gapHitAreaClass(state),
+        state.level > 1 && 'ml-[13px] w-[calc(100%-13px)]',
+      )}
+      data-task-context-open={isMenuOpen || undefined}
+      data-task-node-id={nodeId}
+      title={renaming ? undefined : status ? `${title} — Agent ${status}` : title}
+    >
+      {icon}
+      {renaming ? (
         <TitleInput
           canBeEmpty={tab.kind === 'browser'}
           deferFocus
@@ -79,55 +98,85 @@ export const TaskRow = memo(function TaskRow({
           placeholder="Untitled"
           target={target}
           title={tab.kind === 'document' && isPlaceholderDocumentTitle(committed) ? '' : committed}
-          onDone={endRenaming}
+          onDone={() => clearRenameRequest({ kind: 'tab', id: tab.id })}
         />
-      </div>
-    )
-  }
-
-  function handleKey(event: KeyboardEvent) {
-    if (event.target !== event.currentTarget) return
-    if (event.key === 'Enter' || event.key === ' ') void selectTask(tab.id)
-    else if (event.key === 'F2') setRenaming(true)
-    else if (event.key === 'Delete') close()
-    else return
-    event.preventDefault()
-  }
-
-  const actionLabel = `${tab.pinned ? 'Unpin' : 'Close'} ${title}`
-  return (
-    <div
-      ref={element}
-      aria-label={title}
-      aria-selected={isActive}
-      className={cn('group/row relative', rowClass)}
-      data-task-node-id={`tab:${tab.id}`}
-      role="treeitem"
-      tabIndex={isTabStop ? 0 : -1}
-      title={title}
-      onClick={event => {
-        if (event.detail < 2) void selectTask(tab.id)
-      }}
-      onDoubleClick={() => setRenaming(true)}
-      onKeyDown={handleKey}
-    >
-      {icon}
-      <span className="min-w-0 flex-1 truncate">{title}</span>
-      <button
-        type="button"
-        aria-label={actionLabel}
-        className={cn(sidebarRowActionClass, '-mr-1')}
-        tabIndex={-1}
-        title={actionLabel}
-        onClick={event => {
-          event.stopPropagation()
-          if (tab.pinned) setTaskPinned(tab.id, false)
-          else close()
-        }}
-        onDoubleClick={event => event.stopPropagation()}
-      >
-        {tab.pinned ? <PinIcon className="fill-current" /> : <XIcon />}
-      </button>
+      ) : (
+        <>
+          {tab.kind === 'browser' && <MuteButton tabId={tab.id} title={title} />}
+          <span className="min-w-0 flex-1 truncate" dir="auto">
+            {title}
+          </span>
+          <CloseOrUnpin isMenuOpen={isMenuOpen} tab={tab} title={committed || 'Untitled'} />
+          <AgentStatusBadge
+            className={cn('group-hover/row:opacity-0', isMenuOpen && 'opacity-0')}
+            status={agentStatus}
+          />
+        </>
+      )}
     </div>
   )
 })
+
+function CloseOrUnpin({ isMenuOpen, tab, title }: { isMenuOpen: boolean; tab: WorkspaceTab; title: string }) {
+  const { id, pinned } = tab
+  return (
+    <TaskRowHoverAction
+      icon={pinned ? <PinIcon className="fill-current" /> : <XIcon />}
+      isShown={isMenuOpen}
+      label={`${pinned ? 'Unpin' : 'Close'} ${title}`}
+      onClick={() =>
+        pinned ? setTaskPinned(id, false) : logged('Failed to close the Task.', requestClose(id))
+      }
+    />
+  )
+}
+
+/** The button at the end of a row. It gives way to a drag. */
+export function TaskRowHoverAction({
+  icon,
+  isShown,
+  label,
+  onClick,
+}: {
+  icon: ReactNode
+  isShown: boolean
+  label: string
+  onClick: () => void
+}) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      className={cn(
+        sidebarRowActionClass,
+        '-mr-1 group-data-dragging/tasks:invisible',
+        isShown && 'opacity-100',
+      )}
+      tabIndex={-1}
+      title={label}
+      onClick={onClick}
+    >
+      {icon}
+    </button>
+  )
+}
+
+/** Shows while the page plays sound or is kept from it. */
+function MuteButton({ tabId, title }: { tabId: string; title: string }) {
+  const audio = useStoreValue(browserAudio, states => states.get(tabId))
+  if (!audio?.isAudible && !audio?.isMuted) return null
+  const label = `${audio.isMuted ? 'Unmute' : 'Mute'} ${title}`
+  const Icon = audio.isMuted ? VolumeXIcon : Volume2Icon
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      className="focus-ring-inset -mx-1 flex size-5 shrink-0 items-center justify-center rounded-sm hover:bg-sidebar-foreground/10 [&_svg]:size-3.5"
+      tabIndex={-1}
+      title={label}
+      onClick={() => logged('Failed to mute the page.', window.browser.setAudioMuted(tabId, !audio.isMuted))}
+    >
+      <Icon />
+    </button>
+  )
+}

@@ -1,83 +1,158 @@
-import type { KeyboardEvent } from 'react'
-import { groupIdFromOrderNode, tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import type { OpenWorkspace } from '../shell/workspace-store.ts'
+import { useMemo } from 'react'
+import {
+  groupIdFromOrderNode,
+  groupOrderNodeId,
+  type SidebarZone,
+  tabIdFromOrderNode,
+  tabOrderNodeId,
+} from '../../shared/tasks/sidebar-order.ts'
+import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { cn } from '../controls/cn.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import { agentStatuses } from '../shell/agent-statuses.ts'
+import { selectTask } from '../shell/show-task.ts'
+import { type OpenWorkspace, setGroupExpanded } from '../shell/workspace-store.ts'
+import { taskGroupStatus, taskRowStatus } from './agent-status.ts'
 import { TaskGroupRow } from './TaskGroupRow.tsx'
 import { TaskRow } from './TaskRow.tsx'
+import { TASK_NODE_ATTRIBUTE, taskDrag } from './task-drag.ts'
+import { deleteTaskNode, openTaskMenu, requestRename } from './task-menu.ts'
+import { clearTaskSelection, selectedTaskNodes, selectTaskNodes } from './task-selection.ts'
+import { SidebarRootDropHighlight } from './tree/SidebarRootDropHighlight.tsx'
+import { SidebarTree, type TreeRow } from './tree/SidebarTree.tsx'
+import { TreeChildren } from './tree/TreeChildren.tsx'
 
-const ROWS = '[data-task-node-id]'
-
-/** The arrow keys walk the rows; the row that has the focus answers all other keys. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(ROWS)]
-  const index = rows.indexOf(event.target as HTMLElement)
-  if (index === -1) return
-  const next = { ArrowDown: index + 1, ArrowUp: index - 1, End: rows.length - 1, Home: 0 }[event.key]
-  if (next === undefined) return
-  event.preventDefault()
-  rows[next]?.focus()
-}
-
-/** The rows of one zone of the sidebar. */
-export function TaskTree({
-  label,
-  nodeIds,
-  workspace,
-}: {
+export interface TaskTreeProps {
   label: string
+  /** The zone's top level, from top to bottom. */
   nodeIds: readonly string[]
   workspace: OpenWorkspace
-}) {
-  const { activeTabId, expandedGroupIds, groups, projectId, renameRequest, tabs } = workspace
-  const tabsById = new Map(tabs.map(tab => [tab.id, tab]))
-  const groupsById = new Map(groups.map(group => [group.id, group]))
-  const shownIds = nodeIds.flatMap(nodeId => {
-    const group = groupsById.get(groupIdFromOrderNode(nodeId) ?? '')
-    return group && expandedGroupIds.has(group.id)
-      ? [nodeId, ...group.tabIds.map(id => `tab:${id}`)]
-      : [nodeId]
-  })
-  const activeNode = `tab:${activeTabId}`
-  const tabStop = shownIds.includes(activeNode) ? activeNode : shownIds[0]
+  zone: SidebarZone
+}
 
-  const row = (tab: WorkspaceTab, isGrouped: boolean) => (
+/** One zone of the sidebar: its groups, the Tasks in them and the loose ones. */
+export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
+  const { activeTabId, expandedGroupIds, groups, projectId, renameRequest, tabs } = workspace
+  const { scopes: chatScopeStatuses, sessions: agentSessionStatuses } = useStoreValue(agentStatuses)
+  const statuses = { agentSessionStatuses, chatScopeStatuses }
+  const { groupsById, tabsById } = useMemo(
+    () => ({
+      groupsById: new Map(groups.map(group => [groupOrderNodeId(group.id), group])),
+      tabsById: new Map(tabs.map(tab => [tab.id, tab])),
+    }),
+    [groups, tabs],
+  )
+  const rows = nodeIds.flatMap((id): TreeRow[] => {
+    const group = groupsById.get(id)
+    if (!group) return [{ id, level: 1 }]
+    const isExpanded = expandedGroupIds.has(group.id)
+    const members = isExpanded ? group.tabIds.map(tabId => ({ id: tabOrderNodeId(tabId), level: 2 })) : []
+    return [{ id, isExpanded, level: 1 }, ...members]
+  })
+  const selectedIds = selectedTaskNodes(workspace)
+  const activeNode = tabOrderNodeId(activeTabId ?? '')
+  const tabStop = rows.some(row => row.id === activeNode) ? activeNode : rows[0]?.id
+  const stateOf = (id: string) => ({ isSelected: selectedIds.includes(id), isTabStop: id === tabStop })
+
+  const isOpen = (group: TaskGroup | undefined) =>
+    group !== undefined && group.tabIds.length > 0 && expandedGroupIds.has(group.id)
+  const taskRow = (tab: WorkspaceTab, level: number, isLast: boolean, coversPrecedingGap = false) => (
     <TaskRow
       key={tab.id}
+      {...stateOf(tabOrderNodeId(tab.id))}
+      agentStatus={taskRowStatus({ ...statuses, groups, tab })}
+      coversFollowingGap={!isLast}
+      coversPrecedingGap={coversPrecedingGap}
       isActive={tab.id === activeTabId}
-      isGrouped={isGrouped}
-      isTabStop={tabStop === `tab:${tab.id}`}
-      renameRequested={renameRequest?.kind === 'tab' && renameRequest.id === tab.id}
+      level={level}
+      renaming={renameRequest?.kind === 'tab' && renameRequest.id === tab.id}
       tab={tab}
     />
   )
+
   return (
-    <div
-      aria-label={label}
-      className="flex flex-col gap-[var(--dez-sidebar-row-gap,2px)]"
-      role="tree"
-      onKeyDown={moveFocus}
+    <SidebarTree
+      className="min-h-8 grow [--task-tree-row-gap:var(--dez-sidebar-row-gap,2px)]"
+      data-task-zone={zone}
+      label={label}
+      rowAttribute={TASK_NODE_ATTRIBUTE}
+      rows={rows}
+      selectedIds={selectedIds}
+      onContextMenu={(id, event) => {
+        event.preventDefault()
+        // On a Mac, Control and a click is what Control is elsewhere.
+        if (event.ctrlKey && !event.metaKey && navigator.platform.startsWith('Mac')) {
+          selectTaskNodes(
+            selectedIds.includes(id) ? selectedIds.filter(other => other !== id) : [...selectedIds, id],
+            'toggle',
+          )
+        } else openTaskMenu(id, event)
+      }}
+      onDelete={deleteTaskNode}
+      onRename={requestRename}
+      onSelect={({ change, selectedIds }) => selectTaskNodes(selectedIds, change)}
+      onToggle={id => {
+        const groupId = groupIdFromOrderNode(id)!
+        setGroupExpanded(projectId, groupId, !expandedGroupIds.has(groupId))
+      }}
+      onVisit={id => void selectTask(tabIdFromOrderNode(id)!)}
     >
-      {nodeIds.map(nodeId => {
-        const group = groupsById.get(groupIdFromOrderNode(nodeId) ?? '')
+      {nodeIds.map((nodeId, index) => {
+        const isLast = index === nodeIds.length - 1
+        const followsOpenGroup = isOpen(groupsById.get(nodeIds[index - 1] ?? ''))
+        const group = groupsById.get(nodeId)
         if (!group) {
           const tab = tabsById.get(tabIdFromOrderNode(nodeId) ?? '')
-          return tab && row(tab, false)
+          return tab && taskRow(tab, 1, isLast, followsOpenGroup)
         }
         const isExpanded = expandedGroupIds.has(group.id)
-        const members = isExpanded ? group.tabIds.flatMap(id => tabsById.get(id) ?? []) : []
+        const members = group.tabIds.flatMap(id => tabsById.get(id) ?? [])
         return (
           <div key={nodeId} className="contents">
             <TaskGroupRow
+              {...stateOf(nodeId)}
+              agentStatus={taskGroupStatus({ ...statuses, group, isExpanded })}
+              coversFollowingGap={!isLast || isOpen(group)}
+              coversPrecedingGap={followsOpenGroup}
               group={group}
               isExpanded={isExpanded}
-              isTabStop={tabStop === nodeId}
-              projectId={projectId}
-              renameRequested={renameRequest?.kind === 'group' && renameRequest.id === group.id}
+              level={1}
+              renaming={renameRequest?.kind === 'group' && renameRequest.id === group.id}
             />
-            {members.map(tab => row(tab, true))}
+            <TreeChildren isExpanded={isExpanded && members.length > 0}>
+              {members.map((tab, at) => taskRow(tab, 2, at === members.length - 1))}
+            </TreeChildren>
           </div>
         )
       })}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only a press beside the rows; keys need none */}
+      <div
+        className={cn('grow', zone === 'pinned' ? 'min-h-1.5' : 'min-h-8')}
+        data-task-tree-selection-dismiss-area=""
+        onMouseDown={clearTaskSelection}
+      />
+      <TaskDropMarks zone={zone} />
+    </SidebarTree>
+  )
+}
+
+/** Where what is dragged would land in this zone. */
+function TaskDropMarks({ zone }: { zone: SidebarZone }) {
+  const hover = useStoreValue(taskDrag, ({ hover }) =>
+    hover?.kind === 'tree' && hover.zone === zone ? hover : undefined,
+  )
+  if (hover?.resolution.indicator === 'root') {
+    return <SidebarRootDropHighlight data-task-drop-target="root" variant="fill" />
+  }
+  if (!hover?.line) return null
+  return (
+    <div
+      aria-hidden="true"
+      className="pointer-events-none absolute z-10 h-0.5 -translate-y-1/2 rounded-full bg-blue-500"
+      data-task-drop-target="ordered"
+      style={hover.line}
+    >
+      <span className="absolute top-1/2 -left-0.5 size-2 -translate-y-1/2 rounded-full border-2 border-blue-500 bg-white" />
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { ChevronRightIcon, EllipsisIcon, PlusIcon, SquarePenIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
@@ -8,7 +8,14 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { sidebarRowActionClass, sidebarRowClass, sidebarRowSelectedClass } from './sidebar-row.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import {
+  sidebarDropTargetClass,
+  sidebarRowActionClass,
+  sidebarRowClass,
+  sidebarRowSelectedClass,
+} from './sidebar-row.ts'
+import { taskDrag } from './task-drag.ts'
 
 /** One of the sidebar's two sections. The other one is slid out of view, beside it. */
 export function SidebarSectionPanel({
@@ -46,7 +53,7 @@ export function SidebarIconSlot({ children, compact = false }: { children: React
     <span
       aria-hidden="true"
       className={cn(
-        'flex size-5 shrink-0 items-center justify-center text-muted-foreground [&>img]:size-4',
+        'flex size-5 shrink-0 items-center justify-center text-(--dez-shell-label-color) [&>img]:size-4',
         compact ? '[&>svg]:size-4' : '[&>svg]:size-4.5',
       )}
     >
@@ -108,21 +115,25 @@ export function NewTaskButton({
   )
 }
 
-/** The heading of a block of rows, which folds it. */
-export function SidebarBlockHeader({
-  actions,
-  label,
-  onToggle,
-  open,
-}: {
+export interface SidebarBlockHeaderProps extends ComponentProps<'div'> {
   actions?: ReactNode
   label: string
   onToggle: () => void
   open: boolean
-}) {
+}
+
+/** The heading of a block of rows, which folds it. */
+export function SidebarBlockHeader({
+  actions,
+  className,
+  label,
+  onToggle,
+  open,
+  ...props
+}: SidebarBlockHeaderProps) {
   const name = `${open ? 'Collapse' : 'Expand'} ${label}`
   return (
-    <div className="group/row flex h-7 items-center pr-1">
+    <div className={cn('group/row flex h-7 items-center rounded-md pr-1', className)} {...props}>
       <button
         type="button"
         aria-expanded={open}
@@ -145,19 +156,45 @@ export function SidebarBlockHeader({
   )
 }
 
+/** Tasks and groups that are dropped on it become the first pinned ones, files the last. */
+export function PinnedSectionHeader(props: Pick<SidebarBlockHeaderProps, 'onToggle' | 'open'>) {
+  const isDropTarget = useStoreValue(taskDrag, ({ hover }) => hover?.kind === 'pinned-header')
+  const dropAttributes = isDropTarget
+    ? { 'data-sidebar-tree-drop-target': 'direct', 'data-task-drop-target': 'direct' }
+    : undefined
+  return (
+    <SidebarBlockHeader
+      {...props}
+      {...dropAttributes}
+      className={isDropTarget ? cn(sidebarDropTargetClass, '[&_button]:text-white') : undefined}
+      data-task-pinned-header=""
+      label="Pinned"
+    />
+  )
+}
+
 /** Folds what it holds without taking it away. */
-export function SidebarBlockBody({ children, open }: { children: ReactNode; open: boolean }) {
+export function SidebarBlockBody({
+  children,
+  className,
+  open,
+}: {
+  children: ReactNode
+  className?: string
+  open: boolean
+}) {
   return (
     <div
       aria-hidden={!open}
       className={cn(
         'grid transition-[grid-template-rows,opacity] duration-200 ease-[cubic-bezier(0.33,1,0.68,1)]',
         open ? 'grid-rows-[1fr]' : 'pointer-events-none grid-rows-[0fr] opacity-0',
+        className,
       )}
       inert={!open}
     >
       {/* Room for the shadow of a selected row. */}
-      <div className="-mx-1 min-h-0 overflow-hidden px-1 pb-1">{children}</div>
+      <div className="-mx-1 flex min-h-0 flex-col overflow-hidden px-1 pb-1">{children}</div>
     </div>
   )
 }

@@ -1,33 +1,24 @@
-import { PanelLeftIcon, PlusIcon } from 'lucide-react'
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { resolveTaskSidebarOrder } from '../../shared/tasks/sidebar-order.ts'
-import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
+import { PanelLeftIcon } from 'lucide-react'
+import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { clearTasks } from '../shell/archive-tasks.ts'
 import type { SidebarPage } from '../shell/canvas-search.ts'
-import { createWorkspaceTab } from '../shell/create-task.ts'
-import { createTaskGroup } from '../shell/group-tasks.ts'
 import { ipc } from '../shell/ipc.ts'
-import { logged } from '../shell/logged.ts'
 import { macWindowControlMetrics } from '../shell/MacTrafficLights.tsx'
-import { openImportFileDialog } from '../shell/open-links.ts'
 import { PanelResizeHandle } from '../shell/PanelResizeHandle.tsx'
-import { openNewTaskPage } from '../shell/show-task.ts'
 import { sendWindowEvent } from '../shell/window-events.ts'
-import { type OpenWorkspace, updateWorkspace, useWorkspace } from '../shell/workspace-store.ts'
-import { ProjectSwitcher } from './ProjectSwitcher.tsx'
-import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
+import { type OpenWorkspace, useWorkspace } from '../shell/workspace-store.ts'
+import { useSidebarStyle } from './sidebar-appearance.ts'
 import { headerInsetBesideToggle, sidebarHeaderInset, useSidebarFrame } from './sidebar-frame.ts'
-import { sidebarRowActionClass } from './sidebar-row.ts'
 import {
-  NewTaskButton,
-  RecentActionsMenu,
-  SidebarBlockBody,
-  SidebarBlockHeader,
-  SidebarSectionPanel,
-} from './TasksSectionControls.tsx'
-import { TaskTree } from './TaskTree.tsx'
+  resolveSidebarTheme,
+  type SidebarStyle,
+  sidebarAppearanceCssVariables,
+  sidebarGlassBackground,
+} from './sidebar-theme.ts'
+import { TasksSection } from './TasksSection.tsx'
+import { SidebarSectionPanel } from './TasksSectionControls.tsx'
+import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 
@@ -35,6 +26,7 @@ const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
   const workspace = useWorkspace(selectAll)
   const frame = useSidebarFrame()
+  const style = useSidebarStyle()
   const isMac = useIsMac()
   const hasProject = Boolean(workspace)
   const isShown = hasProject && frame.isOpen
@@ -88,11 +80,14 @@ export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
         aria-label="Workspace"
         className={cn(
           'relative flex shrink-0 flex-col border-sidebar-border border-r bg-sidebar text-sidebar-foreground',
+          'bg-(image:--sidebar-glass) [--dez-shell-label-color:var(--dez-sidebar-icon-color)]',
+          'dark:bg-none dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
           !isShown && 'hidden',
         )}
+        data-dez-theme-dark={style.themeIsDark || undefined}
         data-panel-width={frame.width}
         data-slot="workspace-sidebar"
-        style={{ width: frame.width }}
+        style={{ ...sidebarLook(style), width: frame.width }}
       >
         <div className="draglayer h-(--workspace-header-height) shrink-0" />
         <div className="relative min-h-0 flex-1 overflow-hidden">
@@ -101,7 +96,7 @@ export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
           </SidebarSectionPanel>
         </div>
         <div className="shrink-0 p-2">
-          <ProjectSwitcher workspace={workspace} />
+          <WorkspaceSwitcher workspace={workspace} />
         </div>
         <PanelResizeHandle
           aria-label="Resize sidebar"
@@ -112,6 +107,13 @@ export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
       </nav>
     </>
   )
+}
+
+/** The colours of the theme count in the light scheme only; the dark one has its own. */
+function sidebarLook(style: SidebarStyle): CSSProperties {
+  const { customColor, opacity, themeId } = style.dezGlass
+  const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
+  return { ...sidebarAppearanceCssVariables(style), '--sidebar-glass': glass } as CSSProperties
 }
 
 const TOGGLE_FREE_INSET = 8
@@ -125,72 +127,4 @@ function useIsMac(): boolean {
     )
   }, [])
   return isMac
-}
-
-function TasksSection({ page, workspace }: { page: SidebarPage | undefined; workspace: OpenWorkspace }) {
-  const { groups: given, layout, pinnedOpen, projectId, tabs } = workspace
-  const [tasksOpen, setTasksOpen] = useState(true)
-  const groups = useMemo(() => normalizeTaskGroups(tabs, given), [tabs, given])
-  const order = useMemo(() => resolveTaskSidebarOrder({ groups, layout, tabs }), [groups, layout, tabs])
-  const shown = useMemo(() => ({ ...workspace, groups }), [workspace, groups])
-
-  const actions = (
-    <>
-      <RecentActionsMenu hasTasks={tabs.length > 0} onClearAll={() => void clearTasks()} />
-      <SidebarCreateMenu
-        section="tasks"
-        trigger={
-          <button
-            type="button"
-            aria-label="Create New"
-            className={cn(sidebarRowActionClass, 'opacity-100')}
-            title="Create New"
-          >
-            <PlusIcon />
-          </button>
-        }
-        onImportFile={() => logged('Failed to open the import dialog.', openImportFileDialog())}
-        onCreateTaskGroup={() => logged('Failed to create task group.', createTaskGroup())}
-        onCreateTaskResource={kind => {
-          const options = { renameAfterCreate: true, source: 'task' as const }
-          logged('Failed to create task resource.', createWorkspaceTab(kind, undefined, options))
-        }}
-      />
-    </>
-  )
-  return (
-    <>
-      <NewTaskButton
-        isActive={page === 'new-task'}
-        trigger="full"
-        onOpenNewTaskPage={() => void openNewTaskPage()}
-      />
-      {order.pinned.length > 0 && (
-        <section aria-label="Pinned">
-          <SidebarBlockHeader
-            label="Pinned"
-            open={pinnedOpen}
-            onToggle={() => updateWorkspace(projectId, current => ({ pinnedOpen: !current.pinnedOpen }))}
-          />
-          <SidebarBlockBody open={pinnedOpen}>
-            <TaskTree label="Pinned tasks" nodeIds={order.pinned} workspace={shown} />
-          </SidebarBlockBody>
-        </section>
-      )}
-      <section aria-label="Tasks">
-        <SidebarBlockHeader
-          actions={actions}
-          label="Tasks"
-          open={tasksOpen}
-          onToggle={() => setTasksOpen(!tasksOpen)}
-        />
-        <SidebarBlockBody open={tasksOpen}>
-          <TaskTree label="Tasks" nodeIds={order.regular} workspace={shown} />
-          {order.regular.length === 0 && (
-            <p className="px-2 py-1 text-muted-foreground text-xs">What you start appears here.</p>
-          )}
-        </SidebarBlockBody>
-      </section>
-    </>
-  )
 }

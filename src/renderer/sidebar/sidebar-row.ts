@@ -1,22 +1,35 @@
 import { cn } from '../controls/cn.ts'
 
-/** The look of every row in the sidebar. The appearance settings replace the numbers through the variables. */
+/** The look of every row in the sidebar. The appearance settings replace the numbers and colours. */
 export const sidebarRowClass = cn(
-  'workspace-sidebar-row focus-ring-inset flex w-full min-w-0 cursor-default select-none items-center gap-2 text-left',
-  'h-[var(--dez-sidebar-row-height,30px)] rounded-[var(--dez-sidebar-row-radius,8px)] px-2',
-  'font-[number:var(--dez-sidebar-label-weight,450)] text-[length:var(--dez-sidebar-label-size,13px)]',
-  'text-[var(--dez-sidebar-label-color,var(--sidebar-foreground))]',
-  'hover:bg-sidebar-foreground/5 [&_svg]:shrink-0',
+  'workspace-sidebar-row focus-ring-inset relative flex w-full min-w-0 cursor-default select-none items-center gap-2 text-left',
+  'h-(--dez-sidebar-row-height) rounded-(--dez-sidebar-row-radius) pr-2 pl-(--dez-sidebar-row-inset)',
+  'font-[number:var(--dez-sidebar-label-weight)] text-[length:var(--dez-sidebar-label-size)]',
+  'text-(--dez-sidebar-label-color) dark:text-sidebar-foreground [&_svg]:shrink-0',
+  'hover:bg-[color-mix(in_srgb,var(--dez-sidebar-label-active)_var(--dez-sidebar-hover-opacity),transparent)]',
+  'dark:hover:bg-white/5',
 )
 
+/** The row of what is shown beside the sidebar. */
 export const sidebarRowSelectedClass = cn(
-  'workspace-sidebar-selected bg-background shadow-raised hover:bg-background',
-  'text-[var(--dez-sidebar-label-active,var(--sidebar-accent-foreground))] dark:bg-sidebar-accent dark:hover:bg-sidebar-accent',
+  'workspace-sidebar-selected bg-(--dez-sidebar-selected-background) hover:bg-(--dez-sidebar-selected-background)',
+  'text-(--dez-sidebar-label-active) dark:bg-sidebar-accent dark:text-sidebar-accent-foreground dark:hover:bg-sidebar-accent',
+  'shadow-[0_0.8px_var(--dez-sidebar-shadow-blur)_rgb(0_0_0/var(--dez-sidebar-shadow-opacity))]',
+)
+
+/** A row that a command is about: one of several that were chosen, or the one whose menu is open. */
+export const sidebarRowMarkedClass =
+  'bg-[rgba(55,53,47,0.08)] hover:bg-[rgba(55,53,47,0.08)] dark:bg-white/10 dark:hover:bg-white/10'
+
+/** What is dragged lands in this row. */
+export const sidebarDropTargetClass = cn(
+  'bg-blue-500 text-white hover:bg-blue-500 dark:bg-blue-500 dark:text-white dark:hover:bg-blue-500',
+  '[&_img]:brightness-0 [&_img]:invert [&_svg]:text-white',
 )
 
 /** A small button at the end of a row, which shows while the pointer is over the row. */
 export const sidebarRowActionClass = cn(
-  'focus-ring-inset flex size-6 shrink-0 items-center justify-center rounded-md text-muted-foreground opacity-0',
-  'hover:bg-sidebar-foreground/10 hover:text-sidebar-foreground focus-visible:opacity-100 data-[state=open]:opacity-100',
+  'focus-ring-inset flex size-6 shrink-0 items-center justify-center rounded-md text-(--dez-sidebar-icon-color,#91918e) opacity-0',
+  'hover:bg-sidebar-foreground/10 focus-visible:opacity-100 data-[state=open]:opacity-100 dark:text-sidebar-foreground',
   'group-hover/row:opacity-100 [&_svg]:size-4',
 )

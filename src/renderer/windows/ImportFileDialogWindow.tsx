@@ -1,5 +1,5 @@
 import { SearchIcon } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { buildFileTreeFromPaths, searchWorkspaceFiles } from '../../shared/file-search.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import type { ImportFileDialogRequest } from '../../shared/window-records.ts'
@@ -56,6 +56,7 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
   const [error, setError] = useState<string>()
   const [query, setQuery] = useState('')
   const [selection, setSelection] = useState<string[]>([])
+  const chooser = useRef<HTMLInputElement>(null)
   const heightRef = useHeightReport(browser.resizeImportFileDialog)
 
   useEffect(() => {
@@ -85,6 +86,18 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
     const offered = new Set(matches.map(entry => entry.path))
     return selection.filter(path => offered.has(path))
   }, [matches, selection])
+
+  async function importFromElsewhere(input: HTMLInputElement) {
+    const chosen = [...(input.files ?? [])]
+    // The same files can then be chosen again.
+    input.value = ''
+    if (chosen.length === 0) return
+    try {
+      await browser.completeImportFileDialog({ files: chosen, kind: 'external' })
+    } catch {
+      setError('Unable to read the chosen files.')
+    }
+  }
 
   const place = request.groupTitle ? `in ${request.groupTitle}` : 'as Tasks'
 
@@ -139,6 +152,17 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
           </div>
         </section>
         <DialogFooter className="mt-auto">
+          <input
+            ref={chooser}
+            hidden
+            multiple
+            aria-label="Files from another location"
+            type="file"
+            onChange={event => void importFromElsewhere(event.currentTarget)}
+          />
+          <Button className="mr-auto px-0" variant="link" onClick={() => chooser.current?.click()}>
+            Import from Another Location
+          </Button>
           <Button variant="outline" onClick={close}>
             Cancel
           </Button>

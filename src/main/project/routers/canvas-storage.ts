@@ -1,3 +1,4 @@
+import { dialog } from 'electron'
 import { z } from 'zod'
 import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
 import { storeIncomingAsset } from '../asset-intake.ts'
@@ -7,13 +8,15 @@ import { ProjectIdentityError } from '../project-errors.ts'
 import { projectServices } from '../project-services.ts'
 import { projectStore } from '../project-store.ts'
 import { projectSummary } from '../project-summary.ts'
-import { rpcProcedureBuilder } from '../rpc.ts'
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
 import { takeStagedMediaFile } from '../staged-files.ts'
 import { readFailure, saveFailure } from '../storage-failure.ts'
+import { finalizeTaskSessionImport, importTaskSessionResources } from '../task-import.ts'
 
 const id = z.string().min(1)
 const project = z.object({ projectId: id })
 const tabKind = z.literal('document').optional()
+const droppedFiles = z.object({ projectId: id, selectionToken: z.uuid() })
 
 /** Base64 takes four characters for three bytes. */
 const MAX_ASSET_TEXT = (MAX_ASSET_BYTES / 3) * 4
@@ -188,4 +191,27 @@ export const canvasStorageRouter = {
       const asset = await projectStore().resolveAsset(input.projectId, input.assetRef)
       return asset && withPreview(asset)
     }),
+
+  /** Makes Tasks of files that were dropped on the sidebar. What stands in the way is shown over the window. */
+  importTaskSessionResources: rpcProcedureBuilder
+    .use(IPC_CONTEXT.mainWindowContext)
+    .input(droppedFiles)
+    .handler(async ({ context, input }) => {
+      try {
+        return await importTaskSessionResources(input)
+      } catch (error) {
+        await dialog.showMessageBox(context.window, {
+          buttons: ['OK'],
+          message: error instanceof Error ? error.message : 'The dropped files could not be imported.',
+          noLink: true,
+          title: 'Could not import dropped files',
+          type: 'warning',
+        })
+        throw error
+      }
+    }),
+
+  finalizeTaskSessionImport: rpcProcedureBuilder
+    .input(droppedFiles.extend({ outcome: z.enum(['commit', 'rollback']) }))
+    .handler(({ input }) => finalizeTaskSessionImport(input)),
 }

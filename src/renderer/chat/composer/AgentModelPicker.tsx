@@ -1,20 +1,12 @@
-import { CheckIcon, ChevronDownIcon } from 'lucide-react'
+import { ChevronDownIcon } from 'lucide-react'
 import { useState } from 'react'
 import { AgentSymbol } from '../../controls/agent-symbol.tsx'
 import { Button } from '../../controls/button.tsx'
-import { cn } from '../../controls/cn.ts'
-import { Collapsible, CollapsibleContent } from '../../controls/collapsible.tsx'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuGroup,
-  DropdownMenuItem,
-  DropdownMenuLabel,
-  DropdownMenuTrigger,
-} from '../../controls/dropdown-menu.tsx'
-import { ClaudeCredentialDialog, claudeCredentialSummary } from '../../settings/index.ts'
-import { driverAvailabilityBadge, findSelectedModel, modelDisplayLabel } from '../agent-choice.ts'
-import type { AgentDriverOption, ChatController } from '../types.ts'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
+import { ClaudeCredentialDialog } from '../../settings/index.ts'
+import { modelDisplayLabel } from '../agent-choice.ts'
+import type { ChatController } from '../types.ts'
+import { AgentRow } from './AgentRow.tsx'
 import type { ChatControls } from './use-chat-controls.ts'
 
 /** What every choice in the message box is given. */
@@ -99,87 +91,5 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
         onRemoved={refresh}
       />
     </>
-  )
-}
-
-interface AgentRowProps {
-  chat: ChatControls
-  driver: AgentDriverOption
-  isExpanded: boolean
-  /** Without a model, the agent itself: it has to be set up first. */
-  onChoose: (model?: string) => void
-  /** Claude runs on a key, too. */
-  onConfigure: () => void
-  onToggle: () => void
-}
-
-function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onToggle }: AgentRowProps) {
-  const { driverSelectionDisabled, modelCatalogs, selectedDriverId, selectedModel } = chat
-  const isSelected = driver.id === selectedDriverId
-  const isLocked = driverSelectionDisabled && !isSelected
-  const catalog = modelCatalogs.find(({ driverId }) => driverId === driver.id)
-  const badge = driverAvailabilityBadge(catalog, driver)
-  const needsKey = driver.id === 'claude-code' && driver.status?.installed === false
-  const selectedId = isSelected && findSelectedModel(modelCatalogs, driver.id, selectedModel)?.id
-  return (
-    <Collapsible open={isExpanded}>
-      <DropdownMenuItem
-        aria-expanded={isExpanded}
-        className={cn(badge.kind === 'blocked' && !needsKey && 'opacity-60')}
-        disabled={(!driver.installed && !needsKey) || isLocked}
-        onSelect={event => {
-          if (needsKey) return onConfigure()
-          if (driver.loginRequired || driver.updateRequired) return onChoose()
-          event.preventDefault()
-          onToggle()
-        }}
-      >
-        <AgentSymbol driverId={driver.id} />
-        <span className="min-w-0 flex-1 truncate">
-          {driver.name}
-          {needsKey && (
-            <span className="block truncate text-muted-foreground text-xs">
-              {claudeCredentialSummary(driver.status, driver.description)}
-            </span>
-          )}
-        </span>
-        {badge.kind === 'blocked' && !needsKey && (
-          <span className="text-muted-foreground text-xs">{badge.label}</span>
-        )}
-        {!needsKey && (
-          <ChevronDownIcon className={cn('size-3.5 transition-transform', isExpanded && 'rotate-180')} />
-        )}
-      </DropdownMenuItem>
-      <CollapsibleContent>
-        <DropdownMenuGroup aria-label={`${driver.name} models`}>
-          {badge.kind === 'unverified' && (
-            <DropdownMenuLabel className="pl-8">{badge.label}</DropdownMenuLabel>
-          )}
-          {catalog?.models.map(({ displayName, id }) => (
-            <DropdownMenuItem
-              key={id}
-              aria-checked={id === selectedId}
-              className="pl-8"
-              disabled={isLocked}
-              role="menuitemradio"
-              onSelect={() => onChoose(id)}
-            >
-              <span className="min-w-0 flex-1 truncate">{displayName}</span>
-              {id === selectedId && <CheckIcon />}
-            </DropdownMenuItem>
-          ))}
-          {!catalog?.models.length && (
-            <DropdownMenuItem disabled className="pl-8">
-              No models available
-            </DropdownMenuItem>
-          )}
-          {(driver.status?.hasStoredCredential || driver.status?.configurationError) && (
-            <DropdownMenuItem className="pl-8" onSelect={onConfigure}>
-              API key…
-            </DropdownMenuItem>
-          )}
-        </DropdownMenuGroup>
-      </CollapsibleContent>
-    </Collapsible>
   )
 }

@@ -12,19 +12,25 @@ export interface MessageComposerProps {
   /** The chat is the one in front: it takes the keyboard. */
   active: boolean
   controller: ChatController
+  /** Off: an agent that isn't ready is only told of, until the user turns to it. */
+  opensSetUp?: boolean
 }
 
 /**
  * The message box of a chat, with what waits for the end of the turn above it. It fills the width that it is given.
  * Text that streams into the transcript around it doesn't draw it anew.
  */
-export const MessageComposer = memo(function MessageComposer({ active, controller }: MessageComposerProps) {
+export const MessageComposer = memo(function MessageComposer({
+  active,
+  controller,
+  opensSetUp = true,
+}: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
   const draft = useDraftOf(chat.conversationId)
   const bridge = useOwnBridge(chat.conversationId, draft, field)
   const { refreshAgents } = controller
-  const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents)
+  const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
   useEffect(() => controller.askBeforeSending(ensure), [controller, ensure])
 

@@ -25,7 +25,6 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
     <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
       <ConversationView
         conversationId={chat.conversationId}
-        isShown={active}
         isStreaming={chat.status === 'streaming'}
         messages={chat.messages}
         onEdit={chat.loaded ? edit : undefined}

@@ -30,7 +30,7 @@ export function ConversationView({ conversationId, ...list }: ConversationViewPr
           ref={scroll.contentRef}
           className="mx-auto min-h-full w-full max-w-(--chat-width) px-6 pt-6 pb-14"
         >
-          {isEmpty ? <EmptyChat /> : <MessageList {...list} />}
+          {isEmpty ? <EmptyChat /> : <MessageList {...list} scroller={scroll.scrollRef} />}
         </div>
       </div>
       {!scroll.isAtBottom && !isEmpty && (

@@ -1,16 +1,21 @@
+import type { RefObject } from 'react'
 import type { ChatMessage } from '../types.ts'
 import { type MessageActionHandlers, MessageRow } from './MessageRow.tsx'
 import { SelectionMenu } from './SelectionMenu.tsx'
-import { useBackfill } from './use-backfill.ts'
+import { useOlderRows } from './use-older-rows.ts'
 
 export interface MessageListProps extends MessageActionHandlers {
-  isShown: boolean
   isStreaming: boolean
   messages: readonly ChatMessage[]
 }
 
-export function MessageList({ isShown, isStreaming, messages, ...handlers }: MessageListProps) {
-  const left = useBackfill(messages.length, isShown)
+export function MessageList({
+  isStreaming,
+  messages,
+  scroller,
+  ...handlers
+}: MessageListProps & { scroller: RefObject<HTMLElement | null> }) {
+  const left = useOlderRows(messages.length, scroller)
   const lastId = messages.at(-1)?.id
   return (
     <SelectionMenu>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, type MouseEvent, useRef } from 'react'
 import { cn } from '../../controls/cn.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
 
@@ -10,10 +10,9 @@ export interface TreeRow {
   isExpanded?: boolean
 }
 
-export interface SidebarTreeProps {
-  /** The rows, drawn so that each carries `rowAttribute` with its id. */
-  children: ReactNode
-  className?: string
+/** Its children draw the rows; each row carries `rowAttribute` with its id. */
+export interface SidebarTreeProps
+  extends Omit<ComponentProps<'div'>, 'onContextMenu' | 'onSelect' | 'onToggle'> {
   label: string
   onContextMenu: (id: string, event: MouseEvent) => void
   onDelete: (id: string) => void
@@ -22,7 +21,6 @@ export interface SidebarTreeProps {
   onToggle: (id: string) => void
   /** A row that can't be opened was clicked, or chosen with the keyboard. */
   onVisit: (id: string) => void
-  ref?: RefObject<HTMLDivElement | null>
   rowAttribute: string
   /** The visible rows from top to bottom. */
   rows: readonly TreeRow[]
@@ -31,7 +29,6 @@ export interface SidebarTreeProps {
 
 /** The focus, the selection and the keyboard of a tree in the sidebar. What its rows look like is the caller's. */
 export function SidebarTree({
-  children,
   className,
   label,
   onContextMenu,
@@ -40,7 +37,6 @@ export function SidebarTree({
   onSelect,
   onToggle,
   onVisit,
-  ref,
   rowAttribute,
   rows,
   selectedIds,
@@ -139,7 +135,6 @@ export function SidebarTree({
     // biome-ignore lint/a11y/useFocusableInteractive: one of its rows has the focus
     <div
       {...props}
-      ref={ref}
       aria-label={label}
       aria-multiselectable
       className={cn('relative flex flex-col gap-(--task-tree-row-gap)', className)}
@@ -151,9 +146,7 @@ export function SidebarTree({
       }}
       onDoubleClick={handleDoubleClick}
       onKeyDown={handleKey}
-    >
-      {children}
-    </div>
+    />
   )
 }
 

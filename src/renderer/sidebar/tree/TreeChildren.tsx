@@ -1,5 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { prefersMotion, TASK_TREE_LAYOUT } from '../task-motion.ts'
+import { prefersMotion } from '../task-motion.ts'
+
+const UNFOLD_TIMING = { duration: 100, easing: 'cubic-bezier(0.22, 1, 0.36, 1)' }
 
 /** The rows below one that is open. They unfold and fold again. */
 export function TreeChildren({ children, isExpanded }: { children: ReactNode; isExpanded: boolean }) {
@@ -17,11 +19,14 @@ export function TreeChildren({ children, isExpanded }: { children: ReactNode; is
       return undefined
     }
     const open = { height: `${rows.offsetHeight}px`, opacity: 1, overflow: 'clip' }
-    const closed = { height: 0, marginBottom: 'calc(-1 * var(--task-tree-row-gap))', opacity: 0, overflow: 'clip' }
-    const { duration, ease } = TASK_TREE_LAYOUT.transition.height
+    const closed = {
+      height: 0,
+      marginBottom: 'calc(-1 * var(--task-tree-row-gap))',
+      opacity: 0,
+      overflow: 'clip',
+    }
     const animation = rows.animate(isExpanded ? [closed, open] : [open, closed], {
-      duration: duration * 1000,
-      easing: `cubic-bezier(${ease.join()})`,
+      ...UNFOLD_TIMING,
       fill: isExpanded ? 'none' : 'forwards',
     })
     animation.finished.then(

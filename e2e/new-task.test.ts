@@ -1,0 +1,98 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+let folder: string
+let script: string
+afterEach(() => application.dispose())
+
+const record = (): WorkspaceRecord =>
+  JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
+const newest = () => record().tabs!.at(-1)!
+
+async function start(scenarios: object[]): Promise<Page> {
+  const home = mkdtempSync(path.join(tmpdir(), 'corvana-new-task-'))
+  folder = path.join(home, 'atlas')
+  mkdirSync(path.join(folder, 'notes'), { recursive: true })
+  writeFileSync(path.join(folder, 'notes/Quarterly plan.md'), '# Quarterly plan\n')
+  script = path.join(home, 'agent.json')
+  writeFileSync(script, JSON.stringify({ scenarios }))
+  application = startApplication({ home, project: folder, env: { CORVANA_SCRIPTED_AGENT: script } })
+  return application.window()
+}
+
+const openStartPage = (page: Page) => page.getByRole('button', { exact: true, name: 'New task' }).click()
+
+test('the search field opens sites, searches, Tasks and files by keyboard alone', async () => {
+  const page = await start([])
+  const field = page.getByRole('combobox', { name: 'Search or enter address' })
+  const options = page.getByRole('option')
+  const names = () => options.evaluateAll(rows => rows.map(row => row.getAttribute('aria-label')))
+  const marked = () => page.getByRole('option', { selected: true }).getAttribute('aria-label')
+
+  await field.waitFor()
+  await page.keyboard.press('Control+l')
+  await page.keyboard.type('localhost:3000')
+  expect(await names()).toEqual(['Open http://localhost:3000/', 'localhost:3000 - Google Search'])
+  await page.keyboard.press('ArrowUp')
+  expect(await marked()).toBe('localhost:3000 - Google Search')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(newest).toMatchObject({ title: 'localhost:3000', url: 'http://localhost:3000/' })
+
+  await openStartPage(page)
+  await field.fill('1.2.3')
+  expect(await names()).toEqual(['1.2.3 - Google Search'])
+  // An input method ends a word with Enter, too.
+  await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
+  expect(await field.inputValue()).toBe('1.2.3')
+
+  await field.fill('plan quarterly')
+  await page.getByRole('option', { name: 'Open file Quarterly plan' }).waitFor()
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await expect.poll(newest).toMatchObject({ filePath: path.join(folder, 'notes/Quarterly plan.md') })
+  await openStartPage(page)
+  await field.fill('quarterly')
+  await page.getByRole('option', { name: /^Open task Quarterly plan/ }).waitFor()
+})
+
+test('a request becomes a chat, is sent once, also after a restart', async () => {
+  const page = await start([{ name: 'default', steps: [{ text: 'You wrote: {{message}}' }] }])
+  const firstLine = 'Find a hall for the spring launch in Porto or in Braga'
+  const box = page.getByRole('textbox', { name: /^Tell the Agent/ })
+  await box.fill(`${firstLine}\nfor 80 people`)
+  await box.press('Enter')
+  await page.getByRole('log').getByText('You wrote: Find a hall').waitFor()
+  expect(newest()).toMatchObject({ kind: 'agent' })
+  await application.quit()
+
+  application = startApplication({ home: application.home, env: { CORVANA_SCRIPTED_AGENT: script } })
+  const again = await application.window()
+  await again.getByRole('log').getByText('You wrote: Find a hall').waitFor()
+  expect(await again.getByRole('log').getByText('for 80 people').count()).toBe(2)
+})
+
+test('every quick action creates its Task or opens its dialog', async () => {
+  const page = await start([])
+  for (const [name, kind] of [
+    ['New Page', 'document'],
+    ['New Canvas', 'canvas'],
+    ['New Database', 'multi-table'],
+    ['Terminal', 'terminal'],
+  ] as const) {
+    await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name }).click()
+    await expect.poll(() => newest().kind).toBe(kind)
+    await openStartPage(page)
+  }
+  await page.getByRole('button', { name: 'New Group' }).click()
+  await expect.poll(() => record().groups?.length).toBe(1)
+  await page.getByRole('button', { name: 'Import file' }).click()
+  const dialog = await application.window('native-import-file-dialog')
+  await dialog.getByRole('heading', { name: 'Import file' }).waitFor()
+})

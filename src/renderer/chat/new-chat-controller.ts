@@ -1,0 +1,101 @@
+import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import type { AgentDirectory } from './agent-directory.ts'
+import { ChatAgent } from './chat-agent.ts'
+import type { ChatController, ChatSnapshot, ComposedMessage } from './types.ts'
+
+export interface NewChatRequest {
+  driverId: AgentDriverId
+  prompt: string
+  title: string
+}
+
+const MAX_TITLE_LENGTH = 48
+const nothing = async () => false
+
+/** A conversation that doesn't exist yet: its first message is handed on, for a Task that sends it. */
+export class NewChatController implements ChatController {
+  readonly #agents: AgentDirectory
+  readonly #agent: ChatAgent
+  readonly #create: (request: NewChatRequest) => void
+  readonly #listeners = new Set<() => void>()
+  #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
+  #snapshot: ChatSnapshot
+
+  constructor(agents: AgentDirectory, create: (request: NewChatRequest) => void) {
+    this.#agents = agents
+    this.#agent = new ChatAgent(agents)
+    this.#create = create
+    this.#snapshot = this.#describe()
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  readonly getSnapshot = (): ChatSnapshot => this.#snapshot
+
+  readonly connect = (): (() => void) => {
+    void this.#agents.load()
+    return this.#agent.listen({ changed: this.#changed, mayFollowDefault: () => true })
+  }
+
+  readonly submit = async ({ text }: ComposedMessage): Promise<boolean> => {
+    const prompt = text.trim()
+    const driverId = this.#agent.selected
+    if (!prompt || !(await this.#isAgentReady(driverId))) return false
+    const [firstLine = ''] = prompt.split(/\r?\n/, 1)
+    this.#create({ driverId, prompt, title: [...firstLine].slice(0, MAX_TITLE_LENGTH).join('').trim() })
+    return true
+  }
+
+  readonly selectDriver = (driverId: string): void => {
+    this.#agent.select(driverId)
+    this.#changed()
+  }
+
+  readonly selectModel = (driverId: AgentDriverId, model: string): void => {
+    this.#agent.selectModel(driverId, model)
+    this.selectDriver(driverId)
+  }
+
+  readonly selectReasoningEffort = (effort: ReasoningEffort): void =>
+    this.#agent.selectReasoningEffort(effort)
+
+  readonly refreshAgents = (): Promise<void> => this.#agents.load({ refresh: true })
+
+  readonly askBeforeSending: ChatController['askBeforeSending'] = isReady => {
+    this.#isAgentReady = isReady
+  }
+
+  // There is no turn to steer or stop, and nothing that could wait for its end.
+  readonly regenerate = nothing
+  readonly steer = nothing
+  readonly stop = async (): Promise<void> => undefined
+  readonly steerQueued = this.stop
+  readonly removeQueued = (): void => undefined
+  readonly reorderQueued = this.removeQueued
+  readonly recallQueued = this.removeQueued
+
+  readonly #changed = (): void => {
+    this.#snapshot = this.#describe()
+    for (const listener of this.#listeners) listener()
+  }
+
+  #describe(): ChatSnapshot {
+    const agent = this.#agent.fields()
+    return {
+      ...agent,
+      awaitsFirstMessage: true,
+      canSteer: false,
+      conversationId: 'new-task',
+      driverSelectionDisabled: false,
+      effectiveDriverId: agent.selectedDriverId,
+      loaded: true,
+      messages: [],
+      placeholder: "Tell the Agent what you'd like to accomplish…",
+      queuedMessages: [],
+      status: 'idle',
+    }
+  }
+}

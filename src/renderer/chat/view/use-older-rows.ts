@@ -1,0 +1,54 @@
+import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+
+const ROWS_A_STEP = 16
+/** How much is kept ready above what is seen. */
+const RESERVE_VIEWPORTS = 3
+
+/**
+ * How many of the oldest rows are left out. A conversation opens with its end; what came before is drawn above it when
+ * the user comes near, and what he reads stays in its place.
+ */
+export function useOlderRows(rowCount: number, scroller: RefObject<HTMLElement | null>): number {
+  const [left, setLeft] = useState(0)
+  const [wasEmpty, setWasEmpty] = useState(true)
+  // The conversation arrives after its view.
+  if (wasEmpty && rowCount > 0) {
+    setWasEmpty(false)
+    setLeft(Math.max(0, rowCount - ROWS_A_STEP))
+  }
+
+  const heightAtTop = useRef<number>(undefined)
+  useEffect(() => {
+    const container = scroller.current
+    if (left === 0 || !container) return
+    const drawing = new AbortController()
+    let request = 0
+    const drawOlder = () => {
+      const { clientHeight, scrollTop } = container
+      if (request || clientHeight === 0 || scrollTop > RESERVE_VIEWPORTS * clientHeight) return
+      request = requestIdleCallback(
+        () => {
+          heightAtTop.current = container.scrollTop === 0 ? container.scrollHeight : undefined
+          startTransition(() => setLeft(count => Math.max(0, count - ROWS_A_STEP)))
+        },
+        { timeout: 100 },
+      )
+    }
+    drawOlder()
+    container.addEventListener('scroll', drawOlder, { passive: true, signal: drawing.signal })
+    return () => {
+      drawing.abort()
+      cancelIdleCallback(request)
+    }
+  }, [left, scroller])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the new rows that push the others down
+  useLayoutEffect(() => {
+    // The browser keeps what is seen in its place, except at the very top.
+    const container = scroller.current
+    if (!container || heightAtTop.current === undefined) return
+    container.scrollTop += container.scrollHeight - heightAtTop.current
+    heightAtTop.current = undefined
+  }, [left, scroller])
+  return Math.min(left, rowCount)
+}

@@ -1,0 +1,2 @@
+export { NewTaskPage } from './NewTaskPage.tsx'
+export { isHttpUrl, parseTypedAddress } from './typed-address.ts'

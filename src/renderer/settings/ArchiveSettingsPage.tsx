@@ -1,0 +1,357 @@
+import { SearchIcon, Trash2Icon } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '../controls/alert-dialog.tsx'
+import { BrandLogo } from '../controls/brand-logo.tsx'
+import { Button } from '../controls/button.tsx'
+import { Card } from '../controls/card.tsx'
+import { cn } from '../controls/cn.ts'
+import { Input } from '../controls/input.tsx'
+import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
+import { SURFACE_KIND_META } from '../sidebar/index.ts'
+import {
+  deleteArchivedChat,
+  deleteClosedTask,
+  loadArchive,
+  restoreArchivedChat,
+  restoreClosedTask,
+} from './archive.ts'
+import {
+  type ArchiveDeletion,
+  type ArchivedChat,
+  type ArchiveGroup,
+  type ArchiveLists,
+  archivedAt,
+  archiveGroupCounts,
+  type ClosedTask,
+  deletionTexts,
+  expiryText,
+  groupArchive,
+  TAB_KIND_LABELS,
+} from './archive-entries.ts'
+import { SETTINGS_CARD_CLASS } from './SettingsRow.tsx'
+
+const LOAD_FAILURE = 'Archive could not be loaded. Try again shortly.'
+const EMPTY: ArchiveLists = { chats: [], tasks: [] }
+
+const timeFormat = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const shownTime = (time: string) => (Date.parse(time) ? timeFormat.format(new Date(time)) : time)
+
+/** Archived chats and closed Tasks of all projects, to bring back or to delete for good. */
+export function ArchiveSettingsPage({ currentWorkspacePath }: { currentWorkspacePath?: string }) {
+  const [lists, setLists] = useState(EMPTY)
+  const [isLoading, setLoading] = useState(true)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string>()
+  const [notice, setNotice] = useState<string>()
+  const [query, setQuery] = useState('')
+  const [deletion, setDeletion] = useState<ArchiveDeletion>()
+
+  useEffect(() => {
+    let isCurrent = true
+    setLoading(true)
+    setError(undefined)
+    loadArchive(currentWorkspacePath)
+      .catch(failure => {
+        console.warn('Failed to load the archive.', failure)
+        return { ...EMPTY, isPartial: true }
+      })
+      .then(({ isPartial, ...loaded }) => {
+        if (!isCurrent) return
+        setLists(loaded)
+        setError(isPartial ? LOAD_FAILURE : undefined)
+        setLoading(false)
+      })
+    return () => {
+      isCurrent = false
+    }
+  }, [currentWorkspacePath])
+
+  async function run(work: () => Promise<string | undefined>, failure: string) {
+    setBusy(true)
+    setError(undefined)
+    setNotice(undefined)
+    try {
+      setNotice(await work())
+    } catch (reason) {
+      console.warn(failure, reason)
+      setError(failure)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const withoutChats = (gone: readonly ArchivedChat[]) =>
+    setLists(current => ({ ...current, chats: current.chats.filter(chat => !gone.includes(chat)) }))
+  const withoutTask = (gone: ClosedTask) =>
+    setLists(current => ({ ...current, tasks: current.tasks.filter(task => task !== gone) }))
+
+  function restoreChat(chat: ArchivedChat) {
+    const what = chat.conversation.archivedWorkspace ? 'Agent Session' : 'chat'
+    void run(async () => {
+      await restoreArchivedChat(chat)
+      withoutChats([chat])
+      return `Restored ${chat.conversation.title}.`
+    }, `This ${what} could not be restored. Reload and try again.`)
+  }
+
+  function restoreTask(task: ClosedTask) {
+    void run(async () => {
+      await restoreClosedTask(task)
+      withoutTask(task)
+      return `Restored ${task.title}.`
+    }, 'This Task could not be restored. Try again shortly.')
+  }
+
+  async function deleteAllChats(): Promise<string> {
+    const { chats } = lists
+    const results = await Promise.allSettled(chats.map(deleteArchivedChat))
+    const deleted = chats.filter((_, index) => results[index]?.status === 'fulfilled')
+    withoutChats(deleted)
+    const noun = deleted.length === 1 ? 'chat' : 'chats'
+    return `Deleted ${deleted.length} archived ${noun}. ${chats.length - deleted.length} failed.`
+  }
+
+  function deleteForGood(confirmed: ArchiveDeletion) {
+    if (confirmed.kind === 'all') {
+      void run(deleteAllChats, 'The archived chats could not be deleted. Try again shortly.')
+    } else if (confirmed.kind === 'entry') {
+      void run(async () => {
+        await deleteArchivedChat(confirmed.chat)
+        withoutChats([confirmed.chat])
+        return undefined
+      }, 'This archived chat could not be deleted. Try again shortly.')
+    } else {
+      void run(async () => {
+        await deleteClosedTask(confirmed.task)
+        withoutTask(confirmed.task)
+        return `Deleted ${confirmed.task.title} permanently.`
+      }, 'This Task could not be deleted. Try again shortly.')
+    }
+  }
+
+  const groups = groupArchive(lists, query)
+  return (
+    <>
+      <header className="mb-5 flex h-8 items-center justify-between gap-4">
+        <h1 className="font-semibold text-xl">Archive</h1>
+        {lists.chats.length > 0 && (
+          <Button
+            disabled={isBusy}
+            variant="outline"
+            onClick={() => setDeletion({ count: lists.chats.length, kind: 'all' })}
+          >
+            Delete all chats
+          </Button>
+        )}
+      </header>
+      <InputGroup>
+        <InputGroupAddon>
+          <SearchIcon aria-hidden />
+        </InputGroupAddon>
+        <Input
+          aria-label="Search Archive"
+          placeholder="Search Archive"
+          type="search"
+          value={query}
+          onChange={event => setQuery(event.target.value)}
+        />
+      </InputGroup>
+      {error && (
+        <p className="mt-4 text-destructive" role="alert">
+          {error}
+        </p>
+      )}
+      <p aria-live="polite" className={cn('text-muted-foreground', notice && 'mt-4')}>
+        {notice}
+      </p>
+      {isLoading && <p className="mt-6 text-muted-foreground">Loading Archive…</p>}
+      {!isLoading && !error && groups.length === 0 && <NothingArchived />}
+      {groups.map(group => (
+        <ProjectArchive
+          key={group.projectId}
+          group={group}
+          isBusy={isBusy}
+          onDelete={setDeletion}
+          onRestoreChat={restoreChat}
+          onRestoreTask={restoreTask}
+        />
+      ))}
+      <DeletionDialog
+        deletion={deletion}
+        isBusy={isBusy}
+        onClose={() => setDeletion(undefined)}
+        onConfirm={deleteForGood}
+      />
+    </>
+  )
+}
+
+function NothingArchived() {
+  return (
+    <Card className={cn(SETTINGS_CARD_CLASS, 'mt-6')}>
+      <div className="flex flex-col gap-1 px-4 py-8 text-center">
+        <h2 className="font-medium">Nothing archived yet</h2>
+        <p className="mx-auto max-w-sm text-muted-foreground">
+          Archived chats and closed Tasks that still hold content appear here until you restore or delete
+          them.
+        </p>
+      </div>
+    </Card>
+  )
+}
+
+function ProjectArchive({
+  group,
+  isBusy,
+  onDelete,
+  onRestoreChat,
+  onRestoreTask,
+}: {
+  group: ArchiveGroup
+  isBusy: boolean
+  onDelete: (deletion: ArchiveDeletion) => void
+  onRestoreChat: (chat: ArchivedChat) => void
+  onRestoreTask: (task: ClosedTask) => void
+}) {
+  const ChatIcon = SURFACE_KIND_META.agent
+  return (
+    <section aria-label={group.projectTitle} className="mt-7">
+      <div className="mb-2 flex items-baseline justify-between gap-4 px-1">
+        <h2 className="truncate font-medium">{group.projectTitle}</h2>
+        <span className="shrink-0 text-muted-foreground text-xs">{archiveGroupCounts(group)}</span>
+      </div>
+      <Card className={SETTINGS_CARD_CLASS}>
+        {group.chats.map(chat => {
+          const { id, title } = chat.conversation
+          return (
+            <ArchiveRow
+              key={id}
+              deleteLabel={`Delete archived chat ${title}`}
+              details={`Archived ${shownTime(archivedAt(chat))}`}
+              icon={<ChatIcon />}
+              isBusy={isBusy}
+              title={title}
+              onDelete={() => onDelete({ chat, kind: 'entry' })}
+              onRestore={() => onRestoreChat(chat)}
+            />
+          )
+        })}
+        {group.tasks.map(task => {
+          const Icon = SURFACE_KIND_META[task.kind]
+          const details = [
+            TAB_KIND_LABELS[task.kind],
+            ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
+            `Closed ${shownTime(task.closedAt)}`,
+            expiryText(task.expiresAt),
+          ]
+          return (
+            <ArchiveRow
+              key={`${task.closedAt} ${task.draft.groupSnapshot?.id ?? task.draft.tab?.id}`}
+              deleteLabel={`Delete closed Task ${task.title}`}
+              details={details.join(' · ')}
+              icon={<Icon />}
+              isBusy={isBusy}
+              title={task.title}
+              onDelete={() => onDelete({ kind: 'task', task })}
+              onRestore={() => onRestoreTask(task)}
+            />
+          )
+        })}
+      </Card>
+    </section>
+  )
+}
+
+function ArchiveRow({
+  deleteLabel,
+  details,
+  icon,
+  isBusy,
+  onDelete,
+  onRestore,
+  title,
+}: {
+  deleteLabel: string
+  details: string
+  icon: ReactNode
+  isBusy: boolean
+  onDelete: () => void
+  onRestore: () => void
+  title: string
+}) {
+  return (
+    <div className="flex items-center gap-3 px-4 py-2.5">
+      <span aria-hidden className="shrink-0 text-muted-foreground [&>svg]:size-4">
+        {icon}
+      </span>
+      <div className="min-w-0 flex-1">
+        <p className="truncate" dir="auto" title={title}>
+          {title || 'Untitled'}
+        </p>
+        <p className="truncate text-muted-foreground text-xs" title={details}>
+          {details}
+        </p>
+      </div>
+      <Button disabled={isBusy} size="sm" variant="outline" onClick={onRestore}>
+        Restore
+      </Button>
+      <Button
+        aria-label={deleteLabel}
+        disabled={isBusy}
+        size="icon-sm"
+        title={deleteLabel}
+        variant="ghost"
+        onClick={onDelete}
+      >
+        <Trash2Icon />
+      </Button>
+    </div>
+  )
+}
+
+function DeletionDialog({
+  deletion,
+  isBusy,
+  onClose,
+  onConfirm,
+}: {
+  deletion: ArchiveDeletion | undefined
+  isBusy: boolean
+  onClose: () => void
+  onConfirm: (deletion: ArchiveDeletion) => void
+}) {
+  // The text stays while the dialog fades out.
+  const [shown, setShown] = useState(deletion)
+  if (deletion && deletion !== shown) setShown(deletion)
+  const texts = shown && deletionTexts(shown)
+  return (
+    <AlertDialog open={deletion !== undefined} onOpenChange={open => !open && onClose()}>
+      <AlertDialogContent className="max-w-md">
+        <BrandLogo aria-hidden className="h-6 self-start" />
+        <AlertDialogHeader>
+          <AlertDialogTitle>{texts?.title}</AlertDialogTitle>
+          <AlertDialogDescription>{texts?.description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isBusy}>Cancel</AlertDialogCancel>
+          <AlertDialogAction
+            disabled={isBusy}
+            variant="destructive"
+            onClick={() => deletion && onConfirm(deletion)}
+          >
+            {texts?.action}
+          </AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

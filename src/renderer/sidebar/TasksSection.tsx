@@ -1,0 +1,197 @@
+import { PlusIcon } from 'lucide-react'
+import { type DragEvent, type PointerEvent, useEffect, useState } from 'react'
+import { tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import { clearTasks } from '../shell/archive-tasks.ts'
+import type { SidebarPage } from '../shell/canvas-search.ts'
+import { createWorkspaceTab } from '../shell/create-task.ts'
+import { createTaskGroup, moveTasks } from '../shell/group-tasks.ts'
+import { importDroppedFiles } from '../shell/import-dropped-files.ts'
+import { logged } from '../shell/logged.ts'
+import { openImportFileDialog } from '../shell/open-links.ts'
+import { openNewTaskPage, selectTask } from '../shell/show-task.ts'
+import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../shell/workspace-store.ts'
+import { followBrowserAudio } from './browser-audio.ts'
+import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
+import { sidebarRowActionClass } from './sidebar-row.ts'
+import {
+  NewTaskButton,
+  PinnedSectionHeader,
+  RecentActionsMenu,
+  SidebarBlockBody,
+  SidebarBlockHeader,
+} from './TasksSectionControls.tsx'
+import { TaskTree } from './TaskTree.tsx'
+import { endTaskDrag, hoverTaskDrop, TASK_NODE_ATTRIBUTE, taskDrag, taskSidebarOrder } from './task-drag.ts'
+import { draggedNodeIds, EXTERNAL_FILE_NODE_ID } from './task-drop.ts'
+import { connectTaskMenu } from './task-menu.ts'
+import { selectedTaskNodes, selectTaskNodes, zoneOfNode } from './task-selection.ts'
+import { SidebarTreeDragPreview } from './tree/SidebarTreeDragPreview.tsx'
+import { trackDrag } from './tree/track-drag.ts'
+
+/** The sidebar's list of Tasks, with all that can be dragged in it and onto it. */
+export function TasksSection({
+  page,
+  workspace,
+}: {
+  page: SidebarPage | undefined
+  workspace: OpenWorkspace
+}) {
+  const { pinnedOpen, projectId, tabs } = workspace
+  const [tasksOpen, setTasksOpen] = useState(true)
+  const order = taskSidebarOrder(workspace)
+  const drag = useStoreValue(taskDrag, state => state.drag)
+  useEffect(connectTaskMenu, [])
+  useEffect(followBrowserAudio, [])
+
+  const actions = (
+    <>
+      <RecentActionsMenu hasTasks={tabs.length > 0} onClearAll={() => void clearTasks()} />
+      <SidebarCreateMenu
+        section="tasks"
+        trigger={
+          <button
+            type="button"
+            aria-label="Create New"
+            className={`${sidebarRowActionClass} opacity-100`}
+            title="Create New"
+          >
+            <PlusIcon />
+          </button>
+        }
+        onImportFile={() => logged('Failed to open the import dialog.', openImportFileDialog())}
+        onCreateTaskGroup={() => logged('Failed to create task group.', createTaskGroup())}
+        onCreateTaskResource={kind => {
+          const options = { renameAfterCreate: true, source: 'task' as const }
+          logged('Failed to create task resource.', createWorkspaceTab(kind, undefined, options))
+        }}
+      />
+    </>
+  )
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: dragging; the rows have their own keys and menus
+    <div
+      className="group/tasks flex grow flex-col gap-2 *:shrink-0"
+      data-dragging={drag ? '' : undefined}
+      onDragLeave={leaveWithFiles}
+      onDragOver={hoverWithFiles}
+      // A picture in a row would start a drag of its own, and end that of the row.
+      onDragStart={event => event.preventDefault()}
+      onDrop={dropFiles}
+      onPointerDown={pressRow}
+    >
+      <NewTaskButton
+        isActive={page === 'new-task'}
+        trigger="full"
+        onOpenNewTaskPage={() => void openNewTaskPage()}
+      />
+      {order.pinned.length > 0 && (
+        <section aria-label="Pinned">
+          <PinnedSectionHeader
+            open={pinnedOpen}
+            onToggle={() => updateWorkspace(projectId, current => ({ pinnedOpen: !current.pinnedOpen }))}
+          />
+          <SidebarBlockBody open={pinnedOpen}>
+            <TaskTree label="Pinned tasks" nodeIds={order.pinned} workspace={workspace} zone="pinned" />
+          </SidebarBlockBody>
+        </section>
+      )}
+      <section aria-label="Tasks" className="flex grow flex-col *:shrink-0">
+        <SidebarBlockHeader
+          actions={actions}
+          label="Tasks"
+          open={tasksOpen}
+          onToggle={() => setTasksOpen(!tasksOpen)}
+        />
+        <SidebarBlockBody className="grow" open={tasksOpen}>
+          {order.regular.length === 0 && (
+            <p className="px-2 py-1 text-muted-foreground text-xs">What you start appears here.</p>
+          )}
+          <TaskTree label="Tasks" nodeIds={order.regular} workspace={workspace} zone="regular" />
+        </SidebarBlockBody>
+      </section>
+      {drag && (
+        <SidebarTreeDragPreview
+          additionalItemCount={drag.nodeIds.length - 1}
+          itemLabel="tasks"
+          itemTextClassName="font-medium"
+          pressedAt={drag.pressedAt}
+          sourceElement={drag.sourceElement}
+        />
+      )}
+    </div>
+  )
+}
+
+function openPinned(): void {
+  const projectId = getWorkspace()?.projectId
+  if (projectId !== undefined) updateWorkspace(projectId, () => ({ pinnedOpen: true }))
+}
+
+function pressRow(event: PointerEvent): void {
+  const element = (event.target as Element).closest<HTMLElement>(`[${TASK_NODE_ATTRIBUTE}], button, input`)
+  const nodeId = element?.getAttribute(TASK_NODE_ATTRIBUTE)
+  if (!element || !nodeId) return
+  const { clientX, clientY } = event
+  trackDrag(event.nativeEvent, element, {
+    onStart: () => startDrag(nodeId, element, { clientX, clientY }),
+    onMove: point => hoverTaskDrop(point, taskDrag.get().drag?.nodeIds ?? []),
+    onDrop: () => {
+      const hover = taskDrag.get().hover
+      if (!hover || !moveTasks(hover.move)) return
+      if (hover.kind === 'pinned-header') openPinned()
+    },
+    onEnd: endTaskDrag,
+  })
+}
+
+function startDrag(
+  nodeId: string,
+  sourceElement: HTMLElement,
+  pressedAt: { clientX: number; clientY: number },
+): boolean {
+  const workspace = getWorkspace()
+  if (!workspace) return false
+  const sourceZone = zoneOfNode(workspace, nodeId)
+  const nodeIds = draggedNodeIds({
+    activeNodeId: nodeId,
+    groups: workspace.groups,
+    selectedNodeIds: selectedTaskNodes(workspace),
+    topLevelIds: taskSidebarOrder(workspace)[sourceZone],
+  })
+  if (nodeIds.length === 0) return false
+  selectTaskNodes(nodeIds, 'primary')
+  taskDrag.set({ drag: { nodeIds, pressedAt, sourceElement, sourceZone } })
+  const single = nodeIds.length === 1 ? tabIdFromOrderNode(nodeId) : undefined
+  if (single !== undefined && single !== workspace.activeTabId) void selectTask(single)
+  return true
+}
+
+const carriesFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files')
+
+function filesHover(event: DragEvent) {
+  const { clientX, clientY } = event
+  return hoverTaskDrop({ clientX, clientY, target: event.target as Element }, [EXTERNAL_FILE_NODE_ID])
+}
+
+function hoverWithFiles(event: DragEvent): void {
+  if (!carriesFiles(event) || !filesHover(event)) return
+  event.preventDefault()
+  event.dataTransfer.dropEffect = 'copy'
+}
+
+function leaveWithFiles(event: DragEvent): void {
+  if (carriesFiles(event) && !event.currentTarget.contains(event.relatedTarget as Node | null)) endTaskDrag()
+}
+
+function dropFiles(event: DragEvent): void {
+  if (!carriesFiles(event)) return
+  const hover = filesHover(event)
+  endTaskDrag()
+  if (!hover) return
+  event.preventDefault()
+  const { nodeIds, ...target } = hover.move
+  const files = [...event.dataTransfer.files]
+  logged('Failed to import dropped files into Tasks.', importDroppedFiles(files, target))
+  if (hover.kind === 'pinned-header') openPinned()
+}
