@@ -18,7 +18,10 @@ export function rendererConfig({ root, outDir }) {
       emptyOutDir: true,
       target: 'es2023',
       chunkSizeWarningLimit: 5000,
-      rollupOptions: { input: path.join(root, 'src/renderer/index.html') },
+      rollupOptions: {
+        input: path.join(root, 'src/renderer/index.html'),
+        checks: { pluginTimings: false },
+      },
     },
   }
 }

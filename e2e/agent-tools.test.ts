@@ -135,6 +135,32 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   trash.push(...(await application.main(() => (globalThis as unknown as { trashed: string[] }).trashed)))
   expect(trash.map(entry => path.basename(entry))).toEqual(['old', 'Plan.md'])
 
+  await call(['workspace_write_file', { content: 'x', path: 'draft.txt' }])
+  expect(existsSync(path.join(folder, 'draft.txt'))).toBe(false)
+  const container = await call(['workspace_create_container', { kind: 'canvas', title: 'Board' }])
+  const pages = await call(['task_open_url', { titles: ['Docs'], urls: ['https://example.com/a?b=c'] }])
+  const { groups, tasks } = (await call(['task_list', {}])).data as Record<string, object[]>
+  expect(groups).toMatchObject([{ isRunOrigin: true }])
+  expect(tasks).toContainEqual(
+    expect.objectContaining({ kind: 'browser', location: 'https://example.com/a' }),
+  )
+  expect(pages.message).toBe('Opened 1 Task(s).')
+  const found = await call(['task_search', { query: 'board' }])
+  // The chat that spoke of the board is found, too.
+  expect((found.data as { tasks: { kind: string }[] }).tasks.map(({ kind }) => kind).sort()).toEqual([
+    'agent',
+    'canvas',
+  ])
+  const resources = await call(['workspace_search_resources', { query: 'board' }])
+  const board = (container.data as { id: string }).id
+  expect(resources.data).toMatchObject({ resources: [{ id: `task:${board}`, readable: true }] })
+
+  // Closing asks as it would by hand: a canvas may hold work.
+  const closing = call(['workspace_close_tab', { tabId: board }])
+  const dialog = await application.window('native-workspace-close-dialog')
+  await dialog.getByRole('button', { exact: true, name: 'Cancel' }).click()
+  expect((await closing).data).toEqual({ id: board, status: 'confirmation-required' })
+
   const chat = record().tabs!.find(tab => tab.kind === 'agent')!
   expect((await call(['task_delete', { taskId: chat.id }])).message).toContain('is a running Agent session')
   await call(['task_update', { taskId: chat.id, title: 'Errands' }])

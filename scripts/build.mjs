@@ -46,8 +46,8 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
     rollupOptions: {
       input: entries,
       external,
-      // Lazy imports of one place may be plain ones of another.
-      checks: { ineffectiveDynamicImport: false },
+      // Lazy imports of one place may be plain ones of another, and a busy machine is no fault of the build.
+      checks: { ineffectiveDynamicImport: false, pluginTimings: false },
       output: {
         format,
         entryFileNames: format === 'cjs' ? '[name].cjs' : '[name].js',
@@ -109,6 +109,19 @@ function fingerprint(sources) {
   return hash.digest('hex')
 }
 
+/** A build that was cut off has left its half behind. */
+function removeAbandoned(dist) {
+  for (const name of existsSync(dist) ? readdirSync(dist) : []) {
+    const [, pid] = /^\.[a-z]+-(\d+)$/.exec(name) ?? []
+    if (!pid) continue
+    try {
+      process.kill(Number(pid), 0)
+    } catch {
+      rmSync(path.join(dist, name), { recursive: true, force: true })
+    }
+  }
+}
+
 export async function buildApplication({ force = false, only = Object.keys(targets) } = {}) {
   const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
   const stale = only.flatMap(name => {
@@ -118,6 +131,7 @@ export async function buildApplication({ force = false, only = Object.keys(targe
     return fresh ? [] : [{ name, digest }]
   })
   if (stale.length === 0) return dist
+  removeAbandoned(dist)
   const { build } = await import('vite')
   const outcomes = await Promise.allSettled(
     stale.map(async ({ name, digest }) => {

@@ -17,6 +17,11 @@ export interface StartOptions {
   home?: string
   /** The folder that is open when the application starts. */
   project?: string
+  /**
+   * Past the welcome and without an account, which is what most tests start from. With false the application starts
+   * as it does for a person: a first run in a new `home`, and later the question who is there.
+   */
+  guest?: boolean
   args?: string[]
   /** Added to the run's environment, e.g. `CODEX_BIN` and `CLAUDE_BIN`. */
   env?: Record<string, string>
@@ -176,9 +181,19 @@ function openAtStart(project: string, userData: string): void {
     }
     writeFileSync(manifest, JSON.stringify(record))
     const workspace = { schemaVersion: 1, activeTabId: null, layout: {}, tabs: [] }
-    writeFileSync(path.join(project, '.corvana/workspace.json'), JSON.stringify(workspace))
+    const file = path.join(project, '.corvana/workspace.json')
+    if (!existsSync(file)) writeFileSync(file, JSON.stringify(workspace))
   }
   writeFileSync(path.join(userData, 'workspace.json'), JSON.stringify({ rootPath: project, version: 1 }))
+}
+
+/** Leaves things as they are after someone has been through the welcome. */
+function finishOnboarding(userData: string): void {
+  const file = path.join(userData, 'project-store/global.json')
+  if (existsSync(file)) return
+  mkdirSync(path.dirname(file), { recursive: true })
+  const onboarding = { completedAt: new Date().toISOString(), completedVersion: 1 }
+  writeFileSync(file, JSON.stringify({ schemaVersion: 1, settings: { onboarding } }))
 }
 
 /** Starts the built application as a person of its own: no setting, account or agent of this machine reaches it. */
@@ -187,6 +202,8 @@ export function startApplication(options: StartOptions = {}): Application {
   const userData = path.join(home, 'user-data')
   mkdirSync(userData, { recursive: true })
   if (options.project) openAtStart(path.resolve(options.project), userData)
+  const isGuest = options.guest !== false && !options.main
+  if (isGuest) finishOnboarding(userData)
   const dist = path.resolve(root, process.env.CORVANA_DIST || 'dist')
   const hook = fileURLToPath(new URL('./main-hook.cjs', import.meta.url))
   const onElectron = process.env.CORVANA_E2E_HOST === 'electron'
@@ -212,6 +229,7 @@ export function startApplication(options: StartOptions = {}): Application {
         CORVANA_E2E_HOST: process.env.CORVANA_E2E_HOST,
         CORVANA_HOST_HOOK: hook,
         CORVANA_E2E_BACKGROUND: '1',
+        CORVANA_E2E_GUEST: isGuest ? '1' : '0',
         HOME: home,
         // No program at all rather than one that happens to be installed.
         CODEX_BIN: path.join(home, 'no-codex'),

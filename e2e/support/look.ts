@@ -8,7 +8,8 @@ import { takePicture } from './picture.ts'
 const HELP = `npm run look -- [steps] out.png
 
 Starts the application with data of its own and writes a picture of its window. Steps run in order:
-  project:<folder>   open this folder (given first; without it the application starts as new)
+  project:<folder>   open this folder (without it there is none)
+  as:newcomer        a first run, with the welcome
   size:<W>x<H>       the window's size
   click:<text>       what carries this text, name or placeholder; also double:<text> and right:<text>
   type:<text>        into what has the keyboard
@@ -31,12 +32,13 @@ export async function look(words: string[]): Promise<void> {
   })
   const project = steps.find(({ verb }) => verb === 'project')?.value
   if (project) mkdirSync(project, { recursive: true })
-  const application = startApplication({ project })
+  const isNewcomer = steps.some(({ verb, value }) => verb === 'as' && value === 'newcomer')
+  const application = startApplication({ project, guest: !isNewcomer })
   try {
     const page = await application.window()
     await page.waitForLoadState()
     // The loading screen is a state like any other, but nobody means it when they name none.
-    const loading = page.getByRole('status', { name: 'Restoring your workspace' })
+    const loading = page.getByRole('status', { name: /^Restoring your / })
     await loading.waitFor({ state: 'hidden', timeout: 10_000 }).catch(() => {})
     await settle(application)
     for (const step of steps) await act(application, step.verb, step.value)
@@ -56,6 +58,7 @@ async function picture(application: Application, file: string): Promise<void> {
 async function act(application: Application, verb: string, value: string): Promise<void> {
   switch (verb) {
     case 'project':
+    case 'as':
       return
     case 'size': {
       const [width = 1400, height = 800] = value.split('x').map(Number)

@@ -21,6 +21,28 @@ Menu.prototype.popup = function (options) {
   if (process.env.CORVANA_E2E_HOST !== 'electron') popup.call(this, options)
 }
 
+// Most tests are about the workspace, so they start as someone who has been through the welcome and went on without an
+// account. The page keeps that choice only as long as the application runs: it has to be there before the page is.
+if (process.env.CORVANA_E2E_GUEST === '1') {
+  const source = `if (window === top) sessionStorage.setItem('corvana-guest-mode', 'true')`
+  electron.app.on('browser-window-created', (_event, window) => {
+    if (window.getParentWindow()) return
+    const { loadFile } = window
+    window.loadFile = async (...file) => {
+      const { debugger: devTools } = window.webContents
+      try {
+        devTools.attach()
+        await devTools.sendCommand('Page.enable')
+        await devTools.sendCommand('Page.addScriptToEvaluateOnNewDocument', { source })
+      } catch {
+        // The window is closing already, which its own load will find out.
+      }
+      await loadFile.apply(window, file)
+      if (devTools.isAttached()) devTools.detach()
+    }
+  })
+}
+
 process.on('message', async ({ id, source, argument }) => {
   try {
     const run = new Function(`return (${source})`)()

@@ -68,6 +68,7 @@ class App extends EventEmitter {
     this.#ready = new Promise(resolve => {
       setImmediate(async () => {
         if (this.#phase !== 'running') return
+        mkdirSync(this.getPath('userData'), { recursive: true })
         startBrowser({ userDataDir: this.getPath('sessionData'), flags: this.commandLine.browserFlags() })
         // How tests steer the platform: a module of theirs, with the whole API to read and replace.
         const hook = process.env.CORVANA_HOST_HOOK
@@ -223,4 +224,3 @@ class App extends EventEmitter {
 refuseTheRest(App)
 
 export const app = new App()
-mkdirSync(app.getPath('userData'), { recursive: true })

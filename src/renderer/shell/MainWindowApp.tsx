@@ -1,20 +1,24 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import { Toaster } from '../controls/toast.tsx'
-import { appRouter } from './app-router.tsx'
+import { appRouter, showEntrance } from './app-router.tsx'
 import { BrandLoadingScreen } from './BrandLoadingScreen.tsx'
+import { useLoginSessionGate } from './login-gate.ts'
 import { applyStoredLanguage } from './page-preferences.ts'
 import { AppStartupLoadingContext } from './startup-loading.ts'
 
-/** The main window: its routes, under a loading screen until the first page is ready to be seen. */
+/** The main window: its routes, once it is known who is there, under a loading screen until one can be seen. */
 export function MainWindowApp() {
+  const isSessionReady = useLoginSessionGate(showEntrance)
   const [startupLoading, setStartupLoading] = useState(true)
   useEffect(applyStoredLanguage, [])
   return (
     <AppStartupLoadingContext value={setStartupLoading}>
-      <RouterProvider router={appRouter} />
+      {isSessionReady && <RouterProvider router={appRouter} />}
       <Toaster />
-      {startupLoading && <BrandLoadingScreen label="Restoring your workspace" />}
+      {(!isSessionReady || startupLoading) && (
+        <BrandLoadingScreen label={`Restoring your ${isSessionReady ? 'workspace' : 'session'}`} />
+      )}
     </AppStartupLoadingContext>
   )
 }

@@ -21,6 +21,9 @@ import { WindowControlsLayer } from './WindowControlsLayer.tsx'
 import { MemoWorkspacePage } from './WorkspacePage.tsx'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from './workspace-chat.tsx'
 
+/** Pages that lie over the workspace. It keeps running below: no agent and no shell ends because of them. */
+const COVERS = ['/login', '/onboarding', '/settings']
+
 /** What stands around the page of every route. */
 export function RootLayout() {
   const { pathname, search } = useRouterState({ select: state => state.location })
@@ -29,17 +32,6 @@ export function RootLayout() {
   useLayoutEffect(() => {
     if (!isCanvas) setStartupLoading(false)
   }, [isCanvas, setStartupLoading])
-
-  if (pathname === '/login' || pathname === '/onboarding') {
-    return (
-      <div className="relative flex h-full flex-col overflow-hidden bg-background">
-        <MacTrafficLights />
-        {pathname === '/onboarding' && <WindowControlsLayer />}
-        <DragStrip testId="onboarding-window-drag-region" />
-        <Outlet />
-      </div>
-    )
-  }
   return <WorkspaceLayout pathname={pathname} search={search} />
 }
 
@@ -47,10 +39,12 @@ function DragStrip({ testId }: { testId: string }) {
   return <div className="draglayer absolute inset-x-0 top-0 z-10 h-1.5" data-testid={testId} />
 }
 
-/** The workspace stays mounted under the settings, with every Task as it was left. */
+/** Once the workspace was shown it stays mounted, with every Task as it was left. */
 function WorkspaceLayout({ pathname, search }: { pathname: string; search: Record<string, unknown> }) {
-  const isSettings = pathname === '/settings'
+  const isCovered = COVERS.includes(pathname)
   const isCanvas = pathname === '/canvas'
+  const [wasShown, setWasShown] = useState(isCanvas)
+  if (isCanvas && !wasShown) setWasShown(true)
   const [canvasSearch, setCanvasSearch] = useState<CanvasSearch>({})
   const current = isCanvas ? parseCanvasSearch(search) : canvasSearch
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
@@ -61,27 +55,27 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
       <TooltipProvider>
         <ReleaseAgentSessionsOnWorkspaceChange />
         <div className="relative flex h-full flex-col overflow-hidden bg-background">
-          <MacTrafficLights alwaysVisible={isSettings} />
+          <MacTrafficLights alwaysVisible={isCovered} />
           <WindowControlsLayer />
-          <DragStrip testId="window-edge-drag-region" />
-          <div
-            aria-hidden={isSettings}
-            className={cn('flex min-h-0 flex-1', isSettings && 'invisible')}
-            inert={isSettings}
-          >
-            <div className="contents" id="workspace-sidebar-slot">
-              <WorkspaceSidebar page={canvasSearch.sidebarPage} />
+          <DragStrip
+            testId={pathname === '/onboarding' ? 'onboarding-window-drag-region' : 'window-edge-drag-region'}
+          />
+          {wasShown && (
+            <div
+              aria-hidden={isCovered}
+              className={cn('flex min-h-0 flex-1', isCovered && 'invisible')}
+              inert={isCovered}
+            >
+              <div className="contents" id="workspace-sidebar-slot">
+                <WorkspaceSidebar page={canvasSearch.sidebarPage} />
+              </div>
+              <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
+                <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />
+              </main>
             </div>
-            <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
-              {isCanvas || isSettings ? (
-                <MemoWorkspacePage isCovered={isSettings} search={canvasSearch} />
-              ) : (
-                <Outlet />
-              )}
-            </main>
-          </div>
-          {isSettings && (
-            <div className="absolute inset-0 bg-background" data-testid="settings-overlay">
+          )}
+          {isCovered && (
+            <div className="absolute inset-0 bg-background" data-testid={`${pathname.slice(1)}-overlay`}>
               <Outlet />
             </div>
           )}

@@ -15,7 +15,7 @@ import { useAppStartupLoading } from './startup-loading.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
 import { showCanvas } from './workspace-route.ts'
-import { type OpenWorkspace, useWorkspace } from './workspace-store.ts'
+import { getWorkspace, type OpenWorkspace, useWorkspace } from './workspace-store.ts'
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 
@@ -27,7 +27,8 @@ export function WorkspacePage({ isCovered, search }: { isCovered: boolean; searc
 
   const restore = useCallback(async () => setHomeMessage(await restoreStartupWorkspace()), [])
   useEffect(() => {
-    void restore()
+    // A newcomer has chosen the first project before this page is there.
+    if (getWorkspace() === undefined) void restore()
   }, [restore])
   useEffect(() => {
     if (!isCovered) setStartupLoading(workspace === undefined && search.sidebarPage === undefined)

@@ -6,7 +6,14 @@ import {
   lazyRouteComponent,
   redirect,
 } from '@tanstack/react-router'
+import {
+  loadOnboardingPage,
+  loadSignInPanel,
+  type OnboardingEntry,
+  parseOnboardingEntry,
+} from '../onboarding/index.ts'
 import { EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
+import type { Entrance } from './login-gate.ts'
 import { RootLayout } from './RootLayout.tsx'
 import { RouteErrorScreen } from './RouteErrorScreen.tsx'
 import { provideWorkspaceRouter } from './workspace-route.ts'
@@ -34,9 +41,24 @@ const settingsRoute = createRoute({
   component: lazyRouteComponent(() => import('../settings/index.ts'), 'SettingsPage'),
 })
 
+const loginRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  path: '/login',
+  component: lazyRouteComponent(loadSignInPanel, 'SignInPanel'),
+})
+
+const onboardingRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  path: '/onboarding',
+  validateSearch: ({ entry }: { entry?: unknown }): { entry: OnboardingEntry } => ({
+    entry: parseOnboardingEntry(entry),
+  }),
+  component: lazyRouteComponent(loadOnboardingPage, 'OnboardingPage'),
+})
+
 /** The window's address never changes: the routes live on a history of their own. */
 export const appRouter = createRouter({
-  routeTree: rootRoute.addChildren([indexRoute, canvasRoute, settingsRoute]),
+  routeTree: rootRoute.addChildren([indexRoute, canvasRoute, settingsRoute, loginRoute, onboardingRoute]),
   history: createMemoryHistory({ initialEntries: ['/canvas'] }),
   defaultErrorComponent: RouteErrorScreen,
 })
@@ -47,8 +69,16 @@ appRouter.subscribe('onResolved', ({ toLocation }) => {
 })
 provideWorkspaceRouter({
   search: () => canvasSearch,
+  isShown: () => appRouter.state.location.pathname === '/canvas',
   show: (search, { replace }) => appRouter.navigate({ to: '/canvas', search, replace }),
 })
+
+/** Where someone who isn't signed in says how to go on. Whoever is there already isn't disturbed. */
+export async function showEntrance(entry: Entrance): Promise<void> {
+  const { pathname } = appRouter.state.location
+  if (pathname === '/onboarding' || pathname === '/login') return
+  await appRouter.navigate({ to: '/onboarding', search: { entry } })
+}
 
 declare module '@tanstack/react-router' {
   interface Register {

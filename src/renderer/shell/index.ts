@@ -35,7 +35,23 @@ export {
   ungroupTaskGroup,
 } from './group-tasks.ts'
 export { ipc } from './ipc.ts'
-export { openAndShowWorkspace } from './open-project.ts'
+export {
+  BrowserLogoutPendingError,
+  enterGuestMode,
+  finishBrowserLogout,
+  finishLogin,
+  getLoginUser,
+  isBrowserLogoutOpen,
+  isBrowserLogoutPending,
+  isSignedIn,
+  isSigningOut,
+  signOut,
+  startLogin,
+  subscribeLoginSession,
+  takeLoginCallbacks,
+  useLoginSession,
+} from './login-session.ts'
+export { activateWorkspaceSession, openAndShowWorkspace, openProjectWorkspace } from './open-project.ts'
 export { PanelResizeHandle } from './PanelResizeHandle.tsx'
 export * from './panel-widths.ts'
 export { renameTarget } from './rename-target.ts'
@@ -50,6 +66,7 @@ export {
   useWorkspaceChat,
   type WorkspaceChatContextValue,
 } from './workspace-chat.tsx'
+export { returnToWorkspace, showCanvas } from './workspace-route.ts'
 export {
   getWorkspace,
   getWorkspaceOf,

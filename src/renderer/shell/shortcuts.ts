@@ -7,6 +7,7 @@ import { logged } from './logged.ts'
 import { reopenNewestDraft } from './reopen-task.ts'
 import { openNewTaskPage, selectTask } from './show-task.ts'
 import { sendWindowEvent } from './window-events.ts'
+import { isWorkspaceShown } from './workspace-route.ts'
 import { getWorkspace, type OpenWorkspace } from './workspace-store.ts'
 
 /** The Tasks whose rows show, from top to bottom: what the keys for the next and the n-th Task go by. */
@@ -45,7 +46,8 @@ const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
 
 export function runShortcut(shortcut: WorkspaceShortcut): void {
   const workspace = getWorkspace()
-  if (!workspace) return
+  // Under another page the keys would change what nobody sees.
+  if (!workspace || !isWorkspaceShown()) return
   const number = /^select-tab-(\d)$/.exec(shortcut)?.[1]
   if (number === undefined) {
     SHORTCUTS[shortcut as NamedShortcut](workspace)

@@ -8,7 +8,7 @@ export const STARTUP_SCREEN = {
   screen:
     'position:fixed;inset:0;z-index:1000;display:flex;flex-direction:column;align-items:center;justify-content:center;gap:16px;background:var(--background,Canvas);color:var(--muted-foreground,GrayText);font:13px system-ui,sans-serif',
   logo: 'width:46px;height:35px;fill:currentColor;color:var(--foreground,CanvasText)',
-  label: 'Restoring your workspace',
+  label: 'Restoring your session',
 } as const
 
 export function showStartupScreen(): void {

@@ -7,11 +7,14 @@ import type { CanvasSearch } from './canvas-search.ts'
 interface WorkspaceRouter {
   /** The search of the workspace page, also while another page lies over it. */
   search: () => CanvasSearch
+  /** False while another page lies over it. */
+  isShown: () => boolean
   show: (search: CanvasSearch, options: { replace?: boolean }) => Promise<void>
 }
 
 let router: WorkspaceRouter = {
   search: () => ({}),
+  isShown: () => true,
   show: async () => undefined,
 }
 
@@ -21,6 +24,10 @@ export function provideWorkspaceRouter(provided: WorkspaceRouter): void {
 
 export function currentCanvasSearch(): CanvasSearch {
   return router.search()
+}
+
+export function isWorkspaceShown(): boolean {
+  return router.isShown()
 }
 
 /** Goes to the workspace page. A failure is logged with the given text; the page then stays as it was. */
@@ -36,4 +43,9 @@ export async function showCanvas(
     console.warn(failure, error)
     return false
   }
+}
+
+/** Leaves the page that lies over the workspace, which is as it was left. */
+export function returnToWorkspace(): Promise<boolean> {
+  return showCanvas(currentCanvasSearch(), 'Failed to return to the workspace.')
 }

@@ -24,6 +24,7 @@ import {
   sidebarRowActionClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
+  sidebarRowQuietClass,
 } from './sidebar-row.ts'
 import { TaskGroupFolderIcon } from './TabIcon.tsx'
 import { TaskRowHoverAction, type TaskTreeRowState } from './TaskRow.tsx'
@@ -33,7 +34,6 @@ import { NEW_TASK_MENU_ITEMS } from './task-kinds.ts'
 import { taskMenuNode } from './task-menu.ts'
 import { useTitleDraft } from './title-drafts.ts'
 import { gapHitAreaClass } from './tree/row-gap.ts'
-import { treeItemAttributes } from './tree/SidebarTree.tsx'
 
 export interface TaskGroupRowProps extends TaskTreeRowState {
   agentStatus: AgentSessionStatus | undefined
@@ -45,10 +45,14 @@ export interface TaskGroupRowProps extends TaskTreeRowState {
 /** The row of a Task group, above its Tasks. */
 export const TaskGroupRow = memo(function TaskGroupRow({
   agentStatus,
+  coversFollowingGap,
+  coversPrecedingGap,
   group,
   isExpanded,
+  isSelected,
+  isTabStop,
+  level,
   renaming,
-  ...state
 }: TaskGroupRowProps) {
   const nodeId = groupOrderNodeId(group.id)
   const target = { kind: 'group', id: group.id } as const
@@ -63,19 +67,22 @@ export const TaskGroupRow = memo(function TaskGroupRow({
     : undefined
   return (
     <div
-      {...treeItemAttributes(state)}
       {...dropAttributes}
       aria-expanded={isExpanded}
+      aria-level={level}
+      aria-selected={isSelected}
       aria-label={renaming ? `Rename ${title}` : title}
       className={cn(
         'group/row',
         sidebarRowClass,
-        (isMenuOpen || state.isSelected) && sidebarRowMarkedClass,
+        isMenuOpen || isSelected ? sidebarRowMarkedClass : sidebarRowQuietClass,
         isDropTarget && sidebarDropTargetClass,
-        gapHitAreaClass(state),
+        gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
       )}
       data-task-context-open={isMenuOpen || undefined}
       data-task-node-id={nodeId}
+      role="treeitem"
+      tabIndex={isTabStop ? 0 : -1}
       title={renaming ? undefined : title}
     >
       <span className="relative mx-0.5 size-4 shrink-0" data-task-group-leading-icon="">
@@ -98,7 +105,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         />
       ) : (
         <>
-          <span className="min-w-0 flex-1 truncate" dir="auto">
+          <span className="min-w-0 flex-1 truncate text-left" dir="auto">
             {title}
           </span>
           <AddToGroupMenu group={group} isShown={isMenuOpen} />

@@ -20,6 +20,7 @@ import {
   sidebarRowActionClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
+  sidebarRowQuietClass,
   sidebarRowSelectedClass,
 } from './sidebar-row.ts'
 import { TabIcon } from './TabIcon.tsx'
@@ -28,7 +29,7 @@ import { TitleInput } from './TitleInput.tsx'
 import { taskMenuNode } from './task-menu.ts'
 import { useTitleDraft } from './title-drafts.ts'
 import { gapHitAreaClass } from './tree/row-gap.ts'
-import { type TreeItemState, treeItemAttributes } from './tree/SidebarTree.tsx'
+import type { TreeItemState } from './tree/SidebarTree.tsx'
 
 /** What the tree knows of a row by its place. */
 export interface TaskTreeRowState extends TreeItemState {
@@ -47,10 +48,14 @@ export interface TaskRowProps extends TaskTreeRowState {
 /** One Task in the sidebar. The tree around it answers its clicks and keys. */
 export const TaskRow = memo(function TaskRow({
   agentStatus,
+  coversFollowingGap,
+  coversPrecedingGap,
   isActive,
+  isSelected,
+  isTabStop,
+  level,
   renaming,
   tab,
-  ...state
 }: TaskRowProps) {
   const nodeId = tabOrderNodeId(tab.id)
   const target = titleTargetOf(tab)
@@ -70,23 +75,25 @@ export const TaskRow = memo(function TaskRow({
     </SidebarIconSlot>
   )
   const status = agentStatus && agentStatus !== 'stopped' ? AGENT_STATUS_NAMES[agentStatus] : undefined
-  const isMarked = isMenuOpen || (state.isSelected && !isActive)
+  const isMarked = isMenuOpen || isSelected
   return (
     <div
-      {...treeItemAttributes(state)}
       ref={element}
       aria-current={isActive ? 'page' : undefined}
+      aria-level={level}
+      aria-selected={isSelected}
       aria-label={renaming ? `Rename ${title}` : status ? `${title}, Agent ${status}` : title}
       className={cn(
         'group/row',
         sidebarRowClass,
-        isMarked && sidebarRowMarkedClass,
-        isActive && sidebarRowSelectedClass,
-        gapHitAreaClass(state),
-        state.level > 1 && 'ml-[13px] w-[calc(100%-13px)]',
+        isActive ? sidebarRowSelectedClass : isMarked ? sidebarRowMarkedClass : sidebarRowQuietClass,
+        gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
+        level > 1 && 'ml-[13px] w-[calc(100%-13px)]',
       )}
       data-task-context-open={isMenuOpen || undefined}
       data-task-node-id={nodeId}
+      role="treeitem"
+      tabIndex={isTabStop ? 0 : -1}
       title={renaming ? undefined : status ? `${title} — Agent ${status}` : title}
     >
       {icon}
@@ -103,7 +110,7 @@ export const TaskRow = memo(function TaskRow({
       ) : (
         <>
           {tab.kind === 'browser' && <MuteButton tabId={tab.id} title={title} />}
-          <span className="min-w-0 flex-1 truncate" dir="auto">
+          <span className="min-w-0 flex-1 truncate text-left" dir="auto">
             {title}
           </span>
           <CloseOrUnpin isMenuOpen={isMenuOpen} tab={tab} title={committed || 'Untitled'} />

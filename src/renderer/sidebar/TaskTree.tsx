@@ -21,6 +21,7 @@ import { clearTaskSelection, selectedTaskNodes, selectTaskNodes } from './task-s
 import { SidebarRootDropHighlight } from './tree/SidebarRootDropHighlight.tsx'
 import { SidebarTree, type TreeRow } from './tree/SidebarTree.tsx'
 import { TreeChildren } from './tree/TreeChildren.tsx'
+import { toggleIdInList } from './tree/tree-selection.ts'
 
 export interface TaskTreeProps {
   label: string
@@ -82,10 +83,7 @@ export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
         event.preventDefault()
         // On a Mac, Control and a click is what Control is elsewhere.
         if (event.ctrlKey && !event.metaKey && navigator.platform.startsWith('Mac')) {
-          selectTaskNodes(
-            selectedIds.includes(id) ? selectedIds.filter(other => other !== id) : [...selectedIds, id],
-            'toggle',
-          )
+          selectTaskNodes(toggleIdInList(selectedIds, id), 'toggle')
         } else openTaskMenu(id, event)
       }}
       onDelete={deleteTaskNode}

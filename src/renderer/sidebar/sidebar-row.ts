@@ -10,6 +10,10 @@ export const sidebarRowClass = cn(
   'dark:hover:bg-white/5',
 )
 
+/** Only where something lands is marked while something is dragged. */
+export const sidebarRowQuietClass =
+  'group-data-dragging/tasks:hover:bg-transparent dark:group-data-dragging/tasks:hover:bg-transparent'
+
 /** The row of what is shown beside the sidebar. */
 export const sidebarRowSelectedClass = cn(
   'workspace-sidebar-selected bg-(--dez-sidebar-selected-background) hover:bg-(--dez-sidebar-selected-background)',

@@ -2,11 +2,7 @@ import { z } from 'zod'
 import { UserError } from '../user-error.ts'
 
 export type CloudErrorCode =
-  | 'UNAUTHORIZED'
-  | 'FORBIDDEN'
-  | 'TOO_MANY_REQUESTS'
-  | 'SERVICE_UNAVAILABLE'
-  | 'BAD_REQUEST'
+  'UNAUTHORIZED' | 'FORBIDDEN' | 'TOO_MANY_REQUESTS' | 'SERVICE_UNAVAILABLE' | 'BAD_REQUEST'
 
 /** Any failure of the cloud, with a sentence for the user. */
 export class CloudAuthError extends UserError {
@@ -25,8 +21,7 @@ export const cloudUnreachable = (cause: unknown) =>
   )
 
 /** The session that a call began with is no longer the stored one. */
-export const accountChanged = () =>
-  new CloudAuthError('UNAUTHORIZED', 'Your account changed. Please retry.')
+export const accountChanged = () => new CloudAuthError('UNAUTHORIZED', 'Your account changed. Please retry.')
 
 const ErrorBodySchema = z.object({
   error: z.object({ code: z.unknown(), message: z.unknown() }).partial(),

@@ -1,12 +1,13 @@
 import { SquareIcon } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { ChatMessage } from '../types.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
 import { ThoughtProcess } from './activity/ThoughtProcess.tsx'
 import { ToolActivityGroup } from './activity/ToolActivityGroup.tsx'
 import { CreatedTaskCard } from './CreatedTaskCard.tsx'
-import { Disclosure } from './Disclosure.tsx'
+import { FoldMotion } from './FoldMotion.tsx'
+import { MessageTrace } from './MessageTrace.tsx'
 import { MessageResponse } from './markdown/MessageResponse.tsx'
 import {
   awaitsNextPart,
@@ -15,7 +16,6 @@ import {
   type OutlineItem,
   outlineParts,
 } from './message-outline.ts'
-import { formatWorkTime } from './message-text.ts'
 
 export interface AssistantMessageBodyProps {
   isLive: boolean
@@ -27,14 +27,15 @@ export interface AssistantMessageBodyProps {
  * place and key in both, so that it stays as it is drawn while the rest folds away.
  */
 export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyProps) {
+  const [wasLive] = useState(isLive)
   const folded = useMemo(() => (isLive ? undefined : foldMessage(message)), [isLive, message])
   const items = useMemo(() => outlineParts(folded?.final ?? message.parts, message), [folded, message])
   const { providerRetryAttempt, providerRetryMaxRetries } = message
   const lastItem = isLive ? items.at(-1) : undefined
   const isThinking = isLive && awaitsNextPart(message)
   return (
-    <>
-      {folded && folded.trace.length > 0 && <Trace folded={folded} message={message} />}
+    <FoldMotion isFolded={folded !== undefined}>
+      {folded && folded.trace.length > 0 && <Trace folded={folded} message={message} wasLive={wasLive} />}
       {items.map(item => (
         <MessageItem
           key={item.key}
@@ -47,29 +48,26 @@ export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyPr
       {isLive && providerRetryAttempt !== undefined && (
         <ReconnectingIndicator attempt={providerRetryAttempt} maxRetries={providerRetryMaxRetries} />
       )}
-    </>
+    </FoldMotion>
   )
 }
 
-function Trace({ folded, message }: { folded: FoldedMessage; message: ChatMessage }) {
-  const { actionCount, trace } = folded
+interface TraceProps {
+  folded: FoldedMessage
+  message: ChatMessage
+  wasLive: boolean
+}
+
+function Trace({ folded: { actionCount, trace }, message, wasLive }: TraceProps) {
   const steps = outlineParts(trace, message).map(item => (
     <MessageItem key={item.key} isCurrent={false} isThinking={false} item={item} />
   ))
   if (actionCount === 0) return steps
   const durationMs = message.metadata?.trajectory?.durationMs
   return (
-    <div data-agent-trajectory="true">
-      <Disclosure
-        summary={
-          durationMs === undefined
-            ? `${actionCount} ${actionCount === 1 ? 'action' : 'actions'}`
-            : `Worked for ${formatWorkTime(durationMs)}`
-        }
-      >
-        <div className="flex flex-col gap-2">{steps}</div>
-      </Disclosure>
-    </div>
+    <MessageTrace actionCount={actionCount} durationMs={durationMs} wasLive={wasLive}>
+      <div className="flex flex-col gap-2">{steps}</div>
+    </MessageTrace>
   )
 }
 

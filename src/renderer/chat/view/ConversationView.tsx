@@ -4,6 +4,7 @@ import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-botto
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
+import { FollowContext } from './MessageTrace.tsx'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
 import './conversation.css'
 
@@ -11,9 +12,12 @@ export interface ConversationViewProps extends MessageListProps {
   conversationId: string
 }
 
+/** Close behind the agent: the newest line must not wait under the edge. */
+const FOLLOWING = { damping: 0.5, mass: 1, stiffness: 0.2 }
+
 /** The transcript. It follows what is written while the user is at its end, and else stays where he reads. */
 export function ConversationView({ conversationId, ...list }: ConversationViewProps) {
-  const scroll = useStickToBottom({ initial: 'instant', resize: 'smooth' })
+  const scroll = useStickToBottom({ initial: 'instant', resize: FOLLOWING })
   useScrollMemory(conversationId, list.isStreaming, scroll)
   useFollowNewTurn(list.isStreaming, scroll)
   const isEmpty = list.messages.length === 0
@@ -30,7 +34,13 @@ export function ConversationView({ conversationId, ...list }: ConversationViewPr
           ref={scroll.contentRef}
           className="mx-auto min-h-full w-full max-w-(--chat-width) px-6 pt-6 pb-14"
         >
-          {isEmpty ? <EmptyChat /> : <MessageList {...list} scroller={scroll.scrollRef} />}
+          {isEmpty ? (
+            <EmptyChat />
+          ) : (
+            <FollowContext value={scroll.state}>
+              <MessageList {...list} scroller={scroll.scrollRef} />
+            </FollowContext>
+          )}
         </div>
       </div>
       {!scroll.isAtBottom && !isEmpty && (

@@ -48,7 +48,7 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
 function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<MessageRowProps, 'onEdit'>) {
   return (
     <article aria-label="Agent" className="group/message flex flex-col gap-3" data-role="assistant">
-      <div className="flex flex-col gap-3" {...{ [MESSAGE_CONTENT]: '' }}>
+      <div {...{ [MESSAGE_CONTENT]: '' }}>
         <AssistantMessageBody isLive={isLive} message={message} />
       </div>
       <Caption message={message} />

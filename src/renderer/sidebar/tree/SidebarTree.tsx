@@ -132,7 +132,6 @@ export function SidebarTree({
   }
 
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: one of its rows has the focus
     <div
       {...props}
       aria-label={label}
@@ -150,18 +149,10 @@ export function SidebarTree({
   )
 }
 
+/** What a row, which has the role `treeitem`, is told of itself by its tree. */
 export interface TreeItemState {
   isSelected: boolean
   /** Tab leads into the tree at this row; the arrow keys go on from there. */
   isTabStop: boolean
   level: number
-}
-
-export function treeItemAttributes({ isSelected, isTabStop, level }: TreeItemState) {
-  return {
-    'aria-level': level,
-    'aria-selected': isSelected,
-    role: 'treeitem',
-    tabIndex: isTabStop ? 0 : -1,
-  } as const
 }

@@ -2,9 +2,12 @@ import { FilesIcon } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import { cn } from '../../controls/cn.ts'
 
+/** Below and beside the pointer, so that the place where things will land stays in sight. */
+const OFFSET_PX = 10
+
 export interface SidebarTreeDragPreviewProps {
   sourceElement: HTMLElement
-  /** Where the row was pressed: the preview hangs on the pointer at the same spot. */
+  /** Where the pointer is until it moves. */
   pressedAt: { clientX: number; clientY: number }
   additionalItemCount?: number
   itemLabel?: string
@@ -35,9 +38,7 @@ export function SidebarTreeDragPreview({
     if (!isBatch) copyHolder.current?.replaceChildren(copyOf(sourceElement))
     // Moved past React: the pointer reports more often than anything else on the page changes.
     const follow = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
-      const left = row.left + clientX - pressedAt.clientX
-      const top = row.top + clientY - pressedAt.clientY
-      element.style.transform = `translate(${left}px, ${top}px)`
+      element.style.transform = `translate(${clientX + OFFSET_PX}px, ${clientY + OFFSET_PX}px)`
     }
     follow(pressedAt)
     window.addEventListener('pointermove', follow)

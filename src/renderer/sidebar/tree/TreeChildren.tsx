@@ -38,6 +38,7 @@ export function TreeChildren({ children, isExpanded }: { children: ReactNode; is
 
   if (!isPresent) return null
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a group of rows, not of fields
     <div
       ref={element}
       className="flex shrink-0 flex-col gap-(--task-tree-row-gap)"

@@ -1,0 +1,68 @@
+import { AgentSymbol } from '../controls/agent-symbol.tsx'
+import { Badge } from '../controls/badge.tsx'
+import { Button } from '../controls/button.tsx'
+import { toast } from '../controls/toast.tsx'
+import { ipc } from '../shell/index.ts'
+import { type InstalledAgents, useInstalledAgents } from './agent-statuses.ts'
+import { type AgentChoice, ONBOARDING_AGENT_CHOICES } from './onboarding-steps.ts'
+import { StepFrame } from './StepFrame.tsx'
+
+/** Shows which agents can run here. There is nothing to choose: every chat asks for its agent. */
+export function ConnectAgentsStep() {
+  const installed = useInstalledAgents()
+  return (
+    <StepFrame
+      description="Start with your Corvana account, or connect your own coding agents. You can change agents at any time."
+      step="agent"
+      title="Connect your agents"
+    >
+      <fieldset className="scrollbar-thin grid max-h-full grid-cols-1 gap-3 overflow-y-auto p-0.5 sm:grid-cols-3">
+        <legend className="sr-only">Supported agents</legend>
+        {ONBOARDING_AGENT_CHOICES.map(agent => (
+          <AgentCard key={agent.id} agent={agent} installed={installed} />
+        ))}
+      </fieldset>
+    </StepFrame>
+  )
+}
+
+function badgeText(installed: InstalledAgents, isInstalled: boolean | undefined): string {
+  if (isInstalled !== undefined) return isInstalled ? 'Ready' : 'Not installed'
+  return installed === undefined ? 'Checking…' : 'Unable to check'
+}
+
+function AgentCard({ agent, installed }: { agent: AgentChoice; installed: InstalledAgents }) {
+  const { description, id, installUrl, name } = agent
+  const isInstalled = installed?.[id]
+  const openGuide = (url: string) =>
+    ipc.client.shell
+      .openExternalLink({ url })
+      .catch(() => toast.error('Could not open the installation guide.'))
+  return (
+    <div
+      className="flex min-w-0 flex-col items-start rounded-xl border bg-card p-4"
+      data-agent-id={id}
+      data-disabled={!isInstalled}
+    >
+      <div className="flex w-full items-start justify-between gap-2">
+        <span data-product-icon={{ pi: 'corvana', codex: 'codex', 'claude-code': 'claude' }[id]}>
+          <AgentSymbol className="size-8" driverId={id} />
+        </span>
+        <Badge variant={isInstalled ? 'secondary' : 'outline'}>{badgeText(installed, isInstalled)}</Badge>
+      </div>
+      <h2 className="mt-3 font-semibold text-base">{name}</h2>
+      <p className="mt-1 text-muted-foreground">{description}</p>
+      {isInstalled === false && installUrl && (
+        <Button
+          aria-label={`Install ${name}`}
+          className="mt-2 px-0"
+          size="sm"
+          variant="link"
+          onClick={() => openGuide(installUrl)}
+        >
+          Go to installation
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react'
+import { Button } from '../controls/button.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { enterGuestMode, isSignedIn, useLoginSession } from '../shell/index.ts'
+import { useBrowserSignIn } from './browser-sign-in.ts'
+import { SignInMessage } from './SignInMessage.tsx'
+
+/** The two ways on from the cover, with an account or without; one is enough for who is signed in already. */
+export function CoverActions({ onContinue }: { onContinue: () => unknown }) {
+  const { busy, error, start } = useBrowserSignIn(onContinue)
+  const hasAccount = useLoginSession(isSignedIn)
+  const [isInBrowser, setInBrowser] = useState(false)
+  useEffect(() => {
+    const comeBack = () => setInBrowser(false)
+    window.addEventListener('focus', comeBack)
+    return () => window.removeEventListener('focus', comeBack)
+  }, [])
+
+  if (hasAccount) {
+    return (
+      <Button className="w-44" size="lg" onClick={onContinue}>
+        Continue
+      </Button>
+    )
+  }
+  return (
+    <div className="flex flex-col items-center gap-2">
+      <Button
+        className="w-44"
+        disabled={busy}
+        size="lg"
+        onClick={() => {
+          setInBrowser(true)
+          void start('sign-in')
+        }}
+      >
+        {isInBrowser && !error && <Spinner aria-hidden />}
+        Sign in
+      </Button>
+      <ContinueAsGuestButton onContinue={onContinue} />
+      <SignInMessage error={error} />
+    </div>
+  )
+}
+
+export function ContinueAsGuestButton({ onContinue }: { onContinue: () => unknown }) {
+  return (
+    <Button
+      className="text-muted-foreground"
+      size="lg"
+      variant="ghost"
+      onClick={() => {
+        enterGuestMode()
+        onContinue()
+      }}
+    >
+      Continue without signing in
+    </Button>
+  )
+}
