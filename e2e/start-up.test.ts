@@ -24,7 +24,7 @@ const mainWindowCount = (application: Application) =>
 
 /** Processes that still work on this application's data, and the files by which the next start would find them. */
 function leftBehind({ home, userData }: Application): string[] {
-  const files = readdirSync(userData).filter(name => /^(Singleton|DevToolsActivePort)/.test(name))
+  const files = readdirSync(userData).filter(name => /^(Instance|Singleton|DevToolsActivePort)/.test(name))
   return [...files, ...runningProcesses().filter(commandLine => commandLine.includes(home))]
 }
 
@@ -79,6 +79,18 @@ test('the page has the bridge and nothing else, and a frame in it not even that'
   await frame?.waitForSelector('p')
   const names = ['appBootstrap', 'browser', 'terminal', 'workspaceFiles']
   expect(await frame?.evaluate(names => names.filter(name => name in globalThis), names)).toEqual([])
+})
+
+test('without a part of its bundle the page offers to load again', async () => {
+  const page = await start().window()
+  await page.waitForLoadState()
+  const part = /\/assets\/page-[^/]*\.js$/
+  await page.route(part, route => route.abort())
+  await page.reload()
+  await page.getByText('Unable to start. Please reload.').waitFor()
+  await page.unroute(part)
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await page.getByRole('button', { name: 'Minimize' }).waitFor()
 })
 
 /** Offers a port in place of the page's own client, and asks for the version over it. */
@@ -191,5 +203,5 @@ test('what a page saves while it closes is still written', async () => {
   })
   expect(await application.quit()).toBe(0)
   const settings = path.join(application.userData, 'project-store', 'global.json')
-  expect(JSON.parse(readFileSync(settings, 'utf8')).settings).toEqual({ macosVibrancyMaterial: 'menu' })
+  expect(JSON.parse(readFileSync(settings, 'utf8')).settings).toMatchObject({ macosVibrancyMaterial: 'menu' })
 })

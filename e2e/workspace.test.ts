@@ -26,7 +26,11 @@ async function openFolder(page: Page, name: string): Promise<string> {
     await home.getByRole('button', { name: 'Open project' }).click()
   } else {
     await page.getByRole('button', { name: /^切换工作区/ }).click()
-    await page.getByRole('menuitem', { name: 'Open project…' }).click()
+    await page.getByRole('menuitem', { name: 'New workspace' }).click()
+    const dialog = await application.window('native-new-workspace-dialog')
+    await dialog.getByRole('button', { name: 'Add folder' }).click()
+    await dialog.getByText('Your work will live in').waitFor()
+    await dialog.getByRole('button', { name: 'Create workspace' }).click()
   }
   await page.getByRole('button', { name: `切换工作区：${name}` }).waitFor()
   return folder
@@ -101,7 +105,7 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   })
   await again.reload()
   await expect.poll(() => titles(again)).toHaveLength(5)
-  expect(await again.locator('html').getAttribute('data-loading-screen')).toBe('Restoring your workspace')
+  expect(await again.locator('html').getAttribute('data-loading-screen')).toBe('Restoring your session')
   await application.quit()
 
   renameSync(folder, `${folder}-moved`)

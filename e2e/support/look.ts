@@ -10,6 +10,7 @@ const HELP = `npm run look -- [steps] out.png
 Starts the application with data of its own and writes a picture of its window. Steps run in order:
   project:<folder>   open this folder (without it there is none)
   as:newcomer        a first run, with the welcome
+  agent:<file.json>  an agent that plays this script (src/ipc/agent/drivers/scripted.ts)
   size:<W>x<H>       the window's size
   click:<text>       what carries this text, name or placeholder; also double:<text> and right:<text>
   type:<text>        into what has the keyboard
@@ -33,7 +34,9 @@ export async function look(words: string[]): Promise<void> {
   const project = steps.find(({ verb }) => verb === 'project')?.value
   if (project) mkdirSync(project, { recursive: true })
   const isNewcomer = steps.some(({ verb, value }) => verb === 'as' && value === 'newcomer')
-  const application = startApplication({ project, guest: !isNewcomer })
+  const script = steps.find(({ verb }) => verb === 'agent')?.value
+  const env = script ? { CORVANA_SCRIPTED_AGENT: path.resolve(script) } : undefined
+  const application = startApplication({ env, guest: !isNewcomer, project })
   try {
     const page = await application.window()
     await page.waitForLoadState()
@@ -57,8 +60,9 @@ async function picture(application: Application, file: string): Promise<void> {
 
 async function act(application: Application, verb: string, value: string): Promise<void> {
   switch (verb) {
-    case 'project':
+    case 'agent':
     case 'as':
+    case 'project':
       return
     case 'size': {
       const [width = 1400, height = 800] = value.split('x').map(Number)

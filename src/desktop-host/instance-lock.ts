@@ -43,8 +43,9 @@ export class InstanceLock {
   #held = false
 
   constructor(userData: string) {
-    this.#link = path.join(userData, 'SingletonLock')
-    this.#mailbox = path.join(userData, 'SingletonMessages')
+    // The browser keeps a "SingletonLock" of its own in the same folder.
+    this.#link = path.join(userData, 'InstanceLock')
+    this.#mailbox = path.join(userData, 'InstanceMessages')
   }
 
   get held(): boolean {

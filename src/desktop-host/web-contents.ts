@@ -155,6 +155,7 @@ export class WebContents extends EventEmitter {
       scripts.page && start(scripts.page),
       start(scripts.preload, PRELOAD_WORLD),
       session.send('Fetch.enable', { patterns: this.#navigation.patterns() }),
+      this.#applyMetrics(session),
       session.send('Runtime.runIfWaitingForDebugger'),
     ])
   }
@@ -427,18 +428,19 @@ export class WebContents extends EventEmitter {
       const { session, targetId } = await this.attached
       const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
       await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
-      if (this.#zoom === 1) await session.send('Emulation.clearDeviceMetricsOverride')
-      else {
-        await session.send('Emulation.setDeviceMetricsOverride', {
-          width: Math.round(width / this.#zoom),
-          height: Math.round(height / this.#zoom),
-          deviceScaleFactor: this.#zoom,
-          mobile: false,
-        })
-      }
+      await this.#applyMetrics(session)
     } catch {
       // The page closed meanwhile.
     }
+  }
+  /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
+  #applyMetrics(session: DevToolsSession): Promise<Fields> {
+    return session.send('Emulation.setDeviceMetricsOverride', {
+      width: Math.round(this.#size.width / this.#zoom),
+      height: Math.round(this.#size.height / this.#zoom),
+      deviceScaleFactor: this.#zoom,
+      mobile: false,
+    })
   }
 
   setTransparent = (): void =>

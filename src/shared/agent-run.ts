@@ -8,7 +8,12 @@ import {
 import { type ElicitationForm, UserInputAnswerSchema } from './agent-tools/elicitation-form.ts'
 import { ToolResultSchema } from './agent-tools/tool-result.ts'
 import { isSurfaceSupported, TOOL_HOSTS, TOOL_SURFACES } from './agent-tools/tool-surfaces.ts'
-import { FileAttachmentRefSchema, type MessageArtifact, type RunFailure } from './conversation.ts'
+import {
+  attachmentFileName,
+  FileAttachmentRefSchema,
+  type MessageArtifact,
+  type RunFailure,
+} from './conversation.ts'
 import { utf8ByteLength } from './utf8.ts'
 import { ASSET_ID_PATTERN } from './workspace-record.ts'
 
@@ -48,7 +53,13 @@ const sessionId = z.string().min(1).max(RUN_REQUEST_LIMITS.sessionIdLength)
 const workspacePath = z.string().optional()
 const assetRefs = z.array(z.string().regex(ASSET_ID_PATTERN)).max(RUN_REQUEST_LIMITS.attachments).optional()
 const fileAttachmentRefs = z.array(FileAttachmentRefSchema).max(RUN_REQUEST_LIMITS.attachments).optional()
-const attachmentRefs = { imageAssetRefs: assetRefs, pdfAssetRefs: assetRefs, fileAttachmentRefs }
+const attachmentRefs = {
+  imageAssetRefs: assetRefs,
+  pdfAssetRefs: assetRefs,
+  fileAttachmentRefs,
+  /** What the user calls the images and PDFs, by asset: the agent finds them under these names. */
+  attachmentNames: z.record(z.string(), attachmentFileName).optional(),
+}
 
 export const RunMessageSchema = z.object({
   role: z.enum(['assistant', 'user']),

@@ -28,7 +28,7 @@ const revision = z.int().min(0)
 const writerId = z.string().min(1).max(128)
 const assetRef = z.string().regex(ASSET_ID_PATTERN)
 const mediaType = z.string().regex(MEDIA_TYPE_PATTERN)
-const attachmentFileName = z.string().trim().min(1).max(255)
+export const attachmentFileName = z.string().trim().min(1).max(255)
 
 /** A context chip of a sent message. */
 export const ContextReferenceSchema = z.object({

@@ -11,7 +11,10 @@ afterEach(() => {
 function setUp() {
   const state = { text: '', failing: false, saved: [] as string[], results: [] as unknown[] }
   const scheduler = createSaveScheduler({
-    getContent: () => state.text,
+    getContent: () => {
+      if (state.text === 'unwritable') throw new Error('no text')
+      return state.text
+    },
     save: async text => {
       await new Promise(resolve => setTimeout(resolve, 10))
       if (state.failing) throw new Error('disk full')
@@ -50,6 +53,17 @@ test('a failed save is reported, and the next edit saves everything', async () =
   await vi.advanceTimersByTimeAsync(400)
   expect(state.saved).toEqual(['ab'])
   expect(state.results.at(-1)).toEqual({ hasPendingChanges: false })
+})
+
+test('content that can’t be had is a failed save, too', async () => {
+  const { edit, scheduler, state } = setUp()
+  edit('unwritable')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(state.results).toEqual([{ error: new Error('no text'), hasPendingChanges: true }])
+  await expect(scheduler.flush()).rejects.toThrow('no text')
+  edit('a')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(state.saved).toEqual(['a'])
 })
 
 test('a flush saves now, once, and waits for a save that is running', async () => {

@@ -42,28 +42,31 @@ export function createSaveScheduler<Content, Context = undefined>({
   let isRenaming = false
   let isBlocked = false
 
+  const reportFailure = (error: unknown): never => {
+    isDirty = true
+    onSettled?.({ error, hasPendingChanges: true })
+    throw error
+  }
+
   const start = (duringRename = false): Promise<void> => {
     clearTimeout(timer)
     if (isBlocked || !isDirty || (isRenaming && !duringRename)) return chain
-    const content = getContent()
+    // Taken now, not when the save before has ended. What can't be taken is a failed save like any other.
+    const content = new Promise<Content>(resolve => resolve(getContent()))
     const savedContext = context
     isDirty = false
     const previous = chain.catch(() => {
       // Its own caller, or `onSettled`, has been told; this save holds the newer content anyway.
     })
-    chain = previous.then(async () => {
-      try {
-        await save(content, savedContext)
-      } catch (error) {
-        isDirty = true
-        onSettled?.({ error, hasPendingChanges: true })
-        throw error
-      }
-      onSettled?.({ hasPendingChanges: isDirty })
-    })
-    chain.catch(() => {
-      // A save that nobody waits for must not become an unhandled rejection: `onSettled` reports it.
-    })
+    chain = previous
+      .then(() => content)
+      .then(text => save(text, savedContext))
+      .then(() => onSettled?.({ hasPendingChanges: isDirty }), reportFailure)
+    for (const promise of [content, chain]) {
+      promise.catch(() => {
+        // A save that nobody waits for must not become an unhandled rejection: `onSettled` reports it.
+      })
+    }
     return chain
   }
 

@@ -24,7 +24,8 @@ export interface ResolvedAttachments {
   resolvedFileAttachments?: ResolvedFileAttachment[]
 }
 
-type AttachmentField = 'imagePaths' | 'pdfPaths' | 'imageAssetRefs' | 'pdfAssetRefs' | 'fileAttachmentRefs'
+type AttachmentField =
+  'attachmentNames' | 'fileAttachmentRefs' | 'imageAssetRefs' | 'imagePaths' | 'pdfAssetRefs' | 'pdfPaths'
 
 /** A run as the router hands it to a driver: checked, admitted, and with every path made real. */
 export interface DriverRunRequest

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { appendFile, mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
-import { errorKindOf } from './error-kind.ts'
+import { errorKindOf } from '../../shared/error-kind.ts'
 
 /**
  * Notes an unexpected failure of a run where support can find it, and answers the id that the user is shown. The

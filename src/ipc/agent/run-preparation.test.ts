@@ -59,6 +59,11 @@ describe('a run', () => {
       imageAssetRefs: [assetRef, assetRef],
     })
     expect(images.imagePaths?.map(image => path.basename(image))).toEqual(['a.png', 'attachment.png'])
+    const named = await resolve({
+      attachmentNames: { [assetRef]: 'Photo 1.jpg' },
+      imageAssetRefs: [assetRef],
+    })
+    expect(named.imagePaths?.map(image => path.basename(image))).toEqual(['Photo 1.jpg.png'])
     expect(await resolve({ pdfPaths: [] })).toEqual({})
     await expect(resolve({ imagePaths: [stored] })).rejects.toThrow('not available in this workspace')
     await expect(resolve({ imagePaths: [path.join(workspace, 'leads-out.png')] })).rejects.toThrow(

@@ -1,10 +1,12 @@
 import { constants } from 'node:fs'
 import { chmod, copyFile, mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { mediaTypeForExtension } from '../../main/project/media-types.ts'
 import { UserError } from '../../main/project/user-error.ts'
 import { resolveContainedPath } from '../../main/project/workspace-paths.ts'
 import { RUN_REQUEST_LIMITS } from '../../shared/agent-run.ts'
 import type { FileAttachmentRef } from '../../shared/conversation.ts'
+import { fileExtension } from '../../shared/file-types.ts'
 import type { ResolvedAttachments, ResolvedFileAttachment } from './driver.ts'
 import type { AgentServices } from './services.ts'
 
@@ -41,6 +43,7 @@ export interface AttachmentRequest {
   imageAssetRefs?: string[]
   pdfAssetRefs?: string[]
   fileAttachmentRefs?: FileAttachmentRef[]
+  attachmentNames?: Record<string, string>
 }
 
 export interface AttachmentLimitMessages {
@@ -71,7 +74,8 @@ export async function resolveAttachments(
   const copyOf = async (assetRef: string, fileName?: string) => {
     const asset = await storedAsset(assetRef, workspacePath, services)
     const folder = path.join(asset.scratchDirectory, 'attachments', assetRef.slice(0, 'sha256-'.length + 16))
-    return copyAttachment(asset.filePath, folder, fileName ?? nameForType(asset.mediaType))
+    const name = fileName ?? nameForType(request.attachmentNames?.[assetRef], asset.mediaType)
+    return copyAttachment(asset.filePath, folder, name)
   }
   const paths = async (given: string[] = [], assetRefs: string[] = [], tooMany: string) => {
     const resolved = await Promise.all([
@@ -146,10 +150,12 @@ async function copyAttachment(source: string, folder: string, fileName: string):
   return target
 }
 
-/** Images and PDFs arrive without a name; agents tell the format by the extension. */
-function nameForType(mediaType = ''): string {
+/** Agents tell the format of images and PDFs by the extension, which the user's own name may lack or get wrong. */
+function nameForType(fileName = 'attachment', mediaType = ''): string {
+  const own = fileExtension(fileName)
   const extension = /^\w+\/(?:x-)?([a-z0-9]+)/.exec(mediaType)?.[1]
-  return extension ? `attachment.${extension}` : 'attachment'
+  const isRight = !extension || own === extension || mediaTypeForExtension(own) === mediaType
+  return isRight ? fileName : `${fileName}.${extension}`
 }
 
 /** A name that every file system takes, and that can't lead out of its folder. */

@@ -1,6 +1,6 @@
 import type { AgentDriverId, DriverStatus } from '../../shared/agent-drivers.ts'
 import type { AgentRunEvent, AgentRunRequest } from '../../shared/agent-run.ts'
-import { errorKindOf } from './error-kind.ts'
+import { errorKindOf } from '../../shared/error-kind.ts'
 import type { RunFailurePhase, RunObserver } from './run-stream.ts'
 import type { AgentServices } from './services.ts'
 

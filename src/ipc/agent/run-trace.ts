@@ -2,7 +2,7 @@ import { appendFile, mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import type { AgentRunEvent, AgentRunRequest } from '../../shared/agent-run.ts'
 import { redactSensitiveText, sanitizeToolValue } from '../../shared/agent-tools/redaction.ts'
-import { errorKindOf } from './error-kind.ts'
+import { errorKindOf } from '../../shared/error-kind.ts'
 import type { RunFailurePhase, RunObserver } from './run-stream.ts'
 
 /** The developer's folder for traces; none in normal use. */

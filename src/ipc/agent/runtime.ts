@@ -57,6 +57,7 @@ async function resolveRun(request: AgentRunRequest): Promise<ResolvedRun> {
     imageAssetRefs,
     pdfAssetRefs,
     fileAttachmentRefs,
+    attachmentNames,
     ...run
   } = request
   const workspacePath = await checkWorkspace(request.workspacePath, services)

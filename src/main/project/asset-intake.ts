@@ -96,7 +96,8 @@ async function storeChecked(
     throw new UserError('Asset could not be stored in the active project.', { cause: error })
   }
   const storedType = saved.asset.mimeType ?? mediaType
-  if (storedType !== mediaType)
+  // The same text may have been stored under another name, which told another type.
+  if (asset.mediaType && storedType !== mediaType)
     throw new UserError(`Stored asset content is ${storedType}, not ${mediaType}.`)
   return {
     created: saved.created,

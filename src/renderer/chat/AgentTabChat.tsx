@@ -1,8 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import { ipc, type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
 import { AgentChatController } from './agent-chat-controller.ts'
 import { agentDirectory } from './agent-directory.ts'
 import { ComposerBridgeProvider } from './composer/index.ts'
+import { ComposerContextProvider } from './context/composer-context.tsx'
+import { FileDropArea } from './FileDropArea.tsx'
 import { AgentChatView } from './view/AgentChatView.tsx'
 
 /** The surface of an agent Task: one conversation over the whole page. */
@@ -17,8 +20,16 @@ function AgentTabConversation({
   tab,
   workspacePath,
 }: Pick<SurfaceProps, 'active' | 'tab'> & { workspacePath: string }) {
+  const contextItems = useRef<readonly ContextItem[]>([])
   const [controller] = useState(
-    () => new AgentChatController({ agents: agentDirectory, client: ipc.client, tab, workspacePath }),
+    () =>
+      new AgentChatController({
+        agents: agentDirectory,
+        client: ipc.client,
+        readContext: () => contextItems.current,
+        tab,
+        workspacePath,
+      }),
   )
   useEffect(() => controller.connect(), [controller])
   useEffect(() => controller.followTab(tab), [controller, tab])
@@ -26,7 +37,11 @@ function AgentTabConversation({
     <>
       <WorkspaceTabHeader tab={tab} />
       <ComposerBridgeProvider>
-        <AgentChatView active={active} controller={controller} />
+        <ComposerContextProvider active={active} items={contextItems}>
+          <FileDropArea>
+            <AgentChatView active={active} controller={controller} />
+          </FileDropArea>
+        </ComposerContextProvider>
       </ComposerBridgeProvider>
     </>
   )

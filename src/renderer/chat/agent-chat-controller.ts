@@ -1,5 +1,6 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import { RUN_PERMISSION_MODE } from '../../shared/agent-run.ts'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
@@ -11,6 +12,14 @@ import {
   type WindowEvents,
 } from '../shell/index.ts'
 import type { AgentDirectory } from './agent-directory.ts'
+import {
+  addCanvasImageAttachments,
+  attachmentCheckError,
+  attachmentOnlyPrompt,
+  attachmentsOf,
+  conversationAttachmentError,
+  runAttachmentRefs,
+} from './attachments.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ChatClient } from './chat-client.ts'
 import { ChatRun, type RunOutcome } from './chat-run.ts'
@@ -22,20 +31,16 @@ import { isDefaultTabTitle } from './conversation-title.ts'
 import { FollowUps } from './follow-ups.ts'
 import { agentStreamMessages, createUserMessage, type RunTarget } from './new-messages.ts'
 import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
-import type {
-  ChatController,
-  ChatMessage,
-  ChatSnapshot,
-  ComposedMessage,
-  ContextItem,
-  SendOptions,
-} from './types.ts'
+import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
+import { UserInputRequests } from './user-input-requests.ts'
 
 export interface AgentChatOptions {
   client: ChatClient
   agents: AgentDirectory
   tab: WorkspaceTab
   workspacePath: string
+  /** What goes along with a message that wasn't written in the message box. */
+  readContext?: () => readonly ContextItem[]
 }
 
 const MAX_TITLE_PROMPT_LENGTH = 16_384
@@ -49,6 +54,8 @@ export class AgentChatController implements ChatController {
   readonly #agent: ChatAgent
   readonly #title: ChatTitle
   readonly #followUps: FollowUps
+  readonly #userInputs: UserInputRequests
+  readonly #readContext: () => readonly ContextItem[]
   readonly #listeners = new Set<() => void>()
   #tab: WorkspaceTab
   #snapshot: ChatSnapshot
@@ -59,11 +66,12 @@ export class AgentChatController implements ChatController {
   #isArchiving = false
   #isInitialPromptSent = false
 
-  constructor({ agents, client, tab, workspacePath }: AgentChatOptions) {
+  constructor({ agents, client, readContext = () => [], tab, workspacePath }: AgentChatOptions) {
     this.#agents = agents
     this.#client = client
     this.#tab = tab
     this.#workspacePath = workspacePath
+    this.#readContext = readContext
     this.#conversationId = agentConversationId(tab.id)
     this.#agent = new ChatAgent(agents, tab)
     this.#title = new ChatTitle(tab, tab.agentInitialPrompt !== undefined, () => this.#keeper?.changed())
@@ -74,6 +82,7 @@ export class AgentChatController implements ChatController {
       run: () => this.#run,
       send: (message, options) => this.#send(message, options),
     })
+    this.#userInputs = new UserInputRequests(client, () => this.#update())
     this.#snapshot = this.#describe([], 'idle')
   }
 
@@ -110,8 +119,11 @@ export class AgentChatController implements ChatController {
       connection.abort()
       for (const dispose of disposers) dispose()
       this.#finishSaving()
-      if (this.#run) this.#tellStatus('stopped')
-      this.#run?.abandon()
+      if (this.#run) {
+        this.#tellStatus('stopped')
+        this.#userInputs.close(this.#run.runId)
+        this.#run.abandon()
+      }
       this.#run = undefined
       this.#keeper = undefined
       this.#update([], 'idle')
@@ -155,28 +167,35 @@ export class AgentChatController implements ChatController {
   }
 
   readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
-    if (message.files.length > 0) {
-      toast.warning('This composer does not accept attachments.')
-      return false
-    }
-    if (this.#isArchiving || !message.text.trim()) return false
+    const isEmpty = !message.text.trim() && message.files.length === 0
+    if (this.#isArchiving || isEmpty) return false
     if (!this.#run) return this.#send(message, options)
-    this.#followUps.enqueue(message, options.contextItems ?? [], this.#run.target)
+    const { contextItems = [] } = options
+    const { target } = this.#run
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    if (this.#isRefused(attachmentCheckError(target.driverId, files))) return false
+    this.#followUps.enqueue(message, contextItems, target)
     return true
   }
 
-  async #send({ text }: ComposedMessage, options: SendOptions): Promise<boolean> {
-    const promptText = text.trim()
-    if (!promptText) return false
+  async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
     const { contextItems = [] } = options
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const promptText = attachmentOnlyPrompt(message.text.trim(), files)
+    if (!promptText) return false
     const before = this.#snapshot.messages
     const target = this.#agent.targetOf(options)
-    const prompt = composePromptText(contextItems, target.driverId, promptText)
-    const sent = [...before, createUserMessage(prompt, contextItems)]
+    const text = composePromptText(contextItems, target.driverId, promptText)
+    const sent = [...before, createUserMessage({ files, text }, contextItems)]
     const isStarted = this.#startRun(sent, target, { contextItems })
     const isFirst = !before.some(message => message.role === 'user')
     if (isFirst && this.#snapshot.messages !== before) void this.#findTitle(sent, promptText, target.driverId)
     return isStarted
+  }
+
+  #isRefused(problem: string | undefined): boolean {
+    if (problem) toast.warning(problem)
+    return problem !== undefined
   }
 
   readonly regenerate = async (messageId: string): Promise<boolean> => {
@@ -200,16 +219,19 @@ export class AgentChatController implements ChatController {
   ): Promise<boolean> {
     const keeper = this.#keeper
     if (!keeper || this.#isArchiving || this.#run) return false
-    const refusal = this.#agent.refusalOf(target.driverId)
-    if (refusal) {
-      toast.warning(refusal)
-      return false
-    }
+    const { driverId } = target
+    const request = messages.at(-1)!
+    const refusal =
+      this.#agent.refusalOf(driverId) ??
+      attachmentCheckError(driverId, attachmentsOf(request)) ??
+      conversationAttachmentError(driverId, messages)
+    if (this.#isRefused(refusal)) return false
 
     const run = new ChatRun(
       {
         client: this.#client,
         ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },
       {
@@ -221,6 +243,7 @@ export class AgentChatController implements ChatController {
         }),
         target,
         toolSurface: AGENT_TAB_TOOLS.toolSurface,
+        workspacePath: this.#workspacePath,
       },
     )
     const before = this.#snapshot.messages
@@ -228,7 +251,7 @@ export class AgentChatController implements ChatController {
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#tellStatus('running')
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
-    const isReady = await this.#isAgentReady(target.driverId)
+    const isReady = await this.#isAgentReady(driverId)
     if (!isReady && this.#run === run) {
       run.abandon()
       this.#run = undefined
@@ -239,10 +262,11 @@ export class AgentChatController implements ChatController {
     keeper.changed()
     void run.stream({
       ...AGENT_TAB_TOOLS,
+      ...runAttachmentRefs(request),
       messages: agentStreamMessages(messages),
       permissionMode: RUN_PERMISSION_MODE,
       session: { id: this.#conversationId, reset },
-      workspacePath: this.#workspacePath,
+      supportsUserInput: true,
     })
     return true
   }
@@ -250,6 +274,7 @@ export class AgentChatController implements ChatController {
   #runEnded(run: ChatRun, outcome: RunOutcome, agentFree: Promise<void>): void {
     if (this.#run !== run) return
     this.#run = undefined
+    this.#userInputs.close(run.runId)
     this.#update(this.#snapshot.messages, outcome === 'failed' ? 'error' : 'idle')
     this.#tellStatus(outcome)
     const drain = () => void this.#followUps.drain()
@@ -273,10 +298,14 @@ export class AgentChatController implements ChatController {
     if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
     this.#isInitialPromptSent = true
     const message = { text: agentInitialPrompt, files: [] }
-    const options = { model: agentInitialModel, reasoningEffort: agentInitialReasoningEffort }
+    const options = {
+      contextItems: this.#readContext(),
+      model: agentInitialModel,
+      reasoningEffort: agentInitialReasoningEffort,
+    }
     void this.#send(message, options).then(isSent => {
       // It was written in a place that is gone by now. From the queue it can be taken back for editing.
-      if (!isSent) this.#followUps.enqueue(message, [], this.#agent.targetOf(options))
+      if (!isSent) this.#followUps.enqueue(message, options.contextItems, this.#agent.targetOf(options))
     })
   }
 
@@ -302,6 +331,9 @@ export class AgentChatController implements ChatController {
   readonly removeQueued: ChatController['removeQueued'] = id => this.#followUps.remove(id)
   readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.#followUps.reorder(id, to)
   readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.#followUps.recall(id, restore)
+
+  readonly answerUserInput: ChatController['answerUserInput'] = (requestId, answer) =>
+    this.#userInputs.answer(requestId, answer)
 
   readonly selectDriver = (driverId: string): void => {
     this.#agent.select(driverId)
@@ -386,6 +418,8 @@ export class AgentChatController implements ChatController {
       placeholder: placeholderOf(loaded, agent.selectedDriverId),
       queuedMessages: this.#followUps.describe(),
       status,
+      takesAttachments: true,
+      userInputs: this.#userInputs.cards,
     }
   }
 }
@@ -394,5 +428,5 @@ function placeholderOf(loaded: boolean, driverId: AgentDriverId): string {
   if (!loaded) return 'Loading conversation…'
   return driverId === 'pi'
     ? "Tell Corvana Agent what you'd like to accomplish…"
-    : "Tell the Agent what you'd like to accomplish…"
+    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
 }

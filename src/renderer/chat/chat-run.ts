@@ -1,6 +1,8 @@
 import { AGENT_DRIVER_CAPABILITIES } from '../../shared/agent-drivers.ts'
 import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../shared/agent-run.ts'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { ToolExecutor } from '../tools/index.ts'
+import { runAttachmentRefs } from './attachments.ts'
 import type { ChatClient } from './chat-client.ts'
 import { steerContextSnapshot } from './context-items.ts'
 import { DeltaBuffer } from './delta-buffer.ts'
@@ -14,7 +16,7 @@ import {
 } from './run-events.ts'
 import { requestFailure } from './run-failure.ts'
 import { ToolCalls } from './tool-calls.ts'
-import type { ChatMessage, ContextItem } from './types.ts'
+import type { ChatMessage, ComposedMessage } from './types.ts'
 
 export type RunOutcome = 'completed' | 'failed' | 'stopped'
 
@@ -22,6 +24,8 @@ type Messages = readonly ChatMessage[]
 
 export interface ChatRunHost {
   client: ChatClient
+  /** Takes the events that ask the user something; true for one that it took. */
+  takeUserInput: (event: AgentRunEvent, run: ChatRun) => boolean
   /** Changes the transcript that the run writes into. */
   updateMessages: (change: (messages: Messages) => Messages) => void
   /** Called once, when the transcript holds all of the run. The next one must wait until the agent is free. */
@@ -33,6 +37,7 @@ export interface ChatRunSetup {
   contextItems: readonly ContextItem[]
   execute: ToolExecutor
   toolSurface: string
+  workspacePath: string
 }
 
 interface PendingSteer {
@@ -58,6 +63,7 @@ export class ChatRun {
   readonly steerContexts: ReturnType<typeof steerContextSnapshot>
 
   readonly #host: ChatRunHost
+  readonly #workspacePath: string
   readonly #control = createRunControl()
   readonly #deltas = new DeltaBuffer(deltas => {
     for (const delta of deltas) this.#apply(delta)
@@ -72,8 +78,12 @@ export class ChatRun {
   #agentFree = Promise.resolve()
   #isOver = false
 
-  constructor(host: ChatRunHost, { contextItems, execute, target, toolSurface }: ChatRunSetup) {
+  constructor(
+    host: ChatRunHost,
+    { contextItems, execute, target, toolSurface, workspacePath }: ChatRunSetup,
+  ) {
     this.#host = host
+    this.#workspacePath = workspacePath
     this.target = target
     this.steerContexts = steerContextSnapshot(contextItems)
     this.assistantMessage = createRunAssistantMessage(target, Date.now())
@@ -98,14 +108,14 @@ export class ChatRun {
   }
 
   async stream(
-    request: Omit<AgentStreamRequest, 'driverId' | 'model' | 'reasoningEffort' | 'runId'>,
+    request: Omit<AgentStreamRequest, 'driverId' | 'model' | 'reasoningEffort' | 'runId' | 'workspacePath'>,
   ): Promise<void> {
     const { client } = this.#host
     try {
       // Stopped before it was asked for.
       this.#control.signal.throwIfAborted()
       const events = await client.agent.stream(
-        { ...request, ...this.target, runId: this.runId },
+        { ...request, ...this.target, runId: this.runId, workspacePath: this.#workspacePath },
         { signal: this.#control.signal },
       )
       this.#control.attachIterator(events)
@@ -149,16 +159,22 @@ export class ChatRun {
    * whichever comes first puts the message into the transcript.
    */
   async steer(
-    content: string,
+    steered: ComposedMessage,
     contextItems: readonly ContextItem[],
     mayWrite: () => boolean,
   ): Promise<SteerResult> {
-    const steer = { message: createUserMessage(content, contextItems, { steered: true }), isWritten: false }
+    const steer = { message: createUserMessage(steered, contextItems, { steered: true }), isWritten: false }
     this.#steer = steer
     try {
-      const { driverId } = this.target
-      const message = { content, role: 'user' as const }
-      const result = await this.#host.client.agent.steer({ driverId, message, runId: this.runId })
+      const result = await this.#host.client.agent.steer({
+        driverId: this.target.driverId,
+        message: { content: steered.text, role: 'user' },
+        runId: this.runId,
+        ...(steered.files.length > 0 && {
+          ...runAttachmentRefs(steer.message),
+          workspacePath: this.#workspacePath,
+        }),
+      })
       if (steer.isWritten || !result.accepted) return { ...result, accepted: steer.isWritten }
       if (!mayWrite()) return { accepted: false, reason: 'The accepted steer could not be saved locally.' }
       this.#write(steer)
@@ -202,7 +218,7 @@ export class ChatRun {
   }
 
   readonly #handle = (event: AgentRunEvent): void => {
-    if (SILENT_EVENTS.has(event.type)) return
+    if (SILENT_EVENTS.has(event.type) || this.#host.takeUserInput(event, this)) return
     if (event.type === 'text-delta' || event.type === 'reasoning-delta') {
       this.#deltas.add(event)
       return

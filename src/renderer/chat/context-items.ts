@@ -1,19 +1,16 @@
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import {
+  CODEX_REQUEST_HEADING,
+  type ContextItem,
+  composeWorkspaceContextBlock,
+  contextItemDisplayLabel,
+  stripCodexRequestHeading,
+} from '../../shared/chat-context/index.ts'
 import type { ContextReference } from '../../shared/conversation.ts'
-import type { ChatMessageMetadata, ContextItem } from './types.ts'
+import { appendChatTextReferences, splitChatTextReferences } from './chat-text-references.ts'
+import type { ChatMessageMetadata } from './types.ts'
 
 /** How the context of a turn reaches the agent, the stored message and the running turn. */
-
-const CONTEXT_TAG = /<(\/?workspace-context)>/g
-export const CODEX_REQUEST_HEADING = '## My request for Codex:'
-
-/** What stands between the tags comes from titles and pages: none of it may end the block. */
-export function composeWorkspaceContextBlock(items: readonly ContextItem[]): string {
-  if (items.length === 0) return ''
-  const clean = (text: string) => text.replace(CONTEXT_TAG, '&lt;$1&gt;')
-  const entries = items.map(({ label, text }, index) => `${index + 1}. ${clean(label)}\n${clean(text)}`)
-  return ['<workspace-context>', ...entries, '</workspace-context>', ''].join('\n')
-}
 
 export function composePromptText(
   contextItems: readonly ContextItem[],
@@ -21,21 +18,22 @@ export function composePromptText(
   promptText: string,
 ): string {
   const context = composeWorkspaceContextBlock(contextItems)
-  const heading = context && driverId === 'codex' ? `${CODEX_REQUEST_HEADING}\n` : ''
-  return context + heading + promptText
+  if (!context) return promptText
+  if (driverId === 'codex') return `${context}${CODEX_REQUEST_HEADING}\n${promptText}`
+  if (!promptText.startsWith('/')) return context + promptText
+  // A command counts only at the very beginning of a message, so its context follows.
+  const { selections, text } = splitChatTextReferences(promptText)
+  return appendChatTextReferences(`${text}\n\n${context.trimEnd()}`, selections)
 }
+
+const LEADING_CONTEXT = /^(?:<workspace-context>\n[\s\S]*?\n<\/workspace-context>\s*)+/
+const TRAILING_CONTEXT = '\n\n<workspace-context>\n'
 
 /** The user's own words in a sent prompt. */
 export function stripPromptContext(prompt: string): string {
-  const text = prompt.replace(/<workspace-context>[\s\S]*?<\/workspace-context>\s*/g, '')
-  const heading = text.lastIndexOf(CODEX_REQUEST_HEADING)
-  return heading === -1 ? text : text.slice(heading + CODEX_REQUEST_HEADING.length).trimStart()
-}
-
-export function contextItemDisplayLabel({ displayLabel, kind, label }: ContextItem): string {
-  if (displayLabel) return displayLabel
-  const hasPrefix = kind === 'active-tab' || kind === 'file' || kind === 'group' || kind === 'task'
-  return hasPrefix ? label.replace(/^(?:Active tab|File|Group|Task):\s*/, '') : label
+  const context = prompt.startsWith('/') ? prompt.lastIndexOf(TRAILING_CONTEXT) : -1
+  if (context !== -1 && prompt.endsWith('\n</workspace-context>')) return prompt.slice(0, context)
+  return stripCodexRequestHeading(prompt.replace(LEADING_CONTEXT, ''))
 }
 
 const MAX_LABEL_LENGTH = 500

@@ -21,5 +21,5 @@ test.each([
   ['👍'.repeat(48), '👍'.repeat(48)],
   ['Please!', 'New chat'],
 ])('%j is titled %j', (request, title) => {
-  expect(conversationTitleFromMessages([createUserMessage(request, [])])).toBe(title)
+  expect(conversationTitleFromMessages([createUserMessage({ files: [], text: request }, [])])).toBe(title)
 })

@@ -1,9 +1,11 @@
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import { toast } from '../controls/toast.tsx'
+import { addCanvasImageAttachments, attachmentCheckError, attachmentOnlyPrompt } from './attachments.ts'
 import type { ChatRun } from './chat-run.ts'
 import { canSteerWithContext } from './context-items.ts'
 import type { RunTarget } from './new-messages.ts'
 import { QueuedMessages } from './queued-messages.ts'
-import type { ChatSnapshot, ComposedMessage, ContextItem, QueuedChatMessage, SendOptions } from './types.ts'
+import type { ChatSnapshot, ComposedMessage, QueuedChatMessage, SendOptions } from './types.ts'
 
 export interface FollowUpsHost {
   conversationId: string
@@ -100,7 +102,8 @@ export class FollowUps {
     contextItems: readonly ContextItem[],
     isFromQueue: boolean,
   ): Promise<'accepted' | 'queued' | 'refused'> {
-    const text = message.text.trim()
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const text = attachmentOnlyPrompt(message.text.trim(), files)
     const run = this.#host.run()
     const refuse = (warning: string) => {
       toast.warning(warning)
@@ -120,9 +123,12 @@ export class FollowUps {
       return isFromQueue ? 'refused' : sendNext('Your new context will be sent with the next queued query.')
     }
 
+    const problem = attachmentCheckError(run.target.driverId, files)
+    if (problem) return refuse(problem)
+
     this.#isSteering = true
     const mayWrite = () => this.#host.isOpen() && [undefined, run].includes(this.#host.run())
-    const { accepted, fallback, reason } = await run.steer(text, contextItems, mayWrite)
+    const { accepted, fallback, reason } = await run.steer({ files, text }, contextItems, mayWrite)
     this.#isSteering = false
     if (accepted) return 'accepted'
     if (!this.#host.isOpen()) return 'refused'

@@ -11,6 +11,7 @@ export interface NewChatRequest {
 
 const MAX_TITLE_LENGTH = 48
 const nothing = async () => false
+const NO_USER_INPUTS: ChatSnapshot['userInputs'] = []
 
 /** A conversation that doesn't exist yet: its first message is handed on, for a Task that sends it. */
 export class NewChatController implements ChatController {
@@ -76,6 +77,7 @@ export class NewChatController implements ChatController {
   readonly removeQueued = (): void => undefined
   readonly reorderQueued = this.removeQueued
   readonly recallQueued = this.removeQueued
+  readonly answerUserInput = async (): Promise<undefined> => undefined
 
   readonly #changed = (): void => {
     this.#snapshot = this.#describe()
@@ -93,9 +95,11 @@ export class NewChatController implements ChatController {
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,
       messages: [],
-      placeholder: "Tell the Agent what you'd like to accomplish…",
+      placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
       queuedMessages: [],
       status: 'idle',
+      takesAttachments: false,
+      userInputs: NO_USER_INPUTS,
     }
   }
 }

@@ -1,11 +1,12 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import type { RunMessage } from '../../shared/agent-run.ts'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import { userMessageReferenceMetadata } from './context-items.ts'
 import { joinTexts } from './message-parts.ts'
-import type { ChatMessage, ChatMessageMetadata, ContextItem } from './types.ts'
+import type { ChatMessage, ChatMessageMetadata, ComposedMessage } from './types.ts'
 
 export function createUserMessage(
-  text: string,
+  { files, text }: ComposedMessage,
   contextItems: readonly ContextItem[],
   marks: Pick<ChatMessageMetadata, 'steered'> = {},
 ): ChatMessage {
@@ -13,7 +14,7 @@ export function createUserMessage(
   return {
     id: `user-${crypto.randomUUID()}`,
     role: 'user',
-    parts: [{ type: 'text', text, state: 'done' }],
+    parts: [{ type: 'text', text, state: 'done' }, ...files],
     ...(Object.keys(metadata).length > 0 && { metadata }),
   }
 }

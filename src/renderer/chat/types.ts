@@ -4,14 +4,15 @@ import type {
   DriverStatus,
   ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
+import type { UserInputRequestedEvent } from '../../shared/agent-run.ts'
+import type { UserInputAnswer } from '../../shared/agent-tools/elicitation-form.ts'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type {
   BrowserSelectionReference,
   ContextReference,
-  ImageAttachmentRef,
   MessageArtifact,
   RunFailure,
 } from '../../shared/conversation.ts'
-import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */
 
@@ -21,10 +22,9 @@ export interface TextPart {
   state: 'streaming' | 'done'
 }
 
-/** A file of a message: an attachment of the user, stored once it has an `assetRef`, or an artifact (with a `kind`). */
+/** A file of a message, stored in the project: an attachment of the user, or an artifact (with a `kind`). */
 export interface FilePart {
   type: 'file'
-  /** A data or blob address until the file is stored in the project. */
   url: string
   mediaType: string
   filename: string
@@ -95,37 +95,15 @@ export interface ChatMessage {
 
 export type ChatStatus = 'idle' | 'streaming' | 'error'
 
-/** Context of a turn: a Task, a file, a selection. Two items with one id are the same context. */
-export interface ContextItem {
-  id: string
-  kind:
-    | 'active-tab'
-    | 'task'
-    | 'group'
-    | 'file'
-    | 'document-selection'
-    | 'multi-table-selection'
-    | 'browser-selection'
-    | 'canvas'
-  label: string
-  /** What the agent reads. */
-  text: string
-  /** The chip's text, where it differs from the label. */
-  displayLabel?: string
-  /** Follows what the user is looking at. */
-  isCurrentContext?: boolean
-  tabKind?: TabKind
-  filePath?: string
-  fileName?: string
-  fileType?: WorkspaceFileType
-  mimeType?: string
-  image?: ImageAttachmentRef
-  browserTabId?: string
-  browserPageLocation?: string
-  browserPageTitle?: string
-  browserPageReadIdentity?: string
-  browserSelectionReference?: BrowserSelectionReference
-  referenceText?: string
+/** A question that an agent, or one of its tool servers, asks during a run. */
+export interface UserInputCard
+  extends Pick<UserInputRequestedEvent, 'form' | 'message' | 'requestId' | 'serverName'> {
+  runId: string
+  driverId: AgentDriverId
+  /** Absent while it waits for an answer. */
+  status?: UserInputAnswer['action']
+  /** Why it ended without one. */
+  reason?: string
 }
 
 /** What the message box hands over. */
@@ -179,6 +157,9 @@ export interface ChatSnapshot {
   readonly queuedMessages: readonly QueuedChatMessageView[]
   /** The running turn takes steered messages. */
   readonly canSteer: boolean
+  /** What was asked last, and what still waits for an answer. */
+  readonly userInputs: readonly UserInputCard[]
+  readonly takesAttachments: boolean
 
   readonly drivers: readonly AgentDriverOption[]
   readonly selectedDriverId: AgentDriverId
@@ -224,6 +205,9 @@ export interface ChatController {
   readonly reorderQueued: (id: string, targetId: string) => void
   /** Hands a queued message back to the message box; it leaves the queue if `restore` answers true. */
   readonly recallQueued: (id: string, restore: (message: QueuedChatMessage) => boolean) => void
+
+  /** Answers a question of the agent. What comes back, if anything, is why it wasn't taken. */
+  readonly answerUserInput: (requestId: string, answer: UserInputAnswer) => Promise<string | undefined>
 
   readonly selectDriver: (driverId: string) => void
   /** Selects the model's agent, too, and another effort where the model doesn't have the current one. */

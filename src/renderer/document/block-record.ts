@@ -58,6 +58,31 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+export function textItem(text: string, styles: InlineStyles = {}): TextItem {
+  return { type: 'text', text, styles }
+}
+
+/** Inline content as a list, however it was given: the kit also takes text alone, and records may be older or newer. */
+export function toInlineItems(content: unknown): InlineItem[] {
+  if (typeof content === 'string') return content ? [textItem(content)] : []
+  if (!Array.isArray(content)) return []
+  return content.flatMap((item): InlineItem[] => {
+    if (!isRecord(item)) return toInlineItems(item)
+    const { type, text, styles, href, props } = item
+    if (type === 'link') {
+      const label = toInlineItems(item.content).filter(part => part.type === 'text')
+      return [{ type, href: String(href ?? ''), content: label }]
+    }
+    if (type === 'inlineMath') {
+      const expression = isRecord(props) ? String(props.expression ?? '') : ''
+      return [{ type, props: { expression }, content: undefined }]
+    }
+    return typeof text === 'string'
+      ? [textItem(text, isRecord(styles) ? (styles as InlineStyles) : {})]
+      : toInlineItems(item.content)
+  })
+}
+
 /** The text of inline content as a person sees it. */
 export function inlineText(content: readonly InlineItem[]): string {
   return content
@@ -70,7 +95,10 @@ export function inlineText(content: readonly InlineItem[]): string {
 
 /** What the schema tells about a block type, as far as making a block of it goes. */
 export interface BlockSchemaSource {
-  schema: { blockSchema: Record<string, { propSchema: Record<string, { default?: unknown }> }> }
+  schema: {
+    blockSchema: Record<string, { propSchema: Record<string, { default?: unknown }> }>
+    styleSchema: Record<string, unknown>
+  }
 }
 
 export type BlockMaker = (

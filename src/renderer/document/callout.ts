@@ -1,4 +1,4 @@
-import type { BlockMaker, BlockRecord, InlineItem } from './block-record.ts'
+import { type BlockMaker, type BlockRecord, toInlineItems } from './block-record.ts'
 
 export const DEFAULT_CALLOUT_EMOJI = '💡'
 
@@ -28,14 +28,9 @@ export function normalizeCallouts(blocks: BlockRecord[], make: BlockMaker): Bloc
       const isUnchanged = children.every((child, index) => child === block.children[index])
       return isUnchanged ? block : { ...block, children }
     }
-    const ownText = calloutText(block.content)
+    const ownText = toInlineItems(block.content)
     if (ownText.length > 0) children = [make('paragraph', {}, ownText), ...children]
     if (children.length === 0) children = [make('paragraph', {}, [])]
     return { ...block, content: undefined, children }
   })
-}
-
-function calloutText(content: unknown): InlineItem[] {
-  if (typeof content === 'string') return content ? [{ type: 'text', text: content, styles: {} }] : []
-  return Array.isArray(content) ? content : []
 }

@@ -2,7 +2,7 @@ import {
   isUntouchedDocument,
   markdownForTitle,
   setMarkdownTitle,
-  splitFrontMatter,
+  splitDocumentHead,
 } from '../../shared/document/index.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { createSaveScheduler, type SaveScheduler } from '../../shared/save-scheduler.ts'
@@ -189,7 +189,7 @@ export class DocumentSession {
 
   #applyIfChanged(stored: string): void {
     const document = markdownToBlocks(this.editor, stored)
-    const { frontmatter } = splitFrontMatter(stored)
+    const { frontmatter } = splitDocumentHead(stored)
     const text = blocksToStoredMarkdown({ document, schema: this.editor.schema }, frontmatter)
     if (text !== this.toMarkdown()) this.#apply(stored)
   }
@@ -232,7 +232,7 @@ export class DocumentSession {
   }
 
   #apply(markdown: string): void {
-    const { frontmatter } = splitFrontMatter(markdown)
+    const { frontmatter } = splitDocumentHead(markdown)
     this.#frontMatter = frontmatter
     const blocks = markdownToBlocks(this.editor, markdown) as PartialDocumentBlock[]
     this.#change(() => {

@@ -52,7 +52,7 @@ export function NewTaskPage({ workspacePath }: StartPageProps) {
             <BrandLogo aria-hidden className="h-7" />
             Corvana
           </h1>
-          <section aria-label="Tools">
+          <section aria-label="Tools" className="@container">
             <QuickActions />
           </section>
           <NewChatComposer

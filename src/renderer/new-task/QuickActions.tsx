@@ -54,7 +54,7 @@ const NEW_TASK_QUICK_ACTIONS: { label: string; actions: QuickAction[] }[] = [
 
 export function QuickActions() {
   return (
-    <div className="grid gap-6 sm:grid-cols-2">
+    <div className="grid gap-6 @3xl:grid-cols-2">
       {NEW_TASK_QUICK_ACTIONS.map(({ actions, label }) => (
         <section key={label} aria-label={label}>
           <h3 className="mb-2 text-muted-foreground text-sm">{label}</h3>

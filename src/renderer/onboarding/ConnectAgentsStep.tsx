@@ -40,29 +40,34 @@ function AgentCard({ agent, installed }: { agent: AgentChoice; installed: Instal
       .catch(() => toast.error('Could not open the installation guide.'))
   return (
     <div
-      className="flex min-w-0 flex-col items-start rounded-xl border bg-card p-4"
+      className="grid grid-cols-[auto_1fr_auto] content-start gap-x-3 rounded-xl border bg-card p-3 [grid-template-areas:'icon_text_badge'] sm:p-4 sm:[grid-template-areas:'icon_._badge'_'text_text_text']"
       data-agent-id={id}
       data-disabled={!isInstalled}
     >
-      <div className="flex w-full items-start justify-between gap-2">
-        <span data-product-icon={{ pi: 'corvana', codex: 'codex', 'claude-code': 'claude' }[id]}>
-          <AgentSymbol className="size-8" driverId={id} />
-        </span>
-        <Badge variant={isInstalled ? 'secondary' : 'outline'}>{badgeText(installed, isInstalled)}</Badge>
+      <span
+        className="[grid-area:icon]"
+        data-product-icon={{ pi: 'corvana', codex: 'codex', 'claude-code': 'claude' }[id]}
+      >
+        <AgentSymbol className="size-8" driverId={id} />
+      </span>
+      <Badge className="[grid-area:badge]" variant={isInstalled ? 'secondary' : 'outline'}>
+        {badgeText(installed, isInstalled)}
+      </Badge>
+      <div className="[grid-area:text] sm:mt-3">
+        <h2 className="font-semibold text-base">{name}</h2>
+        <p className="text-muted-foreground sm:mt-1">{description}</p>
+        {isInstalled === false && installUrl && (
+          <Button
+            aria-label={`Install ${name}`}
+            className="mt-1 px-0 underline"
+            size="sm"
+            variant="link"
+            onClick={() => openGuide(installUrl)}
+          >
+            Go to installation
+          </Button>
+        )}
       </div>
-      <h2 className="mt-3 font-semibold text-base">{name}</h2>
-      <p className="mt-1 text-muted-foreground">{description}</p>
-      {isInstalled === false && installUrl && (
-        <Button
-          aria-label={`Install ${name}`}
-          className="mt-2 px-0"
-          size="sm"
-          variant="link"
-          onClick={() => openGuide(installUrl)}
-        >
-          Go to installation
-        </Button>
-      )}
     </div>
   )
 }

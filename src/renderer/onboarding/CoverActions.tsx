@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { enterGuestMode, isSignedIn, useLoginSession } from '../shell/index.ts'
+import { enterGuestMode, isSignedIn } from '../shell/index.ts'
 import { useBrowserSignIn } from './browser-sign-in.ts'
 import { SignInMessage } from './SignInMessage.tsx'
 
 /** The two ways on from the cover, with an account or without; one is enough for who is signed in already. */
 export function CoverActions({ onContinue }: { onContinue: () => unknown }) {
   const { busy, error, start } = useBrowserSignIn(onContinue)
-  const hasAccount = useLoginSession(isSignedIn)
+  // As it was when the cover opened: who signs in on it is on the way out.
+  const [hasAccount] = useState(isSignedIn)
   const [isInBrowser, setInBrowser] = useState(false)
   useEffect(() => {
     const comeBack = () => setInBrowser(false)

@@ -67,7 +67,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               inert={isCovered}
             >
               <div className="contents" id="workspace-sidebar-slot">
-                <WorkspaceSidebar page={canvasSearch.sidebarPage} />
+                <WorkspaceSidebar search={canvasSearch} />
               </div>
               <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />

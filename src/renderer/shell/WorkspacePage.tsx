@@ -10,7 +10,8 @@ import { PageChatDock } from './PageChatDock.tsx'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { followRoute, shownTabIdOf } from './show-task.ts'
-import { ComingSoonPage, NewTaskPlaceholder, NoFileOpenPage } from './start-pages.tsx'
+import { followShownSection } from './shown-files.ts'
+import { ComingSoonPage, NoFileOpenPage } from './start-pages.tsx'
 import { useAppStartupLoading } from './startup-loading.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
@@ -74,7 +75,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
     () => groupTabsIntoPageScopes({ projectId, workspaceGroups: groups, workspaceTabs: awakeTabs }),
     [awakeTabs, groups, projectId],
   )
-  const NewTask = WORKSPACE_PAGES.newTask ?? NewTaskPlaceholder
+  const NewTask = WORKSPACE_PAGES.newTask
   const Scheduled = WORKSPACE_PAGES.scheduled ?? ComingSoonPage
   return (
     <>
@@ -109,7 +110,10 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
 /** Keeps the route and the open project in step when either was changed by something else. */
 function useRouteSync(search: CanvasSearch, workspace: OpenWorkspace): void {
   const { groups, projectId, tabs } = workspace
-  useEffect(() => followRoute(search), [search])
+  useEffect(() => {
+    followRoute(search)
+    followShownSection(search)
+  }, [search])
 
   // Older links name a group: they lead to its first Task.
   const { workspaceGroupId } = search

@@ -1,4 +1,5 @@
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import { errorKindOf } from '../../shared/error-kind.ts'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { type EditOrigin, getEditOrigin } from '../sidebar/edit-origin.ts'
@@ -118,35 +119,9 @@ export function trackToolAction(tool: 'browser' | 'terminal', actionKind: 'execu
   trackEvent({ event: 'Tool Action', properties: { action_kind: actionKind, tool } })
 }
 
-const ERROR_NAMES = new Set([
-  'Error',
-  'TypeError',
-  'RangeError',
-  'ReferenceError',
-  'SyntaxError',
-  'URIError',
-  'EvalError',
-  'AggregateError',
-  'AbortError',
-  'TimeoutError',
-  'CodexSessionBusyError',
-  'CodexSessionCapacityError',
-  'ClaudeAgentSessionBusyError',
-  'ClaudeAgentSessionCapacityError',
-])
-
-/** Names a failure without its message, which may hold a path or what the user wrote. */
-export function errorKind(error: unknown): string {
-  if (!(error instanceof Error)) return typeof error
-  const { code } = error as { code?: unknown }
-  if (typeof code === 'string' && /^[A-Z][A-Z0-9_]{1,63}$/.test(code)) return code
-  if (typeof code === 'number' && Number.isFinite(code)) return String(code)
-  return ERROR_NAMES.has(error.name) ? error.name : 'Error'
-}
-
 export function trackTaskOpenFailed(kind: TabKind, error: unknown): void {
   if (!isReported(kind)) return
-  const properties = { error_kind: errorKind(error), surface: TAB_KIND_SURFACES[kind] }
+  const properties = { error_kind: errorKindOf(error), surface: TAB_KIND_SURFACES[kind] }
   trackEvent({ event: 'Surface Open Failed', properties })
 }
 
@@ -155,7 +130,7 @@ export function trackContentActionFailed(
   objectKind: ContentObject,
   error: unknown,
 ): void {
-  const properties = { action, error_kind: errorKind(error), object_kind: objectKind }
+  const properties = { action, error_kind: errorKindOf(error), object_kind: objectKind }
   trackEvent({ event: 'Content Action Failed', properties })
 }
 

@@ -1,44 +1,74 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
-import { fileTypeFromName } from '../../shared/file-types.ts'
+import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
 import { taskKindForFileType } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceCloseDialogRequest } from '../../shared/window-records.ts'
+import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { toast } from '../controls/toast.tsx'
-import { closeTasks } from './close-task.ts'
 import { confirmed } from './confirm-close.ts'
-import { flushFileEditors, requestFocusFileTask } from './editor-requests.ts'
-import { tasksUnderPath } from './file-moves.ts'
+import { requestFocusFileTask } from './editor-requests.ts'
 import { ipc } from './ipc.ts'
-import { openNewTaskPage } from './show-task.ts'
+import { followDeletedEntries, openFilesUnder, settleEditors } from './project-files.ts'
+import { leaveMissingFile } from './shown-files.ts'
 import { sendWindowEvent } from './window-events.ts'
-import { currentCanvasSearch } from './workspace-route.ts'
-import { getWorkspace, getWorkspaceOf } from './workspace-store.ts'
+import { getWorkspace } from './workspace-store.ts'
 
-/** Moves a file to the Trash after a question, and closes the Tasks that show it. */
+/** Deletes the file that is shown, and tells the user when that fails. */
 export async function deleteWorkspaceFile(
   filePath: string,
   title = lastPathSegment(filePath),
 ): Promise<boolean> {
-  const workspace = getWorkspace()
-  if (!workspace || requestFocusFileTask({ filePath })) return false
-  const { projectId, rootPath } = workspace
-  const kind = taskKindForFileType(fileTypeFromName(filePath))
-  const tabKind = kind === 'canvas' || kind === 'document' || kind === 'multi-table' ? kind : undefined
-  if (!(await confirmed({ kind: 'file', tabKind, title }))) return false
   try {
-    // What an editor writes after this would bring the file back.
-    await flushFileEditors(filePath, workspace.tabs)
-    await ipc.client.workspace.deleteWorkspaceEntry({ entryPath: filePath, kind: 'file', rootPath })
+    const fileType = fileTypeFromName(filePath)
+    return await deleteWorkspaceEntries([{ fileType, kind: 'file', name: title, path: filePath }])
   } catch (error) {
     console.warn('Failed to delete the document.', error)
     toast.error('The file was not deleted', { description: error instanceof Error && error.message })
     return false
   }
+}
+
+/**
+ * Moves files and folders to the Trash after a question, and closes what shows them. False when the user says no.
+ * Fails when one of them could not be deleted; the others then are all the same.
+ */
+export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntry[]): Promise<boolean> {
+  const workspace = getWorkspace()
+  const isBlocked = entries
+    .flatMap(entry => openFilesUnder(entry.path))
+    .some(filePath => requestFocusFileTask({ filePath }))
+  if (!workspace || entries.length === 0 || isBlocked) return false
+  if (!(await confirmed(questionFor(entries)))) return false
+
+  const { projectId, rootPath } = workspace
+  for (const { path } of entries) await settleEditors(path)
+  const deleted: string[] = []
+  const failures: unknown[] = []
+  for (const { kind, path: entryPath } of entries) {
+    try {
+      // Said of a folder, its kind would keep one that isn't empty.
+      const request = kind === 'file' ? { entryPath, kind, rootPath } : { entryPath, rootPath }
+      await ipc.client.workspace.deleteWorkspaceEntry(request)
+      deleted.push(entryPath)
+    } catch (error) {
+      failures.push(error)
+    }
+  }
   sendWindowEvent('corvana:workspace-files-change', { rootPath })
-  const tabs = tasksUnderPath(getWorkspaceOf(projectId)?.tabs ?? [], filePath)
-  // Reopening them could only say that the file is gone.
-  await closeTasks(
-    tabs.map(tab => tab.id),
-    { retainInHistory: false },
-  )
-  if (currentCanvasSearch().previewFilePath === filePath) await openNewTaskPage()
+  await followDeletedEntries(projectId, deleted)
+  await leaveMissingFile()
+  if (failures.length > 0) throw failures[0]
   return true
+}
+
+function questionFor([entry, ...others]: readonly WorkspaceTreeEntry[]): WorkspaceCloseDialogRequest {
+  const { fileType, kind, name } = entry!
+  if (others.length > 0) {
+    const count = others.length + 1
+    const hasFolder = [entry!, ...others].some(one => one.kind === 'directory')
+    return { count, kind: hasFolder ? 'directory' : 'file', title: `${count} selected items` }
+  }
+  const taskKind = taskKindForFileType(fileType)
+  const tabKind =
+    taskKind === 'canvas' || taskKind === 'document' || taskKind === 'multi-table' ? taskKind : undefined
+  return { kind, tabKind, title: displayNameWithoutExtension(name, fileType) }
 }

@@ -5,7 +5,7 @@
  */
 
 export { type ArchiveHandle, agentConversationId } from './agent-session-archive.ts'
-export { isAgentRunning } from './agent-statuses.ts'
+export { agentStatuses, isAgentRunning } from './agent-statuses.ts'
 export * from './analytics.ts'
 export {
   dispatchAgentArchiveRestoreRequest,
@@ -15,7 +15,7 @@ export {
 export { archiveAgentTask, deleteTaskGroup } from './archive-tasks.ts'
 export { type CanvasSearch, canvasSearchForTask } from './canvas-search.ts'
 export { type ChatAttachmentFile, pickChatAttachmentFiles } from './chat-scopes.ts'
-export { closeTask, closeTasks, requestClose } from './close-task.ts'
+export { closeTask, requestClose } from './close-task.ts'
 export {
   type CreateTaskOptions,
   createWorkspaceTab,
@@ -23,10 +23,10 @@ export {
   openFileAsTask,
   transformLauncherTab,
 } from './create-task.ts'
-export { deleteWorkspaceFile } from './delete-file.ts'
-export { flushFileEditors, flushTaskData, requestFocusFileTask } from './editor-requests.ts'
+export { deleteWorkspaceEntries } from './delete-file.ts'
+export { flushTaskData, requestFocusFileTask } from './editor-requests.ts'
 export { useFileIndex } from './file-index.ts'
-export { tasksUnderPath } from './file-moves.ts'
+export { rebaseTreeEntries } from './file-moves.ts'
 export {
   createTaskGroup,
   groupCreatedTasks,
@@ -34,6 +34,7 @@ export {
   reserveTaskGroupForAgent,
   ungroupTaskGroup,
 } from './group-tasks.ts'
+export { openImagePreview } from './image-preview.ts'
 export { ipc } from './ipc.ts'
 export {
   BrowserLogoutPendingError,
@@ -54,8 +55,17 @@ export {
 export { activateWorkspaceSession, openAndShowWorkspace, openProjectWorkspace } from './open-project.ts'
 export { PanelResizeHandle } from './PanelResizeHandle.tsx'
 export * from './panel-widths.ts'
+export {
+  changePinnedFiles,
+  followDeletedEntries,
+  moveEntries,
+  renameFolder,
+  settleEditors,
+} from './project-files.ts'
 export { renameTarget } from './rename-target.ts'
-export { openNewTaskPage, revealTask, selectTask } from './show-task.ts'
+export { saveProjectAsset } from './save-project-asset.ts'
+export { openFilePreview, openNewTaskPage, revealTask, selectTask } from './show-task.ts'
+export { showTasksSection } from './shown-files.ts'
 export type { ChatDockProps, StartPageProps, SurfaceProps } from './surfaces.ts'
 export { titleTargetOf, WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
 export * from './window-events.ts'

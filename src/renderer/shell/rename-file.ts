@@ -19,21 +19,21 @@ export interface FileTitleCommit extends TitleCommit {
   target: { kind: 'file'; filePath: string }
 }
 
-let last: Promise<void> = Promise.resolve()
+let last: Promise<unknown> = Promise.resolve()
 /** The new paths of files renamed lately: the next title may have been committed under the old one. */
 const renamedTo = new Map<string, string>()
 
 /**
  * Gives a file the name that was committed as its title. Every editor of the title gets one answer: the file was
- * renamed, the name is taken, or the edit is cancelled.
+ * renamed, the name is taken, or the edit is cancelled. Answers why it was not renamed.
  */
-export function renameFile(commit: FileTitleCommit): Promise<void> {
+export function renameFile(commit: FileTitleCommit): Promise<string | undefined> {
   const projectId = getWorkspace()?.projectId
   const result = last.then(async () => {
     // Its project was left meanwhile, and its editors with it.
-    if (getWorkspace()?.projectId !== projectId) return
+    if (getWorkspace()?.projectId !== projectId) return undefined
     const { filePath } = commit.target
-    await rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
+    return rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
   })
   last = result
   void result.then(() => {
@@ -42,7 +42,7 @@ export function renameFile(commit: FileTitleCommit): Promise<void> {
   return result
 }
 
-async function rename(commit: FileTitleCommit): Promise<void> {
+async function rename(commit: FileTitleCommit): Promise<string | undefined> {
   const { operationId, target } = commit
   try {
     const workspace = getWorkspace()
@@ -50,23 +50,24 @@ async function rename(commit: FileTitleCommit): Promise<void> {
     const renamed = await renameOnDisk(workspace, commit)
     if (renamed.status === 'completed') {
       follow(workspace.projectId, commit, renamed)
-      return
+      return undefined
     }
     clearTitleDraft(target)
     sendWindowEvent('corvana:workspace-title-conflict', commit)
-    tell(operationId, NAME_EXISTS_MESSAGE)
+    return tell(operationId, NAME_EXISTS_MESSAGE)
   } catch (failure) {
     console.warn('Failed to rename a file.', failure)
     const error =
       (failure instanceof Error && failure.message) || 'This name could not be saved. Please try again.'
     dispatchTitleDraftEvent('corvana:workspace-title-cancel', { error, operationId, target })
-    tell(operationId, error)
+    return tell(operationId, error)
   }
 }
 
 /** Whoever numbers its edits is still there to show what went wrong. */
-function tell(operationId: number | undefined, message: string): void {
+function tell(operationId: number | undefined, message: string): string {
   if (operationId === undefined) toast.error('The file was not renamed', { description: message })
+  return message
 }
 
 async function renameOnDisk({ rootPath, tabs }: OpenWorkspace, commit: FileTitleCommit) {

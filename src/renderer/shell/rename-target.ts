@@ -9,16 +9,18 @@ import { sendWindowEvent, type TitleCommit, type WindowEvents } from './window-e
 import { saveWorkspace } from './workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from './workspace-store.ts'
 
-/** Gives a Task, group or file the title that an editor committed, and ends what was typed in every view. */
-export async function renameTarget(commit: TitleCommit): Promise<void> {
+/**
+ * Gives a Task, group or file the title that an editor committed, and ends what was typed in every view. Answers why a
+ * file could not be renamed.
+ */
+export async function renameTarget(commit: TitleCommit): Promise<string | undefined> {
   const { preserveEmptyTitle, target } = commit
   const title = commit.title.trim()
   const workspace = getWorkspace()
   if (target.kind === 'file') {
-    if (title) await renameFile({ ...commit, target, title } satisfies FileTitleCommit)
-    return
+    return title ? renameFile({ ...commit, target, title } satisfies FileTitleCommit) : undefined
   }
-  if (!workspace) return
+  if (!workspace) return undefined
   const { projectId } = workspace
   let retitled: Promise<void> | undefined
   if (target.kind === 'group') {
@@ -39,6 +41,7 @@ export async function renameTarget(commit: TitleCommit): Promise<void> {
   // Stored and typed text may differ by a blank, and the draft would then hide every later title.
   clearTitleDraft(target)
   await Promise.all([saveWorkspace(), retitled])
+  return undefined
 }
 
 /** A note's heading is its title too. One that isn't open would bring its old title back when it opens. */

@@ -23,6 +23,7 @@ import { ipc } from './ipc.ts'
 import { logged } from './logged.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from './open-links.ts'
 import { openAndShowWorkspace } from './open-project.ts'
+import { followProjectFiles } from './project-files.ts'
 import { renameTarget } from './rename-target.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
 import { runShortcut } from './shortcuts.ts'
@@ -237,6 +238,7 @@ export function connectWorkspaceShell(): () => void {
       logged('Failed to open the imported files.', openImportedFiles(result)),
     ),
     followAgentStatuses(),
+    followProjectFiles(),
     guardUnsavedWorkspace(),
     feedHistoryMenu(),
   ]

@@ -1,7 +1,7 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import type { WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackSurfaceUsed, trackTaskSurfaceUsed } from './analytics.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from './canvas-search.ts'
 import { openTargetForEntry } from './file-moves.ts'
@@ -72,12 +72,12 @@ export async function openNewTaskPage(): Promise<void> {
 }
 
 /** Shows a file without making a Task of it. */
-export async function openFilePreview(filePath: string): Promise<void> {
+export async function openFilePreview(filePath: string, knownType?: WorkspaceFileType): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
   const { projectId } = workspace
   const name = lastPathSegment(filePath)
-  const { fileType, kind } = openTargetForEntry({ name, path: filePath })
+  const { fileType, kind } = openTargetForEntry({ fileType: knownType, name, path: filePath })
   updateWorkspace(projectId, () => ({ activeTabId: null, activeGroupId: undefined }))
   sendWindowEvent('corvana:file-access', { file: { fileType, name, path: filePath } })
   const preview = { previewFilePath: filePath, previewKind: kind, previewTitle: name }

@@ -27,11 +27,12 @@ export interface StartPageProps {
 export const SURFACES: { readonly [Kind in TabKind]?: ComponentType<SurfaceProps> } = {
   agent: onDemand(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
   document: onDemand(() => import('../document/index.ts').then(document => document.DocumentSurface)),
+  preview: onDemand(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 
 /** Pages of the workspace that belong to no Task, and the chat beside one that does. */
 export const WORKSPACE_PAGES: {
-  readonly newTask?: ComponentType<StartPageProps>
+  readonly newTask: ComponentType<StartPageProps>
   readonly scheduled?: ComponentType<StartPageProps>
   readonly chatDock?: ComponentType<ChatDockProps>
 } = {

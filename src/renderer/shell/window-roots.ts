@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import {
   loadAgentReadinessDialog,
+  loadImagePreview,
   loadImportFileDialog,
   loadNewWorkspaceDialog,
   loadWorkspaceCloseDialog,
@@ -23,7 +24,7 @@ interface WindowRoot {
 const OVERLAY_ROOTS: Record<string, WindowRoot> = {
   'native-command-dialog': {},
   'native-global-tab-search': { transparent: true },
-  'native-image-preview': { transparent: true },
+  'native-image-preview': { load: loadImagePreview, transparent: true },
   'native-new-workspace-dialog': { load: loadNewWorkspaceDialog },
   'native-browser-overlay': {},
   'native-import-file-dialog': { load: loadImportFileDialog },

@@ -1,17 +1,32 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { AGENT_DRIVER_IDS } from '../../shared/agent-drivers.ts'
+import { type ContextItem, taskContextTitle } from '../../shared/chat-context/index.ts'
 import { type ChatScopeKey, parseChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { useTitleDraft } from '../sidebar/title-drafts.ts'
+import {
+  type ChatContext,
+  type ChatContextState,
+  chatContextOf,
+  EMPTY_CHAT_CONTEXT,
+  endDismissals,
+  mentionInContext,
+  removeFromContext,
+  type SelectionKind,
+  selectInContext,
+} from './chat-context.ts'
 import {
   type ChatAttachmentFile,
+  type ChatView,
   chatOpenStateKey,
   chatScopeOfView,
   contextScopeOfView,
   pickChatAttachmentFiles,
 } from './chat-scopes.ts'
 import { ipc } from './ipc.ts'
+import { titleTargetOf } from './WorkspaceTabHeader.tsx'
 import { onWindowEvent, sendWindowEvent, type WorkspaceFileRef } from './window-events.ts'
 import { useWorkspace } from './workspace-store.ts'
 
@@ -38,7 +53,10 @@ export interface PendingChatMessage {
   artifactConsumer?: unknown
 }
 
-export interface WorkspaceChatContextValue {
+/** Offers what is selected in a surface, or takes it back with null. All selections of an owner have one id. */
+export type OfferSelection = (item: ContextItem | null, ownerId: string) => void
+
+export interface WorkspaceChatContextValue extends ChatContext {
   workspacePath: string | null
   activeTab: WorkspaceTab | null
   activeGroup: TaskGroup | null
@@ -60,6 +78,13 @@ export interface WorkspaceChatContextValue {
   /** True until the first change of scope after the start. */
   playInitialChatEntrance: boolean
   visitedChatScopes: readonly { id: ChatScopeKey; workspacePath: string | null }[]
+
+  addContextMentionItem: (id: string) => void
+  handleRemoveContextItem: (id: string) => void
+  setBrowserSelectionContext: OfferSelection
+  setDocumentSelectionContext: OfferSelection
+  setMultiTableSelectionContext: OfferSelection
+  setCanvasContextItems: (items: readonly ContextItem[]) => void
 
   agentBridge: AgentBridge | undefined
   /** Lends a bridge until the answered function is called. */
@@ -88,6 +113,7 @@ const PENDING_FILES_LIMIT = 8
 interface ProjectChatState {
   workspacePath: string | null
   selectedFile: WorkspaceFileRef | null
+  context: ChatContextState
   openStates: ReadonlyMap<string, boolean>
   pendingMessages: readonly PendingChatMessage[]
   visitedChatScopes: readonly { id: ChatScopeKey; workspacePath: string | null }[]
@@ -98,6 +124,7 @@ interface ProjectChatState {
 const emptyState = (workspacePath: string | null): ProjectChatState => ({
   workspacePath,
   selectedFile: null,
+  context: EMPTY_CHAT_CONTEXT,
   openStates: new Map(),
   pendingMessages: [],
   visitedChatScopes: [],
@@ -130,6 +157,10 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
     setState(current => visitScope(current, chatScope))
   }
 
+  const settledContext = endDismissals(state.context, view)
+  if (settledContext !== state.context) setState(current => ({ ...current, context: settledContext }))
+  const context = useChatContext(view, settledContext)
+
   const chat = useMemo(() => {
     const setOpen = (scope: ChatScopeKey | undefined, open: boolean) => {
       const key = chatOpenStateKey(workspacePath, scope)
@@ -156,8 +187,33 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
     }
   }, [workspacePath, chatScope, state.openStates])
 
-  const actions = useMemo(
-    () => ({
+  const latest = useRef({ agentBridge, chatScope, openChat: chat.openChat, view, workspacePath })
+  useEffect(() => {
+    latest.current = { agentBridge, chatScope, openChat: chat.openChat, view, workspacePath }
+  })
+
+  const actions = useMemo(() => {
+    const changeContext = (change: (context: ChatContextState, view: ChatView) => ChatContextState) =>
+      setState(current => ({ ...current, context: change(current.context, latest.current.view) }))
+    const offer =
+      (kind: SelectionKind): OfferSelection =>
+      (item, ownerId) =>
+        changeContext((context, view) =>
+          selectInContext(context, kind, { item, ownerId, scopeId: contextScopeOfView(view) }),
+        )
+    return {
+      addContextMentionItem: (id: string) =>
+        changeContext((context, view) => mentionInContext(context, view, id)),
+      handleRemoveContextItem(id: string) {
+        // What is selected on a canvas is the canvas's own: it deselects it.
+        latest.current.agentBridge?.onRemoveContextItem?.(id)
+        changeContext((context, view) => removeFromContext(context, view, id))
+      },
+      setBrowserSelectionContext: offer('browser'),
+      setCanvasContextItems: (canvasItems: readonly ContextItem[]) =>
+        changeContext(context => ({ ...context, canvasItems })),
+      setDocumentSelectionContext: offer('document'),
+      setMultiTableSelectionContext: offer('multiTable'),
       clearPendingMessage: (id: string) =>
         setState(current => ({
           ...current,
@@ -167,14 +223,9 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
         setAgentBridge(bridge)
         return () => setAgentBridge(current => (current === bridge ? undefined : current))
       },
-    }),
-    [],
-  )
+    }
+  }, [])
 
-  const latest = useRef({ agentBridge, chatScope, openChat: chat.openChat, workspacePath })
-  useEffect(() => {
-    latest.current = { agentBridge, chatScope, openChat: chat.openChat, workspacePath }
-  })
   useEffect(() => {
     const disposers = [
       onWindowEvent('corvana:open-chat', () => latest.current.openChat()),
@@ -213,6 +264,7 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
   const value: WorkspaceChatContextValue = {
     ...view,
     ...chat,
+    ...context,
     ...actions,
     agentBridge,
     chatScope,
@@ -223,6 +275,20 @@ export function WorkspaceChatProvider({ children }: { children: ReactNode }) {
     workspacePath,
   }
   return <WorkspaceChatContext value={value}>{children}</WorkspaceChatContext>
+}
+
+/** The same object until something about it changes. */
+function useChatContext(view: ChatView, state: ChatContextState): ChatContext {
+  const { activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs } = view
+  const title = useTitleDraft(
+    activeTab ? titleTargetOf(activeTab) : undefined,
+    activeTab ? taskContextTitle(activeTab) : '',
+  )
+  return useMemo(
+    () =>
+      chatContextOf({ activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs }, state, title),
+    [activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs, state, title],
+  )
 }
 
 const NO_TABS: readonly WorkspaceTab[] = []

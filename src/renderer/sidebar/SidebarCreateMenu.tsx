@@ -49,7 +49,7 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
         align="end"
         className="w-40"
         onCloseAutoFocus={event => {
-          // The new Task's title is being typed by now: it keeps the focus.
+          // The title of what is new is being typed by now, or soon: it keeps the focus.
           if (chosen.current) event.preventDefault()
           chosen.current = false
         }}
@@ -57,13 +57,24 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
         {props.section === 'files' ? (
           <>
             {NEW_TASK_MENU_ITEMS.files.map(({ fileType, icon: Icon, label }) => (
-              <DropdownMenuItem key={fileType} onSelect={() => props.onCreateFile(fileType)}>
+              <DropdownMenuItem
+                key={fileType}
+                onSelect={() => {
+                  chosen.current = true
+                  props.onCreateFile(fileType)
+                }}
+              >
                 <Icon />
                 {label}
               </DropdownMenuItem>
             ))}
             <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={props.onCreateFolder}>
+            <DropdownMenuItem
+              onSelect={() => {
+                chosen.current = true
+                props.onCreateFolder()
+              }}
+            >
               <FolderImage src={BLUE_FOLDER_ICON_DATA_URL} />
               New Folder
             </DropdownMenuItem>

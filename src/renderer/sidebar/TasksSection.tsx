@@ -1,4 +1,4 @@
-import { PlusIcon } from 'lucide-react'
+import { FolderIcon, PlusIcon } from 'lucide-react'
 import { type DragEvent, type PointerEvent, useEffect, useState } from 'react'
 import { tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
 import { useStoreValue } from '../controls/value-store.ts'
@@ -10,6 +10,7 @@ import { importDroppedFiles } from '../shell/import-dropped-files.ts'
 import { logged } from '../shell/logged.ts'
 import { openImportFileDialog } from '../shell/open-links.ts'
 import { openNewTaskPage, selectTask } from '../shell/show-task.ts'
+import { showFilesSection } from '../shell/shown-files.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../shell/workspace-store.ts'
 import { followBrowserAudio } from './browser-audio.ts'
 import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
@@ -20,6 +21,7 @@ import {
   RecentActionsMenu,
   SidebarBlockBody,
   SidebarBlockHeader,
+  SidebarMainAction,
 } from './TasksSectionControls.tsx'
 import { TaskTree } from './TaskTree.tsx'
 import { endTaskDrag, hoverTaskDrop, TASK_NODE_ATTRIBUTE, taskDrag, taskSidebarOrder } from './task-drag.ts'
@@ -85,6 +87,7 @@ export function TasksSection({
         trigger="full"
         onOpenNewTaskPage={() => void openNewTaskPage()}
       />
+      <SidebarMainAction icon={<FolderIcon />} label="Files" onClick={() => void showFilesSection()} />
       {order.pinned.length > 0 && (
         <section aria-label="Pinned">
           <PinnedSectionHeader

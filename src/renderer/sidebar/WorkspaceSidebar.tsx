@@ -1,11 +1,13 @@
 import { PanelLeftIcon } from 'lucide-react'
-import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react'
+import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import type { SidebarPage } from '../shell/canvas-search.ts'
+import type { CanvasSearch } from '../shell/canvas-search.ts'
 import { ipc } from '../shell/ipc.ts'
 import { macWindowControlMetrics } from '../shell/MacTrafficLights.tsx'
+import { onDemand } from '../shell/on-demand.ts'
 import { PanelResizeHandle } from '../shell/PanelResizeHandle.tsx'
+import { sidebarSectionOf } from '../shell/shown-files.ts'
 import { sendWindowEvent } from '../shell/window-events.ts'
 import { type OpenWorkspace, useWorkspace } from '../shell/workspace-store.ts'
 import { useSidebarStyle } from './sidebar-appearance.ts'
@@ -20,10 +22,12 @@ import { TasksSection } from './TasksSection.tsx'
 import { SidebarSectionPanel } from './TasksSectionControls.tsx'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
+const FilesSection = onDemand(() => import('../files/index.ts').then(files => files.FilesSection))
+
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 
 /** The column beside the open project's pages. Without a project there is none. */
-export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
+export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   const workspace = useWorkspace(selectAll)
   const frame = useSidebarFrame()
   const style = useSidebarStyle()
@@ -91,9 +95,7 @@ export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
       >
         <div className="draglayer h-(--workspace-header-height) shrink-0" />
         <div className="relative min-h-0 flex-1 overflow-hidden">
-          <SidebarSectionPanel activeSection="tasks" section="tasks">
-            <TasksSection page={page} workspace={workspace} />
-          </SidebarSectionPanel>
+          <SidebarSections search={search} workspace={workspace} />
         </div>
         <div className="shrink-0 p-2">
           <WorkspaceSwitcher workspace={workspace} />
@@ -105,6 +107,33 @@ export function WorkspaceSidebar({ page }: { page: SidebarPage | undefined }) {
           onResizeStart={frame.startResize}
         />
       </nav>
+    </>
+  )
+}
+
+/** The Tasks and the files. These are there once they were asked for, and then stay as they were left. */
+function SidebarSections({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
+  const { projectId } = workspace
+  const isRouted = search.projectId === projectId
+  const section = isRouted ? sidebarSectionOf(search) : 'tasks'
+  const [filesOf, setFilesOf] = useState<string>()
+  if (section === 'files' && filesOf !== projectId) setFilesOf(projectId)
+  return (
+    <>
+      <SidebarSectionPanel activeSection={section} section="tasks">
+        <TasksSection page={search.sidebarPage} workspace={workspace} />
+      </SidebarSectionPanel>
+      <SidebarSectionPanel activeSection={section} section="files">
+        {filesOf === projectId && (
+          <Suspense>
+            <FilesSection
+              key={projectId}
+              activePath={isRouted ? search.previewFilePath : undefined}
+              workspace={workspace}
+            />
+          </Suspense>
+        )}
+      </SidebarSectionPanel>
     </>
   )
 }

@@ -1,11 +1,27 @@
-/** What the other surfaces use of the sidebar's modules: names, icons and titles of Tasks and files. */
+/**
+ * What the other surfaces use of the sidebar's modules: names, icons and titles of Tasks and files, and what the Files
+ * panel has in common with the list of Tasks.
+ */
+export { AgentStatusBadge } from './AgentStatus.tsx'
+export { fileStatusesFromChatScopes, fileTreeEntryStatus } from './agent-status.ts'
 export { directoryListings, useDirectoryListing } from './directory-listings.ts'
 export { type EditOrigin, getEditOrigin, runWithEditOrigin } from './edit-origin.ts'
 export { FileIcon, type FileIconProps } from './FileIcon.tsx'
 export { resolveFileIcon } from './file-icon.ts'
+export { useFileIconSize } from './file-icon-size.ts'
 export { InlineRenameInput, type InlineRenameInputProps } from './InlineRenameInput.tsx'
 export { NameErrorTooltip } from './NameErrorTooltip.tsx'
-export { TabIcon, TaskGroupFolderIcon } from './TabIcon.tsx'
+export { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
+export { useSidebarStyle } from './sidebar-appearance.ts'
+export * from './sidebar-row.ts'
+export { BLUE_FOLDER_ICON_DATA_URL, TabIcon, TaskGroupFolderIcon } from './TabIcon.tsx'
+export { SidebarBlockBody, SidebarBlockHeader, SidebarMainAction } from './TasksSectionControls.tsx'
 export * from './task-kinds.ts'
 export { clearTitleDraft, dispatchTitleDraftEvent, useTitleDraft } from './title-drafts.ts'
+export { gapHitAreaClass } from './tree/row-gap.ts'
+export { SidebarRootDropHighlight } from './tree/SidebarRootDropHighlight.tsx'
+export { SidebarTree, type TreeItemState, type TreeRow } from './tree/SidebarTree.tsx'
+export { SidebarTreeDragPreview } from './tree/SidebarTreeDragPreview.tsx'
+export { type DragPoint, scrollerOf, trackDrag } from './tree/track-drag.ts'
+export { toggleIdInList } from './tree/tree-selection.ts'
 export * from './web-search-sources.ts'

@@ -2,12 +2,11 @@ import { z } from 'zod'
 import { isPathInsideRoot } from '../../shared/file-paths.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import {
-  closeTasks,
-  flushFileEditors,
+  followDeletedEntries,
   getWorkspace,
   ipc,
   sendWindowEvent,
-  tasksUnderPath,
+  settleEditors,
   trackContentCreated,
 } from '../shell/index.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
@@ -36,16 +35,6 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 /** The code that tells an agent whether another call can help. The first words that fit count. */
 function codeOf(text: string, codes: readonly [RegExp, ToolErrorCode][]): ToolErrorCode {
   return codes.find(([words]) => words.test(text))?.[1] ?? 'INTERNAL_ERROR'
-}
-
-/**
- * Whoever edits what is about to be replaced or deleted writes it first: a later save would undo the change. When one
- * can't save, this fails and nothing is changed.
- */
-async function settleEditors(entryPath: string): Promise<void> {
-  const tabs = getWorkspace()?.tabs ?? []
-  const paths = new Set([entryPath, ...tasksUnderPath(tabs, entryPath).map(tab => tab.filePath!)])
-  for (const filePath of paths) await flushFileEditors(filePath, tabs)
 }
 
 export function createWriteFileExecutor({ workspacePath }: ToolCallOrigin): ToolExecutor {
@@ -156,10 +145,8 @@ export function createDeleteExecutor(
   }
 }
 
-/** A Task whose file is gone could only say so, and its next save would bring the file back. */
 async function closeTasksOf(entryPath: string, workspacePath: string): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace || !isPathInsideRoot(workspace.rootPath, workspacePath)) return
-  const ids = tasksUnderPath(workspace.tabs, entryPath).map(tab => tab.id)
-  await closeTasks(ids, { retainInHistory: false })
+  await followDeletedEntries(workspace.projectId, [entryPath])
 }

@@ -18,3 +18,5 @@ export const loadWorkspaceCloseDialog = async () =>
 
 export const loadAgentReadinessDialog = async () =>
   (await import('./AgentReadinessDialogWindow.tsx')).AgentReadinessDialogWindow
+
+export const loadImagePreview = async () => (await import('./ImagePreviewWindow.tsx')).ImagePreviewWindow

@@ -26,6 +26,16 @@ export function splitFrontMatter(markdown: string): FrontMatterParts {
   return none
 }
 
+/**
+ * The front matter with the blank line that people put below it. That line is no paragraph of the document's; kept here,
+ * it is still there after a save.
+ */
+export function splitDocumentHead(markdown: string): FrontMatterParts {
+  const { frontmatter, body } = splitFrontMatter(markdown)
+  const blankLine = frontmatter ? (/^\r?\n/.exec(body)?.[0] ?? '') : ''
+  return { frontmatter: frontmatter + blankLine, body: body.slice(blankLine.length) }
+}
+
 export function joinFrontMatter(frontmatter: string, body: string): string {
   if (!frontmatter || !body) return frontmatter || body
   return frontmatter.endsWith('\n') ? frontmatter + body : `${frontmatter}\n${body}`

@@ -1,4 +1,9 @@
-export { type FrontMatterParts, joinFrontMatter, splitFrontMatter } from './front-matter.ts'
+export {
+  type FrontMatterParts,
+  joinFrontMatter,
+  splitDocumentHead,
+  splitFrontMatter,
+} from './front-matter.ts'
 export { markdownDigest } from './markdown-digest.ts'
 export { ASSET_URL_PREFIX, isRelativeMediaPath, isSupportedMediaUrl } from './media-address.ts'
 export {

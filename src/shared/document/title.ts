@@ -1,4 +1,5 @@
-import { joinFrontMatter, splitFrontMatter } from './front-matter.ts'
+import { joinFrontMatter, splitDocumentHead, splitFrontMatter } from './front-matter.ts'
+import { appendTrailers, splitTrailers } from './trailers.ts'
 
 /** A document's title is the first level-1 heading of its Markdown. */
 
@@ -19,15 +20,38 @@ export function escapeMarkdownTitle(title: string): string {
   return title.replace(/\s*[\r\n]+\s*/g, ' ').replace(/[\\`*_{}[\]<>]/g, '\\$&')
 }
 
+/** Colours and column widths stay: their trailers are written anew, or they would no longer fit the text. */
 export function setMarkdownTitle(markdown: string, title: string): string {
-  const { frontmatter, body } = splitFrontMatter(markdown)
+  const { frontmatter, body } = splitDocumentHead(markdown)
+  const { body: text, colors, tableWidths } = splitTrailers(body)
+  if (!colors && !tableWidths) return joinFrontMatter(frontmatter, withTitle(body, title))
+  return joinFrontMatter(
+    frontmatter,
+    appendTrailers(withTitle(text, title), tableWidths ?? [], colorsWithTitle(colors, text, title)),
+  )
+}
+
+function withTitle(body: string, title: string): string {
   const heading = `# ${escapeMarkdownTitle(title.trim())}`
   const existing = LEADING_HEADING.exec(body)
   if (existing) {
     const [matched, before, , lineEnd] = existing
-    return joinFrontMatter(frontmatter, before + heading + (lineEnd || '\n') + body.slice(matched.length))
+    return before + heading + (lineEnd || '\n') + body.slice(matched.length)
   }
-  return joinFrontMatter(frontmatter, body ? `${heading}\n\n${body}` : `${heading}\n`)
+  return body ? `${heading}\n\n${body}` : `${heading}\n`
+}
+
+/** Colours belong to blocks by their place, and to words by their length. */
+function colorsWithTitle(colors: unknown, body: string, title: string): unknown {
+  if (!Array.isArray(colors)) return colors
+  const existing = LEADING_HEADING.exec(body)
+  if (!existing) return [null, ...colors]
+  const [, before = '', heading = ''] = existing
+  const oldTitle = heading.replace(/^ *#/, '').replace(/\\([^\w\s])/g, '$1')
+  if (oldTitle.trim() === title.trim()) return colors
+  // Every blank line above the heading is a block of its own.
+  const index = before.split('\n').length - 1
+  return colors.map((block, place) => (place === index && block ? { ...block, content: null } : block))
 }
 
 /** As `setMarkdownTitle`, but a document whose title was left empty on purpose keeps it empty. */

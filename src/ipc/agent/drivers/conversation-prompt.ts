@@ -28,10 +28,10 @@ export function promptWithHistory(
   ].join('\n\n')
 }
 
-/** Files that an agent has to open itself. */
+/** The attached files by their places: an agent opens what it wasn't shown, and can put a picture to use. */
 export function attachedFilesNote(files: ResolvedAttachments): string {
   const paths = [
-    ...(files.pdfPaths ?? []).map(filePath => `- ${filePath}`),
+    ...[...(files.imagePaths ?? []), ...(files.pdfPaths ?? [])].map(filePath => `- ${filePath}`),
     ...(files.resolvedFileAttachments ?? []).map(
       ({ filePath, fileName, mediaType }) => `- ${filePath} (${fileName}, ${mediaType})`,
     ),

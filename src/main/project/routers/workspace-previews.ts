@@ -10,11 +10,13 @@ import {
   registerFilePreview,
   resolvePreviewDownloadSource,
 } from '../file-previews.ts'
+import { fileVersion } from '../file-version.ts'
 import { projectStore } from '../project-store.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
 import { UserError } from '../user-error.ts'
 import { captureVisualization } from '../visualization-capture.ts'
 import { findVisualization, openVisualization } from '../visualizations.ts'
+import { resolveWorkspaceEntryPath } from '../workspace-paths.ts'
 
 const filePath = z.string().min(1)
 const longPath = z.string().min(1).max(4096)
@@ -49,6 +51,17 @@ export const previewProcedures = {
   getWorkspaceFilePreview: rpcProcedureBuilder
     .input(z.object({ filePath }))
     .handler(async ({ input }) => ({ fileUrl: await registerFilePreview(input.filePath, 'user-file') })),
+
+  /** Another one whenever the file's content has changed; none while there is no such file. */
+  getWorkspaceFileVersion: rpcProcedureBuilder
+    .input(z.object({ filePath }))
+    .handler(async ({ input }): Promise<{ version?: string }> => {
+      const root = await readCurrentWorkspaceRoot()
+      if (root === undefined) return {}
+      const { canonicalPath } = await resolveWorkspaceEntryPath(root, input.filePath, { allowMissing: true })
+      const version = await fileVersion(canonicalPath)
+      return version === 'none' ? {} : { version }
+    }),
 
   getWorkspaceDocumentMediaPreview: rpcProcedureBuilder
     .input(z.object({ documentFilePath: filePath, mediaUrl: z.string().min(1) }))

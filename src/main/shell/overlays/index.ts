@@ -3,7 +3,7 @@ import { onQuitAccepted } from '../quit.ts'
 import { agentReadinessDialog, registerAgentReadinessDialogMessages } from './agent-readiness-dialog.ts'
 import { registerCommandDialogMessages } from './command-dialog.ts'
 import { registerGlobalTabSearchMessages } from './global-tab-search.ts'
-import { registerImagePreviewMessages } from './image-preview.ts'
+import { imagePreview, registerImagePreviewMessages } from './image-preview.ts'
 import { importFileDialog, registerImportFileDialogMessages } from './import-file-dialog.ts'
 import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
 import {
@@ -26,6 +26,7 @@ const madeAhead: readonly OverlayWindow[] = [
   workspaceCloseDialog,
   agentReadinessDialog,
   importFileDialog,
+  imagePreview,
 ]
 
 export function installOverlayWindows(): void {

@@ -1,15 +1,36 @@
-import { ArrowUpIcon, SquareIcon } from 'lucide-react'
-import { type FormEvent, type KeyboardEvent, type RefObject, useSyncExternalStore } from 'react'
+import { ArrowUpIcon, SquareIcon, WandSparklesIcon } from 'lucide-react'
+import {
+  type ClipboardEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react'
+import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
+import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
+import { Spinner } from '../../controls/spinner.tsx'
 import type { AgentRuntimeReadiness } from '../../settings/index.ts'
+import { useComposerContext } from '../context/composer-context.tsx'
+import { skillLabel } from '../skills.ts'
 import type { ChatController } from '../types.ts'
-import { editablePromptOf } from '../user-prompt.ts'
+import { AddFilesMenu } from './AddFilesMenu.tsx'
 import { AgentModelPicker } from './AgentModelPicker.tsx'
-import { ContextStrip, selectedTextChip } from './ContextStrip.tsx'
-import { type ComposerDraft, isEmptyDraft, promptOf } from './composer-draft.ts'
+import { attachFiles, pastedFiles } from './attach-files.ts'
+import { ChatActionsMenu } from './ChatActionsMenu.tsx'
+import { Chip } from './Chip.tsx'
+import { ContextStrip } from './ContextStrip.tsx'
+import { type ComposerDraft, isEmptyDraft } from './composer-draft.ts'
+import { isAttachShortcut, recallsPrompt, removesLast, sentPrompts } from './composer-keys.ts'
 import { ReasoningEffortPicker } from './ReasoningEffortPicker.tsx'
+import { SuggestionMenu, suggestionId } from './SuggestionMenu.tsx'
 import type { ChatControls } from './use-chat-controls.ts'
+import { useSend } from './use-send.ts'
+import { useSkills } from './use-skills.ts'
+import { useSuggestions } from './use-suggestions.tsx'
 
 export interface ComposerBoxProps {
   chat: ChatControls
@@ -27,36 +48,73 @@ const LOGIN_COMMAND = '/login'
 export function ComposerBox(props: ComposerBoxProps) {
   const { chat, controller, draft, field, isInstalled, readiness } = props
   const content = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
+  const context = useComposerContext()
+  const box = useRef<HTMLFormElement>(null)
+  const chooser = useRef<HTMLInputElement>(null)
+  const isReady = readiness.result.state === 'ready'
+  const driverId = chat.effectiveDriverId
+  const prefix = AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
+  const skills = useSkills(driverId, isReady)
+  useEffect(() => draft.keepSkillsOf(driverId), [draft, driverId])
+
   const isStreaming = chat.status === 'streaming'
   const isLogin = content.text.trim() === LOGIN_COMMAND
   const isEmpty = isEmptyDraft(content)
-  const canSend =
-    chat.loaded &&
-    !chat.submitDisabled &&
-    (isStreaming || (isInstalled && readiness.result.state === 'ready'))
+  const canSend = chat.loaded && !chat.submitDisabled && (isStreaming || (isInstalled && isReady))
   const focusField = () => field.current?.focus()
 
-  const send = async () => {
-    if (isLogin) {
-      // A selected text has no place in a command: it is meant for a message.
-      if (content.selections.length > 0) return
-      draft.setText('')
-      void readiness.login()
-      return
-    }
-    if (isEmpty || !canSend) return
-    const prompt = promptOf(content)
-    const putBack = draft.take()
-    if (!(await controller.submit({ files: [], text: prompt }))) putBack()
+  const { isSending, send } = useSend({ canSend, context, controller, draft, prefix, skills })
+  const submit = () => {
+    if (!isLogin) return send()
+    // What goes along has no place in a command: it is meant for a message.
+    if (content.files.length + content.selections.length + content.skills.length > 0) return
+    draft.setText('')
+    void readiness.login()
   }
 
+  const pickSkill = (name: string) => {
+    draft.pickSkill(name, driverId)
+    focusField()
+  }
+  const suggestions = useSuggestions({
+    context,
+    onMention: itemId => {
+      context.addMention(itemId)
+      draft.setText('')
+    },
+    onPickSkill: pickSkill,
+    skills: prefix ? skills : undefined,
+    text: draft.isRecalling ? '' : content.text,
+  })
+  const { menu } = suggestions
+  const asksForSkill = prefix !== undefined && /^\/\S*$/.test(content.text)
+  const { load } = skills
+  useEffect(() => {
+    if (asksForSkill) load()
+  }, [asksForSkill, load])
+
+  const attach = (files: readonly File[]) => {
+    attachFiles(draft, files)
+    focusField()
+  }
+  const paste = (event: ClipboardEvent) => {
+    const files = chat.takesAttachments ? pastedFiles(event.clipboardData) : []
+    if (files.length === 0) return
+    event.preventDefault()
+    attach(files)
+  }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // While an input method composes a word, its keys are its own.
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter' && !event.shiftKey) {
+    if (suggestions.takeKey(event)) event.preventDefault()
+    else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
-      void send()
-    } else if (recallsPrompt(event, draft)) {
+      submit()
+    } else if (event.key === 'Backspace' && removesLast(draft)) event.preventDefault()
+    else if (chat.takesAttachments && isAttachShortcut(event)) {
+      event.preventDefault()
+      chooser.current?.click()
+    } else if (content.skills.length === 0 && recallsPrompt(event, draft)) {
       const walk = event.key === 'ArrowUp' ? 'showEarlier' : 'showLater'
       if (draft[walk](sentPrompts(controller))) event.preventDefault()
     }
@@ -65,73 +123,102 @@ export function ComposerBox(props: ComposerBoxProps) {
   const placeholder = placeholderOf(chat, isInstalled)
   const showsStop = isStreaming && isEmpty
   return (
-    <form
-      className={cn(
-        'rounded-xl border border-input bg-background shadow-raised transition-colors duration-100',
-        'focus-within:border-ring',
-      )}
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault()
-        void send()
-      }}
-    >
-      <ContextStrip
-        chips={content.selections.map(({ id, text }) => ({
-          ...selectedTextChip(text),
-          id,
-          onRemove: () => draft.removeSelection(id),
-        }))}
-      />
-      <textarea
-        ref={field}
-        aria-label={placeholder}
-        className="scrollbar-thin field-sizing-content mt-2.5 block max-h-[min(40vh,20rem)] min-h-8 w-full resize-none bg-transparent px-3 text-base outline-none disabled:opacity-60"
-        disabled={!chat.loaded}
-        placeholder={placeholder}
-        value={content.text}
-        onChange={event => draft.setText(event.target.value)}
-        onKeyDown={handleKey}
-      />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: what misses the buttons is meant for the text above */}
-      <div
-        className="flex min-w-0 cursor-text items-center justify-end gap-1 p-1.5"
-        onMouseDown={event => {
-          if (event.target !== event.currentTarget) return
-          event.preventDefault()
-          focusField()
-        }}
-      >
-        <ReasoningEffortPicker chat={chat} controller={controller} onChosen={focusField} />
-        <AgentModelPicker
-          chat={chat}
-          controller={controller}
-          onChosen={focusField}
-          onSetUp={() => void readiness.refresh(true)}
-        />
-        {showsStop ? (
-          <Button
-            aria-label="Stop generating"
-            className="rounded-lg"
-            size="icon"
-            title="Stop generating"
-            onClick={() => void controller.stop()}
+    <Popover open={menu !== undefined} onOpenChange={open => !open && suggestions.dismiss()}>
+      <PopoverAnchor asChild>
+        <form
+          ref={box}
+          className={cn(
+            'rounded-xl border border-input bg-background shadow-raised transition-colors duration-100',
+            'focus-within:border-ring',
+          )}
+          onSubmit={(event: FormEvent) => {
+            event.preventDefault()
+            submit()
+          }}
+        >
+          <ContextStrip
+            content={content}
+            draft={draft}
+            items={context.items}
+            onRemoveItem={context.removeItem}
+          />
+          <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
+            {content.skills.map(({ id, name }) => (
+              <Chip
+                key={id}
+                className="-my-0.5"
+                icon={<WandSparklesIcon />}
+                label={skillLabel(name)}
+                remove={{ label: `Remove ${skillLabel(name)}`, onRemove: () => draft.removeSkill(id) }}
+              />
+            ))}
+            <textarea
+              ref={field}
+              aria-activedescendant={menu && suggestionId(menu.id, menu.activeIndex)}
+              aria-autocomplete="list"
+              aria-controls={menu?.id}
+              aria-label={placeholder}
+              className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none disabled:opacity-60"
+              disabled={!chat.loaded}
+              placeholder={placeholder}
+              value={content.text}
+              onChange={event => draft.setText(event.target.value)}
+              onKeyDown={handleKey}
+              onPaste={paste}
+            />
+          </div>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: what misses the buttons is meant for the text above */}
+          <div
+            className="flex min-w-0 cursor-text items-center gap-1 p-1.5"
+            onMouseDown={event => {
+              if (event.target !== event.currentTarget) return
+              event.preventDefault()
+              focusField()
+            }}
           >
-            <SquareIcon className="size-3 fill-current" />
-          </Button>
-        ) : (
-          <Button
-            aria-label={isStreaming ? 'Queue message' : 'Send'}
-            className="rounded-lg"
-            disabled={isEmpty || !(canSend || isLogin)}
-            size="icon"
-            title={isStreaming ? 'Queue message' : 'Send'}
-            type="submit"
-          >
-            <ArrowUpIcon />
-          </Button>
-        )}
-      </div>
-    </form>
+            {chat.takesAttachments && (
+              <AddFilesMenu chooser={chooser} disabled={!chat.loaded} onChosen={attach} />
+            )}
+            <ChatActionsMenu
+              skills={prefix ? skills : undefined}
+              onChosen={focusField}
+              onPickSkill={pickSkill}
+            />
+            <div className="pointer-events-none flex-1" />
+            <ReasoningEffortPicker chat={chat} controller={controller} onChosen={focusField} />
+            <AgentModelPicker
+              chat={chat}
+              controller={controller}
+              onChosen={focusField}
+              onSetUp={() => void readiness.refresh(true)}
+            />
+            {showsStop ? (
+              <Button
+                aria-label="Stop generating"
+                className="rounded-lg"
+                size="icon"
+                title="Stop generating"
+                onClick={() => void controller.stop()}
+              >
+                <SquareIcon className="size-3 fill-current" />
+              </Button>
+            ) : (
+              <Button
+                aria-label={isStreaming ? 'Queue message' : 'Send'}
+                className="rounded-lg"
+                disabled={isEmpty || !(canSend || isLogin)}
+                size="icon"
+                title={isStreaming ? 'Queue message' : 'Send'}
+                type="submit"
+              >
+                {isSending ? <Spinner aria-label="Preparing attachments" /> : <ArrowUpIcon />}
+              </Button>
+            )}
+          </div>
+        </form>
+      </PopoverAnchor>
+      {menu && <SuggestionMenu {...menu} box={box} />}
+    </Popover>
   )
 }
 
@@ -139,20 +226,4 @@ function placeholderOf(chat: ChatControls, isInstalled: boolean): string {
   if (!isInstalled) return 'Install Codex or Claude Code to chat with the Agent'
   if (chat.loaded && chat.status === 'streaming') return 'Queue the next message, sent after this turn'
   return chat.placeholder
-}
-
-/** Up and down walk through earlier prompts, unless they are needed to move within the text. */
-function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: ComposerDraft): boolean {
-  if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return false
-  if (draft.isRecalling) return event.key === 'ArrowUp' || event.key === 'ArrowDown'
-  const { selectionEnd, selectionStart, value } = event.currentTarget
-  const isOnFirstLine = selectionStart === selectionEnd && !value.slice(0, selectionStart).includes('\n')
-  return event.key === 'ArrowUp' && isOnFirstLine
-}
-
-/** What the user has said in the conversation, the oldest first, with what still waits in the queue. */
-function sentPrompts(controller: ChatController): string[] {
-  const { messages, queuedMessages } = controller.getSnapshot()
-  const sent = messages.flatMap(message => (message.role === 'user' && editablePromptOf(message)) || [])
-  return [...sent, ...queuedMessages.map(({ text }) => text)]
 }

@@ -1,9 +1,14 @@
-import { QuoteIcon, XIcon } from 'lucide-react'
+import { LayersIcon, QuoteIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { type ContextItem, contextItemDisplayLabel } from '../../../shared/chat-context/index.ts'
 import { Button } from '../../controls/button.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { ContextItemIcon } from '../context/ContextItemIcon.tsx'
+import { AttachmentChip } from './AttachmentChip.tsx'
+import { Chip } from './Chip.tsx'
+import type { ComposerDraft, DraftContent, SelectedText } from './composer-draft.ts'
 
-export interface ContextChip {
+interface ContextChip {
   id: string
   icon: ReactNode
   label: string
@@ -13,59 +18,99 @@ export interface ContextChip {
 }
 
 const INLINE_CHIPS = 2
+const REVEAL_STEP_MS = 16
+const REVEALED_ONE_BY_ONE = 8
+
+export interface ContextStripProps {
+  content: DraftContent
+  draft: ComposerDraft
+  items: readonly ContextItem[]
+  onRemoveItem: (id: string) => void
+}
 
 /** What goes along with the message, above its text. */
-export function ContextStrip({ chips }: { chips: readonly ContextChip[] }) {
-  if (chips.length === 0) return null
-  const more = chips.slice(INLINE_CHIPS)
+export function ContextStrip({ content, draft, items, onRemoveItem }: ContextStripProps) {
+  const { files, selections } = content
+  const chips = [
+    ...contextChips(items, onRemoveItem),
+    ...selections.map(selection => selectionChip(selection, () => draft.removeSelection(selection.id))),
+  ]
+  if (chips.length + files.length === 0) return null
   return (
-    <div className="flex min-w-0 items-center gap-1 px-2 pt-2">
+    <div className="flex min-w-0 flex-wrap items-center gap-1 px-2 pt-2">
       {chips.slice(0, INLINE_CHIPS).map(chip => (
-        <Chip key={chip.id} {...chip} />
+        <RemovableChip key={chip.id} chip={chip} />
       ))}
-      {more.length > 0 && (
-        <Popover>
-          <PopoverTrigger asChild>
-            <Button
-              aria-label={`${more.length} more context items`}
-              className="h-6 px-2 text-muted-foreground"
-              size="sm"
-              variant="outline"
-            >
-              +{more.length}
-            </Button>
-          </PopoverTrigger>
-          <PopoverContent
-            align="start"
-            aria-label="More context items"
-            className="flex w-auto max-w-72 flex-col items-start gap-1 p-2"
-            side="top"
-          >
-            {more.map(chip => (
-              <Chip key={chip.id} {...chip} />
-            ))}
-          </PopoverContent>
-        </Popover>
-      )}
+      {chips.length > INLINE_CHIPS && <MoreChips chips={chips.slice(INLINE_CHIPS)} />}
+      {files.map(({ id, name, stored }) => (
+        <AttachmentChip key={id} file={stored} name={name} onRemove={() => draft.removeFile(id)} />
+      ))}
     </div>
   )
 }
 
-function Chip({ icon, label, onRemove, title = label }: ContextChip) {
+function RemovableChip({ chip }: { chip: ContextChip }) {
+  const { icon, label, onRemove, title } = chip
+  return <Chip icon={icon} label={label} remove={{ label: 'Remove context', onRemove }} title={title} />
+}
+
+function MoreChips({ chips }: { chips: readonly ContextChip[] }) {
   return (
-    <span
-      className="flex h-6 min-w-0 max-w-60 items-center gap-1 rounded-md border bg-muted pl-1.5 text-xs [&>svg]:size-3.5 [&>svg]:shrink-0 [&>svg]:text-muted-foreground"
-      title={title}
-    >
-      {icon}
-      <span className="truncate">{label}</span>
-      <Button aria-label={`Remove ${label}`} size="icon-xs" variant="ghost" onClick={onRemove}>
-        <XIcon />
-      </Button>
-    </span>
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button
+          aria-label={`${chips.length} more context items`}
+          className="px-2 font-normal text-muted-foreground text-xs"
+          variant="outline"
+        >
+          +{chips.length}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        align="start"
+        aria-label="More context items"
+        className="flex w-auto flex-col items-start gap-1 p-2"
+        side="top"
+      >
+        {chips.map((chip, index) => (
+          <div
+            key={chip.id}
+            className="animate-fade-in"
+            style={{ animationDelay: `${Math.min(index, REVEALED_ONE_BY_ONE) * REVEAL_STEP_MS}ms` }}
+          >
+            <RemovableChip chip={chip} />
+          </div>
+        ))}
+      </PopoverContent>
+    </Popover>
   )
 }
 
-export function selectedTextChip(text: string): Pick<ContextChip, 'icon' | 'label' | 'title'> {
-  return { icon: <QuoteIcon />, label: text.replace(/\s+/g, ' ').trim(), title: text }
+/** What is selected in the Task in view. A lasso over a canvas selects dozens of things at once. */
+const CONTENT_KINDS: ContextItem['kind'][] = ['canvas', 'document-selection', 'multi-table-selection']
+
+function contextChips(items: readonly ContextItem[], onRemove: (id: string) => void): ContextChip[] {
+  const chipOf = (item: ContextItem): ContextChip => ({
+    icon: <ContextItemIcon item={item} />,
+    id: item.id,
+    label: contextItemDisplayLabel(item),
+    title: item.referenceText ?? contextItemDisplayLabel(item),
+    onRemove: () => onRemove(item.id),
+  })
+  const selected = items.filter(({ kind }) => CONTENT_KINDS.includes(kind))
+  const chips = items.filter(item => !selected.includes(item)).map(chipOf)
+  if (selected.length <= 1) return [...chips, ...selected.map(chipOf)]
+  const summary: ContextChip = {
+    icon: <LayersIcon />,
+    id: 'selected-elements',
+    label: `${selected.length} elements selected`,
+    onRemove() {
+      for (const { id } of selected) onRemove(id)
+    },
+  }
+  return [...chips, summary]
+}
+
+function selectionChip({ id, text }: SelectedText, onRemove: () => void): ContextChip {
+  return { icon: <QuoteIcon />, id, label: text.replace(/\s+/g, ' ').trim(), onRemove, title: text }
 }

@@ -1,12 +1,15 @@
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { toast } from '../../controls/toast.tsx'
 import { AgentReadinessDialog, useAgentRuntimeReadiness } from '../../settings/index.ts'
-import type { ChatController } from '../types.ts'
+import { MAX_ATTACHMENTS, TOO_MANY_ATTACHMENTS } from '../attachments.ts'
+import { UserInputCards } from '../questions/UserInputCards.tsx'
+import type { ChatController, FilePart } from '../types.ts'
+import { attachFiles } from './attach-files.ts'
 import { ComposerBox } from './ComposerBox.tsx'
 import { type ComposerBridge, useComposerBridge } from './composer-bridge.tsx'
 import { ComposerDraft } from './composer-draft.ts'
 import { QueuedMessageStack } from './QueuedMessageStack.tsx'
-import { useChatControls } from './use-chat-controls.ts'
+import { type ChatControls, useChatControls } from './use-chat-controls.ts'
 
 export interface MessageComposerProps {
   /** The chat is the one in front: it takes the keyboard. */
@@ -28,7 +31,7 @@ export const MessageComposer = memo(function MessageComposer({
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
   const draft = useDraftOf(chat.conversationId)
-  const bridge = useOwnBridge(chat.conversationId, draft, field)
+  const bridge = useOwnBridge(chat, draft, field)
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
@@ -51,6 +54,7 @@ export const MessageComposer = memo(function MessageComposer({
 
   return (
     <div className="flex flex-col gap-1.5" data-agent-runtime-state={result.state}>
+      <UserInputCards active={active} cards={chat.userInputs} controller={controller} />
       <div>
         <QueuedMessageStack
           controller={controller}
@@ -89,36 +93,47 @@ function useDraftOf(conversationId: string): ComposerDraft {
 
 /** Offers this box to the rest of its chat. */
 function useOwnBridge(
-  conversationId: string,
+  { conversationId, takesAttachments }: Pick<ChatControls, 'conversationId' | 'takesAttachments'>,
   draft: ComposerDraft,
   field: RefObject<HTMLTextAreaElement | null>,
 ): ComposerBridge {
   const holder = useComposerBridge()
   const bridge = useMemo((): ComposerBridge => {
     const focus = () => field.current?.focus()
-    const refuseFiles = () => toast.warning('This composer does not accept attachments.')
+    const addStoredFiles = (files: readonly FilePart[]) => {
+      const isFull = draft.getSnapshot().files.length + files.length > MAX_ATTACHMENTS
+      if (files.length > 0 && (isFull || !takesAttachments)) {
+        toast.warning(takesAttachments ? TOO_MANY_ATTACHMENTS : 'This composer does not accept attachments.')
+        return false
+      }
+      draft.addStoredFiles(files)
+      return true
+    }
     return {
       conversationId,
-      addFile: refuseFiles,
+      addFiles: files => {
+        attachFiles(draft, files)
+        focus()
+      },
       addSelectedText: text => {
         draft.addSelection(text)
         focus()
+      },
+      addStoredFile: file => {
+        if (addStoredFiles([file])) focus()
       },
       addText: text => {
         draft.addText(text)
         focus()
       },
       restoreQueuedMessage: ({ files, text }) => {
-        if (files.length > 0) {
-          refuseFiles()
-          return false
-        }
+        if (!addStoredFiles(files)) return false
         draft.addPrompt(text)
         focus()
         return true
       },
     }
-  }, [conversationId, draft, field])
+  }, [conversationId, draft, field, takesAttachments])
   useEffect(() => {
     holder.current = bridge
     return () => {

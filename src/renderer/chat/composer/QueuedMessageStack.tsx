@@ -21,6 +21,7 @@ import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { splitChatTextReferences } from '../chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../types.ts'
+import { AttachmentChip } from './AttachmentChip.tsx'
 
 export interface QueuedMessageStackProps {
   controller: ChatController
@@ -80,7 +81,12 @@ export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMes
   )
 }
 
-const shownText = ({ text }: QueuedChatMessage) => splitChatTextReferences(text).text || 'Selected chat text'
+function shownText({ files, text }: QueuedChatMessage): string {
+  const names = files.map(({ filename }) => filename).join(', ')
+  return splitChatTextReferences(text).text || (text ? 'Selected chat text' : names)
+}
+
+const SHOWN_FILES = 2
 
 function announcementsFor(messages: readonly QueuedChatMessage[]): Announcements {
   const place = (id: string | number) => messages.findIndex(message => message.id === id) + 1
@@ -122,8 +128,15 @@ function QueuedMessageRow({
       >
         <GripVerticalIcon />
       </Button>
+      {message.files.slice(0, SHOWN_FILES).map((file, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the files of a queued message never change
+        <AttachmentChip key={index} file={file} name={file.filename} />
+      ))}
+      {message.files.length > SHOWN_FILES && (
+        <span className="text-muted-foreground text-xs">+{message.files.length - SHOWN_FILES}</span>
+      )}
       <span className="min-w-0 flex-1 truncate" title={text}>
-        {text}
+        {message.text && text}
       </span>
       {message.steerable && (
         <Button

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
-import type { ComposedMessage } from '../types.ts'
+import type { ComposedMessage, FilePart } from '../types.ts'
 
 /** What the other parts of a chat may put into its message box. */
 export interface ComposerBridge {
@@ -9,7 +9,9 @@ export interface ComposerBridge {
   readonly addText: (text: string) => void
   /** A text that the user selected in the transcript; it shows as a chip. */
   readonly addSelectedText: (text: string) => void
-  readonly addFile: (file: File) => void
+  readonly addFiles: (files: readonly File[]) => void
+  /** One that the project holds already. */
+  readonly addStoredFile: (file: FilePart) => void
   /** False: the box didn't take the message, which stays where it is. */
   readonly restoreQueuedMessage: (message: ComposedMessage) => boolean
 }

@@ -1,36 +1,57 @@
+import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import { appendChatTextReferences, splitChatTextReferences } from '../chat-text-references.ts'
+import type { FilePart } from '../types.ts'
 
 export interface SelectedText {
   readonly id: string
   readonly text: string
 }
 
-export interface DraftContent {
+export interface PickedSkill {
+  readonly id: string
+  readonly driverId: AgentDriverId
+  readonly name: string
+}
+
+export interface AttachedFile {
+  readonly id: string
+  readonly name: string
+  /** Absent while the file is being stored. */
+  readonly stored?: FilePart
+}
+
+interface DraftPrompt {
   readonly text: string
   /** Texts that the user selected in the transcript. They travel at the end of the message. */
   readonly selections: readonly SelectedText[]
 }
 
-const EMPTY: DraftContent = { text: '', selections: [] }
+export interface DraftContent extends DraftPrompt {
+  readonly files: readonly AttachedFile[]
+  readonly skills: readonly PickedSkill[]
+}
 
-export function promptOf({ selections, text }: DraftContent): string {
+const EMPTY: DraftContent = { files: [], selections: [], skills: [], text: '' }
+
+export function promptOf({ selections, text }: DraftPrompt): string {
   return appendChatTextReferences(
     text,
     selections.map(selection => selection.text),
   )
 }
 
-export function isEmptyDraft({ selections, text }: DraftContent): boolean {
-  return selections.length === 0 && text.trim() === ''
+export function isEmptyDraft({ files, selections, skills, text }: DraftContent): boolean {
+  return files.length + selections.length + skills.length === 0 && text.trim() === ''
 }
 
 /** What is being written in one conversation, and the way back through what was sent before. */
 export class ComposerDraft {
   readonly #listeners = new Set<() => void>()
+  readonly #storing = new Set<Promise<boolean>>()
   #content = EMPTY
   /** Set while an earlier prompt is shown in place of the draft. */
-  #recalled: { index: number; draft: DraftContent } | undefined
-  #selectionCount = 0
+  #recalled: { index: number; draft: DraftPrompt } | undefined
+  #lastNumber = 0
 
   readonly subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener)
@@ -40,7 +61,7 @@ export class ComposerDraft {
   readonly getSnapshot = (): DraftContent => this.#content
 
   setText(text: string): void {
-    this.#change({ ...this.#content, text })
+    this.#change({ text })
   }
 
   /** On a line of its own. */
@@ -52,12 +73,60 @@ export class ComposerDraft {
 
   addSelection(text: string): void {
     const { selections } = this.#content
-    this.#change({ ...this.#content, selections: [...selections, ...this.#selectionsOf([text])] })
+    this.#change({ selections: [...selections, ...this.#selectionsOf([text])] })
   }
 
   removeSelection(id: string): void {
-    const selections = this.#content.selections.filter(selection => selection.id !== id)
-    this.#change({ ...this.#content, selections })
+    this.#change({ selections: withoutId(this.#content.selections, id) })
+  }
+
+  /** The skill stands for what was typed to find it. */
+  pickSkill(name: string, driverId: AgentDriverId): void {
+    const skill = { driverId, id: this.#newId('skill-selection'), name }
+    this.#change({ skills: [...this.#content.skills, skill], text: '' })
+  }
+
+  removeSkill(id: string): void {
+    this.#change({ skills: withoutId(this.#content.skills, id) })
+  }
+
+  /** Another agent has other skills. */
+  keepSkillsOf(driverId: AgentDriverId): void {
+    const skills = this.#content.skills.filter(skill => skill.driverId === driverId)
+    if (skills.length < this.#content.skills.length) this.#change({ skills })
+  }
+
+  /** Shows a file while it is being stored. One that can't be stored goes again, and the promise rejects. */
+  async addFile(name: string, storing: Promise<FilePart>): Promise<void> {
+    const id = this.#newId('attachment')
+    this.#changeFiles([...this.#content.files, { id, name }])
+    const settled = storing.then(
+      stored => {
+        this.#changeFiles(this.#content.files.map(file => (file.id === id ? { ...file, stored } : file)))
+        return true
+      },
+      () => {
+        this.removeFile(id)
+        return false
+      },
+    )
+    this.#storing.add(settled)
+    void settled.then(() => this.#storing.delete(settled))
+    await storing
+  }
+
+  addStoredFiles(files: readonly FilePart[]): void {
+    const added = files.map(stored => ({ id: this.#newId('attachment'), name: stored.filename, stored }))
+    this.#changeFiles([...this.#content.files, ...added])
+  }
+
+  removeFile(id: string): void {
+    this.#changeFiles(withoutId(this.#content.files, id))
+  }
+
+  /** Waits until every file is stored; false when one could not be. */
+  async filesStored(): Promise<boolean> {
+    return (await Promise.all(this.#storing)).every(Boolean)
   }
 
   /** Adds a message that was written before. */
@@ -73,7 +142,12 @@ export class ComposerDraft {
     this.#change(EMPTY)
     return () => {
       const since = this.#content
-      this.#change({ text: taken.text, selections: [...taken.selections, ...since.selections] })
+      this.#change({
+        files: [...taken.files, ...since.files],
+        selections: [...taken.selections, ...since.selections],
+        skills: [...taken.skills, ...since.skills],
+        text: taken.text,
+      })
       this.addText(since.text)
     }
   }
@@ -91,7 +165,7 @@ export class ComposerDraft {
     if (!this.#recalled) return false
     const { draft, index } = this.#recalled
     if (index + 1 < sent.length) this.#recall(sent, index + 1, draft)
-    else this.#change(draft)
+    else this.#change({ selections: draft.selections, text: draft.text })
     return true
   }
 
@@ -99,23 +173,33 @@ export class ComposerDraft {
     return this.#recalled !== undefined
   }
 
-  #recall(sent: readonly string[], index: number, draft: DraftContent): void {
+  #recall(sent: readonly string[], index: number, draft: DraftPrompt): void {
     const { selections, text } = splitChatTextReferences(sent[index]!)
-    this.#change({ text, selections: this.#selectionsOf(selections) })
-    this.#recalled = { draft, index }
+    this.#change({ text, selections: this.#selectionsOf(selections) }, { draft, index })
   }
 
   #selectionsOf(texts: readonly string[]): SelectedText[] {
-    return texts.map(text => {
-      this.#selectionCount += 1
-      return { id: `selected-chat-text-${this.#selectionCount}`, text }
-    })
+    return texts.map(text => ({ id: this.#newId('selected-chat-text'), text }))
+  }
+
+  #newId(kind: string): string {
+    this.#lastNumber += 1
+    return `${kind}-${this.#lastNumber}`
+  }
+
+  /** A file is stored while the user does something else, such as looking through earlier prompts. */
+  #changeFiles(files: readonly AttachedFile[]): void {
+    this.#change({ files }, this.#recalled)
   }
 
   /** Whoever changes what is shown writes a draft from here on. */
-  #change(content: DraftContent): void {
-    this.#recalled = undefined
-    this.#content = content
+  #change(changes: Partial<DraftContent>, recalled?: { index: number; draft: DraftPrompt }): void {
+    this.#recalled = recalled
+    this.#content = { ...this.#content, ...changes }
     for (const listener of this.#listeners) listener()
   }
+}
+
+function withoutId<Item extends { id: string }>(items: readonly Item[], id: string): Item[] {
+  return items.filter(item => item.id !== id)
 }

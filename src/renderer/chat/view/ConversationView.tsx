@@ -27,7 +27,7 @@ export function ConversationView({ conversationId, ...list }: ConversationViewPr
         ref={scroll.scrollRef}
         role="log"
         aria-label="Conversation"
-        className="chat-scroll scrollbar-thin h-full overflow-y-auto overflow-x-hidden"
+        className="chat-scroll scrollbar-thin h-full overflow-auto"
         data-empty={isEmpty}
       >
         <div

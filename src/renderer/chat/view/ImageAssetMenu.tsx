@@ -1,4 +1,4 @@
-import { CopyIcon, DownloadIcon } from 'lucide-react'
+import { CopyIcon, DownloadIcon, MessageSquarePlusIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import {
   ContextMenu,
@@ -8,13 +8,21 @@ import {
 } from '../../controls/context-menu.tsx'
 import { toast } from '../../controls/toast.tsx'
 import { ipc } from '../../shell/index.ts'
+import { useComposerBridge } from '../composer/composer-bridge.tsx'
 import type { FilePart } from '../types.ts'
 
 /** The menu of a picture that is stored in the project. */
 export function ImageAssetMenu({ children, file }: { children: ReactNode; file: FilePart }) {
   const { assetRef, fileName, filename } = file
+  const composer = useComposerBridge()
   if (!assetRef) return children
   const { copyWorkspaceImageAsset, saveWorkspaceImageAsset } = ipc.client.workspace
+  const addToChat = () => {
+    // As an attachment it is the user's, whoever made it.
+    const { kind: _, id: __, prompt: ___, ...attachment } = file
+    if (composer.current) composer.current.addStoredFile(attachment)
+    else toast.error('The chat composer is unavailable.')
+  }
   const download = () => saveWorkspaceImageAsset({ assetRef, suggestedName: fileName ?? filename })
   return (
     <ContextMenu>
@@ -27,6 +35,10 @@ export function ImageAssetMenu({ children, file }: { children: ReactNode; file: 
         >
           <CopyIcon />
           Copy image
+        </ContextMenuItem>
+        <ContextMenuItem onSelect={addToChat}>
+          <MessageSquarePlusIcon />
+          Add to chat
         </ContextMenuItem>
         <ContextMenuItem onSelect={() => tellFailure(download(), 'Unable to download image.')}>
           <DownloadIcon />

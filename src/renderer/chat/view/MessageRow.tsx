@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { MessageContextReferences } from '../context/MessageContextReferences.tsx'
 import { isBlank } from '../message-parts.ts'
 import type { ChatMessage } from '../types.ts'
 import { AssistantMessageBody } from './AssistantMessageBody.tsx'
@@ -33,6 +34,7 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
   const text = messagePlainText(message)
   return (
     <article aria-label="You" className="group/message flex flex-col items-end gap-1 pl-14" data-role="user">
+      <MessageContextReferences message={message} />
       <MessageAttachments message={message} />
       {!isBlank(text) && (
         <div className="max-w-full rounded-xl bg-muted px-3 py-2" {...{ [MESSAGE_CONTENT]: '' }}>

@@ -10,10 +10,10 @@ import {
   ContextMenuTrigger,
 } from '../../controls/context-menu.tsx'
 import { toast } from '../../controls/toast.tsx'
-import { ipc } from '../../shell/index.ts'
 import { useComposerBridge } from '../composer/index.ts'
 import { isBlank } from '../message-parts.ts'
 import { type ToolbarPlace, toolbarPlace } from './toolbar-place.ts'
+import { copyToClipboard } from './use-copy.ts'
 
 const COPY_KEYS = /Mac|iPhone|iPad|iPod/.test(navigator.platform) ? '⌘C' : 'Ctrl+C'
 
@@ -39,7 +39,7 @@ function readSelection(): SelectedText | undefined {
 
 async function copyText(text: string): Promise<void> {
   try {
-    await navigator.clipboard.writeText(text).catch(() => ipc.client.shell.copyText({ text }))
+    await copyToClipboard(text)
   } catch (error) {
     const reason = error instanceof Error && error.message ? `: ${error.message}` : '.'
     toast.error(`Unable to copy text${reason}`)

@@ -1,8 +1,24 @@
 import { useEffect, useState } from 'react'
+import { ipc } from '../../shell/index.ts'
 
 const SHOWN_MS = 2000
 
-/** Copies a text, and says so for a moment. */
+/** With an element, programs that take more than text get it as it looks. */
+export async function copyToClipboard(text: string, element?: Element): Promise<void> {
+  const blob = (content: string, type: string) => new Blob([content], { type })
+  const rich = element && {
+    'text/html': blob(element.outerHTML, 'text/html'),
+    'text/plain': blob(text, 'text/plain'),
+  }
+  try {
+    await (rich ? navigator.clipboard.write([new ClipboardItem(rich)]) : navigator.clipboard.writeText(text))
+  } catch {
+    // A page may only write while it has the focus; the main process always may.
+    await ipc.client.shell.copyText({ text })
+  }
+}
+
+/** Copies, and says so for a moment. */
 export function useCopy(): { copy: (text: string, element?: Element) => void; isCopied: boolean } {
   const [isCopied, setCopied] = useState(false)
   useEffect(() => {
@@ -11,21 +27,11 @@ export function useCopy(): { copy: (text: string, element?: Element) => void; is
     return () => clearTimeout(timer)
   }, [isCopied])
   return {
-    /** With an element, programs that take more than text get it as it looks. */
-    copy: (text, element) => {
-      const writing = element
-        ? navigator.clipboard.write([
-            new ClipboardItem({
-              'text/html': new Blob([element.outerHTML], { type: 'text/html' }),
-              'text/plain': new Blob([text], { type: 'text/plain' }),
-            }),
-          ])
-        : navigator.clipboard.writeText(text)
-      writing.then(
+    copy: (text, element) =>
+      void copyToClipboard(text, element).then(
         () => setCopied(true),
-        () => undefined, // Refused: the button doesn't say that it was copied.
-      )
-    },
+        () => undefined, // The button doesn't say that it was copied.
+      ),
     isCopied,
   }
 }

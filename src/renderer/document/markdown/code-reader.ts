@@ -1,5 +1,11 @@
 import { parseMultiTableDocument, serializeMultiTableDocument } from '../../../shared/multi-table/index.ts'
-import { type BlockMaker, type BlockRecord, type BlockSchemaSource, isRecord } from '../block-record.ts'
+import {
+  type BlockMaker,
+  type BlockRecord,
+  type BlockSchemaSource,
+  isRecord,
+  toInlineItems,
+} from '../block-record.ts'
 import { canonicalCodeLanguage } from '../code-languages.ts'
 import { readGalleryDocument } from '../gallery.ts'
 import { linkPreviewDisplay, parseLinkPreviewJson, toLinkPreviewProps } from '../link-preview.ts'
@@ -26,7 +32,7 @@ export function readCode(info: string, text: string, { make, source }: ReaderCon
     language: isDisplayMath ? 'latex' : canonicalCodeLanguage(language || 'text'),
     displayMath: isDisplayMath,
   }
-  return [make('codeBlock', props, text ? [{ type: 'text', text, styles: {} }] : [])]
+  return [make('codeBlock', props, toInlineItems(text))]
 }
 
 function readStoredBlock(

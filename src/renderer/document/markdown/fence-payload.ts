@@ -2,8 +2,12 @@ import {
   type BlockMaker,
   type BlockRecord,
   type BlockSchemaSource,
+  type InlineItem,
   isRecord,
   type TableContentRecord,
+  type TextItem,
+  textItem,
+  toInlineItems,
 } from '../block-record.ts'
 
 /** Callouts and toggles keep their whole block, children included, in one line of a code block. */
@@ -20,19 +24,21 @@ export function readFencePayload(
   source: BlockSchemaSource,
   make: BlockMaker,
 ): BlockRecord | undefined {
-  let payload: unknown
   try {
-    payload = JSON.parse(decodeURIComponent(text.trim()))
+    const payload: unknown = JSON.parse(decodeURIComponent(text.trim()))
+    if (!isRecord(payload) || payload.version !== PAYLOAD_VERSION) return undefined
+    const { block } = payload
+    return isRecord(block) && block.type === type ? restoreBlock(block, source, make) : undefined
   } catch {
+    // What is damaged stays the code block that it is stored as.
     return undefined
   }
-  if (!isRecord(payload) || payload.version !== PAYLOAD_VERSION) return undefined
-  const { block } = payload
-  if (!isRecord(block) || block.type !== type) return undefined
-  return restoreBlock(block, source, make)
 }
 
-/** The editor refuses a whole document for one block of a type that it doesn't know: such a block stays as text. */
+/**
+ * The editor refuses a whole document for one block, or one style, that it doesn't know. Such a block stays as text,
+ * such a style goes.
+ */
 function restoreBlock(
   stored: Record<string, unknown>,
   source: BlockSchemaSource,
@@ -41,24 +47,41 @@ function restoreBlock(
   const type = typeof stored.type === 'string' ? stored.type : ''
   const id = typeof stored.id === 'string' && stored.id ? stored.id : crypto.randomUUID()
   if (!Object.hasOwn(source.schema.blockSchema, type)) {
-    const text = storedText(stored)
-    return { ...make('paragraph', {}, text ? [{ type: 'text', text, styles: {} }] : []), id }
+    return { ...make('paragraph', {}, toInlineItems(storedText(stored))), id }
   }
   const children = Array.isArray(stored.children) ? stored.children.filter(isRecord) : []
   const block = make(
     type,
     isRecord(stored.props) ? stored.props : {},
-    restoreContent(stored.content),
+    restoreContent(stored.content, source),
     children.map(child => restoreBlock(child, source, make)),
   )
   return { ...block, id }
 }
 
-/** JSON has no undefined: a column without a width comes back with null. */
-function restoreContent(content: unknown): BlockRecord['content'] {
-  if (!isRecord(content) || !Array.isArray(content.columnWidths)) return content as BlockRecord['content']
-  const columnWidths = content.columnWidths.map((width: number | null) => width ?? undefined)
-  return { ...content, columnWidths } as TableContentRecord
+function restoreContent(content: unknown, source: BlockSchemaSource): BlockRecord['content'] {
+  if (content === undefined) return undefined
+  if (!isRecord(content) || !Array.isArray(content.rows)) return restoreInline(content, source)
+  const table = content as unknown as TableContentRecord
+  return {
+    ...table,
+    // JSON has no undefined: a column without a width comes back with null.
+    columnWidths: (table.columnWidths ?? []).map(width => width ?? undefined),
+    rows: table.rows.map(row => ({
+      ...row,
+      cells: row.cells.map(cell => ({ ...cell, content: restoreInline(cell.content, source) })),
+    })),
+  }
+}
+
+function restoreInline(content: unknown, { schema }: BlockSchemaSource): InlineItem[] {
+  const isKnown = ([style]: [string, unknown]) => Object.hasOwn(schema.styleSchema, style)
+  const restoreText = ({ text, styles }: TextItem) =>
+    textItem(text, Object.fromEntries(Object.entries(styles).filter(isKnown)))
+  return toInlineItems(content).map(item => {
+    if (item.type === 'text') return restoreText(item)
+    return item.type === 'link' ? { ...item, content: item.content.map(restoreText) } : item
+  })
 }
 
 function storedText(block: Record<string, unknown>): string {

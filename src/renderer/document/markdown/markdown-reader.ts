@@ -1,10 +1,11 @@
 import type { Token, Tokens } from 'marked'
-import { splitFrontMatter, splitTrailers } from '../../../shared/document/index.ts'
+import { splitDocumentHead, splitTrailers } from '../../../shared/document/index.ts'
 import {
   type BlockRecord,
   type BlockSchemaSource,
   createBlockMaker,
   type InlineItem,
+  toInlineItems,
 } from '../block-record.ts'
 import { DEFAULT_CALLOUT_EMOJI, normalizeCallouts, readAlertMarker } from '../callout.ts'
 import { forceListItemsLeftAligned } from '../document-defaults.ts'
@@ -44,14 +45,14 @@ export function markdownToBlocks(
   }
 
   const { body, colors, tableWidths } = splitTrailers(
-    stripFrontmatter ? withoutFrontMatter(markdown) : markdown,
+    stripFrontmatter ? splitDocumentHead(markdown).body : markdown,
   )
   const context: ReaderContext = {
     lexer: new DocumentLexer(),
     make: createBlockMaker(editor),
     source: editor,
   }
-  const tokens = context.lexer.blocks(body)
+  const tokens = context.lexer.blocks(body.replace(/^\ufeff/, ''))
   const definitions = watchDefinitions(context.lexer)
   report('markdown-parse')
 
@@ -64,11 +65,6 @@ export function markdownToBlocks(
   const aligned = forceListItemsLeftAligned(blocks)
   report('block-normalization')
   return aligned
-}
-
-function withoutFrontMatter(markdown: string): string {
-  const { frontmatter, body } = splitFrontMatter(markdown)
-  return frontmatter ? body.replace(/^\r?\n/, '') : body
 }
 
 /**
@@ -204,7 +200,7 @@ function readParagraphLines(lines: string[], context: DocumentContext): BlockRec
       blocks.push(make('paragraph', {}, []))
       index++
     } else if (math) {
-      blocks.push(make('codeBlock', { language: 'latex', displayMath: true }, plainContent(math.formula)))
+      blocks.push(make('codeBlock', { language: 'latex', displayMath: true }, toInlineItems(math.formula)))
       index += math.raw.replace(/\n$/, '').split('\n').length
     } else if (footnote) {
       const builder = new InlineBuilder()
@@ -338,10 +334,6 @@ function readTable(table: Tokens.Table, { lexer, make }: DocumentContext): Block
     hasHeader,
     make,
   )
-}
-
-function plainContent(text: string): InlineItem[] {
-  return text ? [{ type: 'text', text, styles: {} }] : []
 }
 
 function trailingBlanks(text: string): string {

@@ -26,8 +26,8 @@ export function blocksToStoredMarkdown(editor: DocumentSource, frontMatter = '')
   const blocks = storedForm(editor.document, createBlockMaker(editor))
   const body = new BlockWriter().writeDocument(blocks)
   const text = appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks))
-  // The reader takes one line end after the front matter for the blank line that people put there.
-  const gap = frontMatter && text.startsWith('\n') ? '\n' : ''
+  // The reader takes a blank line right below the front matter for part of it.
+  const gap = frontMatter && text.startsWith('\n') && !/\n\r?\n$/.test(frontMatter) ? '\n' : ''
   return joinFrontMatter(frontMatter, gap + text)
 }
 

@@ -2,7 +2,14 @@ import {
   createDefaultMultiTableDocument,
   serializeMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
-import type { BlockMaker, BlockRecord, InlineItem, InlineStyles, TextItem } from '../block-record.ts'
+import {
+  type BlockMaker,
+  type BlockRecord,
+  type InlineItem,
+  type InlineStyles,
+  type TextItem,
+  toInlineItems,
+} from '../block-record.ts'
 import { tableCell } from './table-blocks.ts'
 
 /** Documents for tests and benchmarks. The same seed gives the same document. */
@@ -17,7 +24,7 @@ const MARKS = (
   '[^1]: [!NOTE] [a]: [a] $5 $6 { } ! . " \' %7B%22 asset:sha256-0 ; , = ~/a x^2 C++ snake_case __init__ <T> é 中文 😀'
 ).split(' ')
 const WORDS = 'the quick brown fox jumps over a lazy dog and writes it down'.split(' ')
-const SPACES = [' ', ' ', ' ', ' ', '', '', '  ', '\t', '\u00a0', '\n', '\n\n', ' \n ']
+const SPACES = [...'    ', '', '', '  ', '\t', '\u00a0', '\u3000', '\u2028', '\ufeff', '\n', '\n\n', ' \n ']
 const BOOLEAN_STYLES =
   'bold bold bold italic italic strike code code underline highlight keyboard small subscript superscript'.split(
     ' ',
@@ -33,6 +40,14 @@ const ADDRESSES = [
   '#top',
   'a<b>\\c',
   'x)y',
+]
+const MEDIA_ADDRESSES = [
+  '',
+  'asset:sha256-0',
+  'images/a.png',
+  'https://example.com/a_(b).png?c=d',
+  'my clip.mp4',
+  'file:///a.pdf',
 ]
 const LEAF_TYPES = (
   'paragraph paragraph paragraph paragraph paragraph heading heading codeBlock table divider image file video pdf ' +
@@ -78,7 +93,7 @@ class DocumentGenerator {
       text += this.#pick(this.#chance(0.6) ? MARKS : WORDS)
       if (parts > 1 || this.#chance(0.1)) text += this.#pick(SPACES)
     }
-    return this.#chance(0.05) ? ` ${text}` : text
+    return this.#chance(0.05) ? this.#pick(SPACES) + text : text
   }
 
   #styles(): InlineStyles {
@@ -156,7 +171,7 @@ class DocumentGenerator {
       case 'table':
         return this.#table()
       case 'linkPreview':
-        return make(type, { title: this.#text(), url: 'https://example.com/a' })
+        return make(type, { title: this.#text(), url: this.#chance(0.9) ? 'https://example.com/a' : '' })
       case 'multiTable':
         return make(type, { document: serializeMultiTableDocument(createDefaultMultiTableDocument()) })
       case 'audio':
@@ -176,11 +191,11 @@ class DocumentGenerator {
       () => this.#pick(['', '  ', '\t', '    ']) + this.#text(),
     )
     const text = lines.join('\n')
-    return text ? [{ type: 'text', text, styles: {} }] : []
+    return toInlineItems(text)
   }
 
   #mediaProps(type: string): Record<string, unknown> {
-    const url = this.#pick(['', 'asset:sha256-0', 'images/a.png', 'https://example.com/a_(b).png?c=d'])
+    const url = this.#pick(MEDIA_ADDRESSES)
     const name = this.#chance(0.3) ? 'clip.mp4' : this.#text().replace(/\s+/g, ' ').trim()
     const caption = this.#chance(0.3) ? this.#text() : ''
     const canAlign = type !== 'audio' && type !== 'file'
@@ -188,6 +203,7 @@ class DocumentGenerator {
       caption,
       name,
       url,
+      ...(type === 'image' && { showPreview: this.#chance(0.9) }),
       ...(canAlign && this.#chance(0.2) && { previewWidth: 100 + this.#below(400), textAlignment: 'center' }),
     }
   }

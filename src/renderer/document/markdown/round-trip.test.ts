@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type BlockRecord, createBlockMaker } from '../block-record.ts'
+import { type BlockRecord, createBlockMaker, inlineText } from '../block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
@@ -9,23 +9,55 @@ import { storedForm } from './stored-form.ts'
 /** Set ROUND_TRIP_DOCUMENTS for a long run, and ROUND_TRIP_SEED to begin at the document that failed. */
 const documentCount = Number(process.env.ROUND_TRIP_DOCUMENTS ?? 1000)
 const firstSeed = Number(process.env.ROUND_TRIP_SEED ?? 1)
+const timeout = 3_600_000
 
 const editor = createDocumentEditor()
 const make = createBlockMaker(editor)
+
+function* randomDocuments(count: number) {
+  for (let seed = firstSeed; seed < firstSeed + count; seed++) {
+    yield { seed, document: createRandomDocument(seed, 1 + (seed % 8), make) }
+  }
+}
 
 function withoutIds(blocks: readonly BlockRecord[]): unknown[] {
   return blocks.map(({ id: _, children, ...block }) => ({ ...block, children: withoutIds(children) }))
 }
 
-test('documents made of Markdown marks come back equal and are written the same again', {
-  timeout: 3_600_000,
-}, () => {
-  for (let seed = firstSeed; seed < firstSeed + documentCount; seed++) {
-    const document = createRandomDocument(seed, 1 + (seed % 8), make)
+/** The texts of all blocks and cells, without the white space that Markdown may move. */
+function textsOf(blocks: readonly BlockRecord[]): string[] {
+  return blocks.flatMap(({ children, content }) => {
+    const texts = Array.isArray(content)
+      ? [content]
+      : (content?.rows.flatMap(row => row.cells.map(cell => cell.content)) ?? [])
+    return [...texts.map(text => inlineText(text).replace(/\s+/g, '')), ...textsOf(children)]
+  })
+}
+
+test('documents made of Markdown marks come back equal and are written the same again', { timeout }, () => {
+  for (const { document, seed } of randomDocuments(documentCount)) {
     const markdown = blocksToStoredMarkdown({ document, schema: editor.schema })
     const read = markdownToBlocks(editor, markdown)
-    const expected = withoutIds(storedForm(document, make))
-    expect(withoutIds(read), `seed ${seed}:\n${markdown}`).toEqual(expected)
+    const expected = storedForm(document, make)
+    expect(withoutIds(read), `seed ${seed}:\n${markdown}`).toEqual(withoutIds(expected))
     expect(blocksToStoredMarkdown({ document: read, schema: editor.schema }), `seed ${seed}`).toBe(markdown)
+
+    // What Markdown has no form for is settled before anything is written; no text may get lost there either.
+    const kept = textsOf(read).join('')
+    let end = 0
+    for (const text of textsOf(document)) {
+      const start = kept.indexOf(text, end)
+      expect(start, `seed ${seed}: "${text}"`).not.toBe(-1)
+      end = start + text.length
+    }
+  }
+})
+
+test('a document that was saved and opened again is saved the same', { timeout }, () => {
+  for (const { document, seed } of randomDocuments(documentCount / 4)) {
+    editor.replaceBlocks(editor.document, document as never)
+    const saved = blocksToStoredMarkdown(editor)
+    editor.replaceBlocks(editor.document, markdownToBlocks(editor, saved) as never)
+    expect(blocksToStoredMarkdown(editor), `seed ${seed}`).toBe(saved)
   }
 })

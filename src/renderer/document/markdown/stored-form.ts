@@ -1,12 +1,13 @@
-import { ASSET_URL_PREFIX } from '../../../shared/document/index.ts'
+import { ASSET_URL_PREFIX, isSupportedMediaUrl } from '../../../shared/document/index.ts'
 import {
   type BlockMaker,
   type BlockRecord,
   type InlineItem,
-  type InlineStyles,
   isRecord,
   type TableCellRecord,
   type TableContentRecord,
+  textItem,
+  toInlineItems,
 } from '../block-record.ts'
 import { canonicalCodeLanguage } from '../code-languages.ts'
 import { forceListItemsLeftAligned, isListItemType } from '../document-defaults.ts'
@@ -35,31 +36,13 @@ function completeBlock(value: Record<string, unknown>): BlockRecord {
     id: typeof id === 'string' ? id : '',
     type: typeof type === 'string' ? type : 'paragraph',
     props: isRecord(props) ? props : {},
-    content: isRecord(content) ? (content as unknown as TableContentRecord) : completeInline(content),
+    content: isRecord(content)
+      ? (content as unknown as TableContentRecord)
+      : content === undefined
+        ? undefined
+        : toInlineItems(content),
     children: Array.isArray(children) ? children.filter(isRecord).map(completeBlock) : [],
   }
-}
-
-function completeInline(content: unknown): InlineItem[] | undefined {
-  if (typeof content === 'string') return content ? [textItem(content)] : []
-  if (!Array.isArray(content)) return undefined
-  return content.flatMap((item): InlineItem[] => {
-    if (typeof item === 'string') return [textItem(item)]
-    if (!isRecord(item)) return []
-    if (item.type === 'text')
-      return [textItem(String(item.text ?? ''), item.styles as InlineStyles | undefined)]
-    if (item.type === 'link') {
-      const text = completeInline(item.content) ?? []
-      return [
-        { type: 'link', href: String(item.href ?? ''), content: text.filter(part => part.type === 'text') },
-      ]
-    }
-    return item.type === 'inlineMath' ? [item as unknown as InlineItem] : []
-  })
-}
-
-function textItem(text: string, styles: InlineStyles = {}): InlineItem {
-  return { type: 'text', text, styles }
 }
 
 function storedSiblings(blocks: readonly BlockRecord[], make: BlockMaker, isTop: boolean): BlockRecord[] {
@@ -113,8 +96,17 @@ function storedLeaf(block: BlockRecord, make: BlockMaker, isTop: boolean): Block
     }
     case 'image':
       return props.showPreview === false && props.url ? hiddenImage(block, make) : [shownImage(block)]
-    case 'linkPreview':
-      return [{ ...block, props: { ...props, url: strictHttpUrl(String(props.url)) ?? props.url } }]
+    case 'audio':
+    case 'file':
+    case 'pdf':
+    case 'video': {
+      const url = storedMediaAddress(props.url)
+      return url === undefined ? linkInstead(block, make) : [{ ...block, props: { ...props, url } }]
+    }
+    case 'linkPreview': {
+      const url = strictHttpUrl(String(props.url))
+      return url === null ? linkInstead(block, make) : [{ ...block, props: { ...props, url } }]
+    }
     case 'multiTable':
       return [{ ...block, props: { ...props, document: canonicalMultiTableText(String(props.document)) } }]
     default:
@@ -127,15 +119,28 @@ function shownImage(block: BlockRecord): BlockRecord {
   return { ...block, props: { ...block.props, name, showPreview: true } }
 }
 
-/** An image that shows only its name is stored as what it looks like: a file, or a link with its caption below. */
-function hiddenImage({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
-  const { backgroundColor, caption, name, url } = props as Record<string, string>
-  if (url!.startsWith(ASSET_URL_PREFIX)) return [make('file', { backgroundColor, caption, name, url })]
-  const link = storedInline([
-    { type: 'link', href: url!, content: [{ type: 'text', text: name || url!, styles: {} }] },
-  ])
+/** An image that shows only its name is stored as what it looks like: a file, or a link. */
+function hiddenImage(block: BlockRecord, make: BlockMaker): BlockRecord[] {
+  const { backgroundColor, caption, name, url } = block.props
+  return String(url).startsWith(ASSET_URL_PREFIX)
+    ? [make('file', { backgroundColor, caption, name, url })]
+    : linkInstead(block, make)
+}
+
+/** People type and paste any address. Undefined for one that the reader would not show media from. */
+function storedMediaAddress(url: unknown): string | undefined {
+  const address = String(url ?? '')
+    .trim()
+    .replace(/\s/g, encodeURIComponent)
+  return address === '' || isSupportedMediaUrl(address) ? address : undefined
+}
+
+/** What can't be stored as the block that it is keeps its name, address and caption. */
+function linkInstead({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
+  const { caption, name, title, url } = props as Record<string, string | undefined>
+  const label = textItem(name || title || url || '')
   return [
-    make('paragraph', {}, link),
+    make('paragraph', {}, storedInline(url ? [{ type: 'link', href: url, content: [label] }] : [label])),
     ...(caption ? [make('paragraph', {}, storedInline([textItem(caption)]))] : []),
   ]
 }
@@ -170,7 +175,7 @@ function storedTable(content: BlockRecord['content']): TableContentRecord {
       while (rows[rowIndex]![column]) column++
       const cell = isRecord(value) ? (value as unknown as TableCellRecord) : undefined
       const props = { ...tableCell({ content: [] }).props, ...cell?.props }
-      const stored = storedInline(completeInline(cell ? cell.content : value))
+      const stored = storedInline(toInlineItems(cell ? cell.content : value))
       for (let down = 0; down < props.rowspan && rowIndex + down < rows.length; down++) {
         for (let across = 0; across < props.colspan; across++) {
           const isFirst = down === 0 && across === 0

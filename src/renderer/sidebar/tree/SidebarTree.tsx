@@ -17,6 +17,8 @@ export interface SidebarTreeProps
   onContextMenu: (id: string, event: MouseEvent) => void
   onDelete: (id: string) => void
   onRename: (id: string) => void
+  /** Draws a row that is to get the focus, in a tree that draws only those in view. */
+  onReveal?: (id: string) => void
   onSelect: (step: SelectionStep) => void
   onToggle: (id: string) => void
   /** A row that can't be opened was clicked, or chosen with the keyboard. */
@@ -34,6 +36,7 @@ export function SidebarTree({
   onContextMenu,
   onDelete,
   onRename,
+  onReveal,
   onSelect,
   onToggle,
   onVisit,
@@ -87,6 +90,7 @@ export function SidebarTree({
     if (!row) return
     const focus = (target: TreeRow | undefined) => {
       if (!target) return
+      onReveal?.(target.id)
       const selector = `[${rowAttribute}="${CSS.escape(target.id)}"]`
       event.currentTarget.querySelector<HTMLElement>(selector)?.focus()
       if (event.shiftKey) select(target.id, { range: true, toggle: false })

@@ -17,9 +17,10 @@ type UserContent = Exclude<SDKUserMessage['message']['content'], string>
 /** Images and PDFs travel with the message; any other file, and images of other kinds, Claude opens by its path. */
 export async function userMessage(
   text: string,
-  { imagePaths = [], pdfPaths = [], resolvedFileAttachments = [] }: ResolvedAttachments,
+  attachments: ResolvedAttachments,
   uuid: SDKUserMessage['uuid'],
 ): Promise<SDKUserMessage> {
+  const { imagePaths = [], pdfPaths = [] } = attachments
   const isShown = (file: string) => path.extname(file).toLowerCase() in IMAGE_TYPES
   const blocks = await Promise.all([
     ...imagePaths.filter(isShown).map(async (file): Promise<UserContent[number]> => {
@@ -32,13 +33,12 @@ export async function userMessage(
       return { type: 'document', source: { type: 'base64', media_type: 'application/pdf', data } }
     }),
   ])
-  const others = imagePaths
-    .filter(file => !isShown(file))
-    .map(filePath => ({ filePath, fileName: path.basename(filePath), mediaType: 'image' }))
-  const note = attachedFilesNote({ resolvedFileAttachments: [...resolvedFileAttachments, ...others] })
   return {
     type: 'user',
-    message: { role: 'user', content: [...blocks, { type: 'text', text: text + note }] },
+    message: {
+      role: 'user',
+      content: [...blocks, { type: 'text', text: text + attachedFilesNote(attachments) }],
+    },
     parent_tool_use_id: null,
     uuid,
   }

@@ -91,7 +91,8 @@ export const MessageResponse = memo(function MessageResponse({
 }: MessageResponseProps) {
   // A text that has streamed stays in blocks, or all of it would be drawn anew at its end.
   const [mode] = useState(isStreaming ? 'streaming' : 'static')
-  const text = usePacedText(children, isStreaming)
+  const text = usePacedText(children)
+  const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   const remarkPlugins = useMemo(
     () => [
@@ -106,12 +107,12 @@ export const MessageResponse = memo(function MessageResponse({
   )
   return (
     <Streamdown
-      animated={isStreaming && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+      animated={isGrowing && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
       className="chat-markdown"
       components={COMPONENTS}
       data-typed={hasHtml ? undefined : ''}
       dir="auto"
-      isAnimating={isStreaming}
+      isAnimating={isGrowing}
       linkSafety={LINK_SAFETY}
       mode={mode as StreamdownProps['mode']}
       plugins={PLUGINS}

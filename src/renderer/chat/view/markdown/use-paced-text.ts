@@ -1,26 +1,39 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react'
 
-/** A text that streams gets at most one part in this many of the page's time. */
-const SHARE = 4
+/** What can be drawn at once without a key press having to wait for it. */
+const MAX_STEP = 2000
 
 /**
- * A text that grows faster than it can be drawn is drawn less often, so that the rest of the page, the typing first of
- * all, goes on as if nothing were. Once the text is whole it is answered as it is.
+ * Follows a text that may grow faster than it can be drawn: in small steps, and with as much time between them as they
+ * take, so that the rest of the page, the typing first of all, goes on as if nothing were.
  */
-export function usePacedText(text: string, isStreaming: boolean): string {
-  const [shown, setShown] = useState({ text, since: performance.now() })
+export function usePacedText(text: string): string {
+  const [shown, setShown] = useState(text)
+  const [, wake] = useReducer((count: number) => count + 1, 0)
+  const startedAt = useRef(0)
   const nextAt = useRef(0)
+  const now = performance.now()
+  if (shown !== text && now >= nextAt.current) {
+    startedAt.current = now
+    setShown(nextStep(shown, text))
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measures the drawing of this step
   useLayoutEffect(() => {
-    const now = performance.now()
-    nextAt.current = now + (now - shown.since) * (SHARE - 1)
+    const end = performance.now()
+    nextAt.current = end + (end - startedAt.current)
   }, [shown])
   useEffect(() => {
-    if (!isStreaming || text === shown.text) return
-    const show = () => setShown({ text, since: performance.now() })
-    const wait = nextAt.current - performance.now()
-    if (wait <= 0) return show()
-    const timer = setTimeout(show, wait)
+    if (shown === text) return
+    const timer = setTimeout(wake, nextAt.current - performance.now())
     return () => clearTimeout(timer)
-  }, [isStreaming, shown, text])
-  return isStreaming ? shown.text : text
+  })
+  return shown
+}
+
+function nextStep(shown: string, text: string): string {
+  if (text.length - shown.length <= MAX_STEP || !text.startsWith(shown)) return text
+  const end = shown.length + MAX_STEP
+  // Whole lines, so that nothing is drawn in halves for a moment.
+  const line = text.lastIndexOf('\n', end) + 1
+  return text.slice(0, line > shown.length ? line : end)
 }

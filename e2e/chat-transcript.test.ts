@@ -1,0 +1,164 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { type Application, startApplication } from './support/application.ts'
+
+let application: Application
+let folder: string
+afterEach(() => application.dispose())
+
+/** The application with an open project and an agent that plays the given scenarios. */
+async function start(home: string): Promise<Page> {
+  folder = path.join(home, 'atlas')
+  const env = { CORVANA_SCRIPTED_AGENT: path.join(home, 'agent.json') }
+  application = startApplication({ home, project: folder, env })
+  return application.window()
+}
+
+async function startChat(scenarios: (project: string) => object[]): Promise<Page> {
+  const home = mkdtempSync(path.join(tmpdir(), 'corvana-transcript-'))
+  mkdirSync(path.join(home, 'atlas/My Notes'), { recursive: true })
+  writeFileSync(path.join(home, 'atlas/My Notes/plan.md'), 'The plan.\n')
+  writeFileSync(
+    path.join(home, 'agent.json'),
+    JSON.stringify({ scenarios: scenarios(path.join(home, 'atlas')) }),
+  )
+  const page = await start(home)
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  return page
+}
+
+const log = (page: Page) => page.getByRole('log')
+const copied = () => application.main(({ clipboard }) => clipboard.readText())
+
+async function send(page: Page, text: string): Promise<void> {
+  const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
+  await box.fill(text)
+  await box.press('Enter')
+}
+
+const call = (id: string, toolName: string, input: object, ms = 0) => [
+  { event: { type: 'tool-started', toolCallId: id, toolName, input } },
+  { wait: ms },
+]
+const done = (id: string) => ({ event: { type: 'tool-completed', toolCallId: id, output: 'x' } })
+
+test('the work of a turn is told in one line, folds away when it is done, and stays out of the answer', async () => {
+  const page = await startChat(() => [
+    {
+      name: 'default',
+      steps: [
+        { reasoning: 'The notes come first.' },
+        { event: { type: 'provider-retry', attempt: 1, maxRetries: 5 } },
+        { wait: 1000 },
+        ...call('1', 'Read', { file_path: 'My Notes/plan.md' }),
+        done('1'),
+        ...call('2', 'Read', { file_path: './My Notes/plan.md' }),
+        done('2'),
+        ...call('3', 'Bash', { command: 'exit 1' }),
+        { event: { type: 'tool-failed', toolCallId: '3', errorText: 'It ended with 1.' } },
+        ...call('4', 'Read', { file_path: 'My Notes/plan.md' }, 1000),
+        done('4'),
+        { text: 'The plan **stands**.' },
+      ],
+    },
+  ])
+  await send(page, 'How is the plan?')
+  await log(page).getByText('Reconnecting... waiting for network (attempt 1/5)').waitFor()
+  await log(page).getByRole('button', { name: 'Reading 1 file' }).waitFor()
+  const fold = log(page).getByRole('button', { name: /^Worked for \ds$/ })
+  await fold.waitFor()
+  expect(
+    await log(page)
+      .getByText(/Reconnecting|Read 1 file|exit 1/)
+      .count(),
+  ).toBe(0)
+  await fold.click()
+  await log(page).getByRole('button', { name: 'Read 1 file' }).click()
+  await log(page).getByRole('link', { name: 'My Notes/plan.md' }).waitFor()
+  expect(await log(page).getByText('exit 1').count()).toBe(0)
+
+  // The same conversation, opened again.
+  await page.waitForTimeout(500)
+  await application.quit()
+  const again = await start(application.home)
+  await log(again).getByText('The plan stands.').waitFor()
+  expect(await log(again).getByText('The notes come first.').count()).toBe(0)
+  await log(again).getByRole('article', { name: 'Agent' }).getByRole('button', { name: 'Copy' }).click()
+  await expect.poll(copied).toBe('The plan **stands**.')
+})
+
+test('an answer shows what it holds, and its links lead to their files', async () => {
+  const code = 'if (a < b) {\n\n  return "x"  \n}'
+  const page = await startChat(project => [
+    {
+      name: 'default',
+      steps: [
+        {
+          text: [
+            `See [plan](${project}/My Notes/plan.md).`,
+            `\`\`\`ts\n${code}\n\`\`\``,
+            '$$a^2$$',
+            '```mermaid\ngraph LR\n  A --> B\n```',
+            '<img src="x" onerror="document.title=\'stolen\'"><script>document.title="stolen"</script>',
+            '[harmless](javascript:document.title="stolen")',
+          ].join('\n\n'),
+          chunk: 9,
+          everyMs: 2,
+        },
+      ],
+    },
+  ])
+  const title = await page.title()
+  await send(page, 'Show me')
+  await log(page).locator('pre span[style]').first().waitFor()
+  await log(page).locator('.katex').first().waitFor()
+  await log(page).getByText('A', { exact: true }).first().waitFor()
+  expect(await log(page).locator('figure svg[id^="chat-diagram"]').count()).toBe(1)
+  await log(page).getByRole('button', { name: 'Copy code' }).first().click()
+  await expect.poll(copied).toBe(code)
+  await log(page).getByText('harmless').click()
+  expect(await page.title()).toBe(title)
+
+  await log(page).getByRole('link', { name: 'plan' }).click()
+  await page.getByRole('treeitem', { name: 'plan' }).waitFor()
+  await page.locator('section:not([inert])').getByText('The plan.').waitFor()
+})
+
+test('the transcript follows the agent until the user reads somewhere else', async () => {
+  const page = await startChat(() => [
+    {
+      name: 'default',
+      steps: [
+        ...call('1', 'Bash', { command: 'ls' }),
+        done('1'),
+        { repeat: 60, steps: [{ text: 'One more paragraph of the long answer.\n\n' }, { wait: 50 }] },
+        { text: 'The end.' },
+      ],
+    },
+  ])
+  const scroll = () => log(page).evaluate(element => element.scrollTop)
+  const distance = () =>
+    log(page).evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
+  await send(page, 'Tell me')
+  await expect.poll(scroll, { timeout: 15_000 }).toBeGreaterThan(200)
+  await log(page).hover()
+  await page.mouse.wheel(0, -150)
+  await page.waitForTimeout(200)
+  const place = await scroll()
+  await log(page).getByText('The end.').waitFor({ state: 'attached', timeout: 15_000 })
+  await page.waitForTimeout(500)
+  expect(await scroll()).toBe(place)
+
+  // Another Task and back.
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  await page.getByRole('treeitem', { name: 'Tell me' }).click()
+  await page.waitForTimeout(600)
+  expect(await scroll()).toBe(place)
+  await page.getByRole('button', { name: 'Scroll to latest' }).click()
+  await expect.poll(distance).toBeLessThan(2)
+})

@@ -1,0 +1,146 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { CloudUser } from '../src/shared/cloud-account.ts'
+
+/*
+ * Stands in for the maker's cloud on loopback: the API, the web site where signing in and out begins, and the identity
+ * provider. It is as strict as the real one, so a sign-in works only with the verifier that belongs to its challenge.
+ */
+
+export const ADA: CloudUser = {
+  email: 'ada@example.com',
+  emailVerified: true,
+  id: 'user_ada',
+  image: null,
+  name: 'Ada Lovelace',
+}
+
+interface Answer {
+  status?: number
+  body?: unknown
+}
+type Handler = (request: { body: string; token: string | undefined }) => Answer | Promise<Answer>
+
+const random = () => randomBytes(32).toString('base64url')
+const REFUSED: Answer = { status: 401, body: {} }
+
+export class StandInCloud {
+  /** Every request so far, as "POST /api/auth/sign-out". */
+  readonly requests: string[] = []
+  /** Answers put here, by request, come before the cloud's own. */
+  readonly answers: Record<string, Handler> = {}
+  readonly #codes = new Map<string, { challenge: string; user: CloudUser }>()
+  readonly #sessions = new Map<string, CloudUser>()
+  readonly #services = new Map<string, CloudUser>()
+
+  private constructor(
+    readonly address: string,
+    readonly server: Server,
+  ) {}
+
+  static async start(): Promise<StandInCloud> {
+    const server = createServer(async (request, response) => {
+      const { body = {}, status = 200 } = await cloud.#answer(request)
+      response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
+    })
+    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+    const cloud = new StandInCloud(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, server)
+    return cloud
+  }
+
+  /** The settings that lead the application here. */
+  get env(): Record<string, string> {
+    return {
+      CORVANA_CLOUD_API_URL: this.address,
+      CORVANA_CLOUD_SITE_URL: this.address,
+      CORVANA_CLOUD_LOGOUT_URL: this.address,
+    }
+  }
+
+  async close(): Promise<void> {
+    this.server.closeAllConnections()
+    await new Promise(resolve => this.server.close(resolve))
+  }
+
+  /** The user signs in on the page that the application has opened. Answers the link that leads back. */
+  signIn(page: string, user = ADA): string {
+    const url = new URL(page)
+    const challenge = url.searchParams.get('challenge')
+    if (url.origin !== this.address || url.pathname !== '/auth/desktop' || !challenge) {
+      throw new Error(`This is no sign-in page: ${page}`)
+    }
+    const code = random()
+    this.#codes.set(code, { challenge, user })
+    return `corvana://auth?${new URLSearchParams({ code, challenge })}`
+  }
+
+  /** The same for the page on which the browser signs out. */
+  signOut(page: string): string {
+    const url = new URL(page)
+    const asked = new URLSearchParams(url.hash.slice(1))
+    const isExpected =
+      url.pathname === '/auth/logout/start' &&
+      url.search === '' &&
+      asked.get('logout') === `${this.address}/v2/logout?client=corvana`
+    if (!isExpected) throw new Error(`This is no sign-out page: ${page}`)
+    return `${asked.get('scheme')}://auth-logout?${new URLSearchParams({ nonce: asked.get('nonce') ?? '' })}`
+  }
+
+  /** Ends every session, as the user can from another device. */
+  endSessions(): void {
+    this.#sessions.clear()
+  }
+
+  async #answer(request: IncomingMessage): Promise<Answer> {
+    const name = `${request.method} ${request.url}`
+    this.requests.push(name)
+    let body = ''
+    for await (const part of request.setEncoding('utf8')) body += part
+    const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const handler = this.answers[name] ?? this.#own[name]
+    return handler ? handler({ body, token }) : { status: 404, body: {} }
+  }
+
+  readonly #own: Record<string, Handler> = {
+    'POST /api/auth/desktop/exchange': ({ body }) => {
+      const { code, verifier } = JSON.parse(body)
+      const issued = this.#codes.get(code)
+      this.#codes.delete(code)
+      const challenge = createHash('sha256').update(verifier).digest('base64url')
+      if (issued?.challenge !== challenge) return REFUSED
+      const token = random()
+      this.#sessions.set(token, issued.user)
+      return { body: { token, user: asApiUser(issued.user) } }
+    },
+    'GET /api/auth/get-session': ({ token }) => {
+      const user = this.#sessions.get(token ?? '')
+      return user ? { body: { user: asApiUser(user) } } : REFUSED
+    },
+    'GET /api/auth/token': ({ token }) => {
+      const user = this.#sessions.get(token ?? '')
+      if (!user) return REFUSED
+      const service = random()
+      this.#services.set(service, user)
+      return { body: { token: service, expires_at: new Date(Date.now() + 300_000).toISOString() } }
+    },
+    'POST /api/auth/sign-out': () => ({
+      body: { ok: true, logout_url: `${this.address}/v2/logout?client=corvana` },
+    }),
+    'GET /v1/me/balance': this.#forUser(() => ({ balance: 1200, by_type: { purchased: 1200 } })),
+    'GET /v1/me/entries?limit=20': this.#forUser(() => ({ entries: null })),
+    'GET /v1/me/subscription': this.#forUser(() => null),
+  }
+
+  #forUser(answer: () => unknown): Handler {
+    return ({ token }) => (this.#services.has(token ?? '') ? { body: answer() } : REFUSED)
+  }
+}
+
+const asApiUser = ({ email, emailVerified, id, image, name }: CloudUser) => ({
+  email,
+  email_verified: emailVerified,
+  image,
+  name,
+  user_id: id,
+})

@@ -1,0 +1,34 @@
+import { toast } from '../../controls/toast.tsx'
+import { getWorkspace, saveProjectAsset } from '../../shell/index.ts'
+import { acceptFiles } from '../attachments.ts'
+import { storedFilePart } from '../message-files.ts'
+import type { FilePart } from '../types.ts'
+import type { ComposerDraft } from './composer-draft.ts'
+
+/**
+ * Adds files to a message. Each is copied into the project at once, so that the message has what the user chose, also
+ * when the file is changed, moved or thrown away before it is sent.
+ */
+export function attachFiles(draft: ComposerDraft, chosen: readonly File[]): void {
+  const { files, problem } = acceptFiles(chosen, draft.getSnapshot().files.length)
+  if (problem) toast.warning(problem)
+  for (const file of files) {
+    const name = file.name.trim() || 'Pasted file'
+    draft.addFile(name, storeFile(file, name)).catch(error => {
+      const description = error instanceof Error && error.message
+      toast.error(`“${name}” could not be attached.`, { description })
+    })
+  }
+}
+
+async function storeFile(file: File, fileName: string): Promise<FilePart> {
+  const projectId = getWorkspace()?.projectId
+  if (projectId === undefined) throw new Error('Attachments require an active project workspace.')
+  const { mimeType = 'application/octet-stream', sha256 } = await saveProjectAsset(file, projectId)
+  return storedFilePart({ assetRef: sha256, fileName, mediaType: mimeType })
+}
+
+/** Files of the clipboard, unless they only picture the text beside them, as spreadsheets and word processors do. */
+export function pastedFiles({ files, types }: DataTransfer): File[] {
+  return types.includes('text/plain') && types.includes('text/html') ? [] : [...files]
+}

@@ -1,0 +1,37 @@
+import type { KeyboardEvent } from 'react'
+import type { ChatController } from '../types.ts'
+import { editablePromptOf } from '../user-prompt.ts'
+import type { ComposerDraft } from './composer-draft.ts'
+
+/** Backspace before the text takes away what was added last: a skill, else a file. */
+export function removesLast(draft: ComposerDraft): boolean {
+  const { files, skills, text } = draft.getSnapshot()
+  const skill = skills.at(-1)
+  const file = files.at(-1)
+  if (skill && text.trim() === '') {
+    draft.setText('')
+    draft.removeSkill(skill.id)
+  } else if (file && text === '') draft.removeFile(file.id)
+  else return false
+  return true
+}
+
+export function isAttachShortcut({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return shiftKey && (ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'a'
+}
+
+/** Up and down walk through earlier prompts, unless they are needed to move within the text. */
+export function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: ComposerDraft): boolean {
+  if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return false
+  if (draft.isRecalling) return event.key === 'ArrowUp' || event.key === 'ArrowDown'
+  const { selectionEnd, selectionStart, value } = event.currentTarget
+  const isOnFirstLine = selectionStart === selectionEnd && !value.slice(0, selectionStart).includes('\n')
+  return event.key === 'ArrowUp' && isOnFirstLine
+}
+
+/** What the user has said in the conversation, the oldest first, with what still waits in the queue. */
+export function sentPrompts(controller: ChatController): string[] {
+  const { messages, queuedMessages } = controller.getSnapshot()
+  const sent = messages.flatMap(message => (message.role === 'user' && editablePromptOf(message)) || [])
+  return [...sent, ...queuedMessages.map(({ text }) => text)].filter(Boolean)
+}

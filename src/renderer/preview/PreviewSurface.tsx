@@ -1,0 +1,267 @@
+import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { fileExtension, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
+import { taskContentKey } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { Button } from '../controls/button.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { toast } from '../controls/toast.tsx'
+import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
+import { ipc, openImagePreview, type SurfaceProps, WorkspaceTabHeader } from '../shell/index.ts'
+import { FileIcon } from '../sidebar/index.ts'
+import { type PreviewFile, previewFileOf } from './preview-file.ts'
+import { usePreviewContent } from './use-preview-content.ts'
+
+const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
+
+/** A Task of kind `preview`: a file that is looked at, not edited. */
+export function PreviewSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
+  return <Preview key={taskContentKey(tab)} active={active} tab={tab} />
+}
+
+function Preview({ active, tab }: { active: boolean; tab: WorkspaceTab }) {
+  const [file] = useState(() => previewFileOf(tab))
+  const [showsCode, setShowsCode] = useState(false)
+  const kind = previewKindForFile(file?.name ?? '')
+  const isPage = fileExtension(file?.name ?? '') === 'html'
+  return (
+    <>
+      <WorkspaceTabHeader
+        actions={isPage && <HtmlViewSwitch showsCode={showsCode} onChange={setShowsCode} />}
+        tab={tab}
+      />
+      {!file ? (
+        <PreviewMessage name="" text="No file path to preview." title={tab.title} />
+      ) : kind === 'code' && (!isPage || showsCode) ? (
+        <CodePreview active={active} file={file} title={tab.title} />
+      ) : (
+        <MediaPreview active={active} file={file} kind={isPage ? 'page' : kind} title={tab.title} />
+      )}
+    </>
+  )
+}
+
+function HtmlViewSwitch({
+  onChange,
+  showsCode,
+}: {
+  onChange: (showsCode: boolean) => void
+  showsCode: boolean
+}) {
+  return (
+    <ToggleGroup
+      aria-label="HTML view"
+      size="sm"
+      type="single"
+      value={showsCode ? 'code' : 'preview'}
+      // A second press on the chosen one means nothing.
+      onValueChange={value => value && onChange(value === 'code')}
+    >
+      <ToggleGroupItem value="preview">Preview</ToggleGroupItem>
+      <ToggleGroupItem value="code">Code</ToggleGroupItem>
+    </ToggleGroup>
+  )
+}
+
+interface FilePreviewProps {
+  active: boolean
+  file: PreviewFile
+  title: string
+}
+
+function CodePreview({ active, file, title }: FilePreviewProps) {
+  const content = usePreviewContent(file, 'readText', active)
+  const loading = <PreviewLoading label="Loading code preview" />
+  if (content.status === 'loading') return loading
+  if (content.status === 'ready') {
+    return (
+      <Suspense fallback={loading}>
+        <CodeView name={file.name} text={content.value} />
+      </Suspense>
+    )
+  }
+  return (
+    <PreviewProblem
+      failure="Failed to read the code file."
+      file={file}
+      status={content.status}
+      title={title}
+    />
+  )
+}
+
+function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: PreviewKind | 'page' }) {
+  const content = usePreviewContent(file, 'readAddress', active)
+  /** What the page could not draw, though it is there. */
+  const [brokenAddress, setBrokenAddress] = useState<string>()
+  if (content.status === 'loading') return <PreviewLoading label="Loading preview" />
+  const failure = 'File preview failed.'
+  if (content.status !== 'ready') {
+    return <PreviewProblem failure={failure} file={file} status={content.status} title={title} />
+  }
+  const address = content.value
+  if (address === brokenAddress) {
+    return <PreviewProblem failure={failure} file={file} status="failed" title={title} />
+  }
+  const onError = () => setBrokenAddress(address)
+  switch (kind) {
+    case 'image':
+      return (
+        <PreviewStage>
+          <button
+            type="button"
+            aria-label={`Preview ${title}`}
+            className="focus-ring cursor-zoom-in rounded-sm"
+            onClick={() => void openImagePreview(file.name, address)}
+          >
+            <img
+              alt={title}
+              className="block max-h-[100cqh] max-w-[100cqw] object-contain"
+              draggable={false}
+              src={address}
+              onError={onError}
+            />
+          </button>
+        </PreviewStage>
+      )
+    case 'video':
+      return (
+        <PreviewStage>
+          <Player active={active} address={address} kind="video" title={title} onError={onError} />
+        </PreviewStage>
+      )
+    case 'audio':
+      return (
+        <PreviewStage>
+          <div className="flex w-[min(28rem,100cqw)] flex-col gap-3 rounded-xl border bg-card p-4">
+            <p className="truncate font-medium" title={title}>
+              {title}
+            </p>
+            <Player active={active} address={address} kind="audio" title={title} onError={onError} />
+          </div>
+        </PreviewStage>
+      )
+    case 'page':
+      // A page expects white paper, and it gets no more rights than to run its own scripts.
+      return (
+        <iframe
+          className="min-h-0 flex-1 bg-white [color-scheme:light]"
+          sandbox="allow-scripts"
+          src={address}
+          title={title}
+        />
+      )
+    case 'pdf':
+      if (navigator.pdfViewerEnabled) {
+        return (
+          <iframe className="min-h-0 flex-1 dark:invert dark:hue-rotate-180" src={address} title={title} />
+        )
+      }
+  }
+  return (
+    <PreviewMessage
+      filePath={file.filePath}
+      name={file.name}
+      text="This file type does not support inline preview."
+      title={title}
+    />
+  )
+}
+
+/** The room for what keeps its own proportions. Its children measure themselves against it. */
+function PreviewStage({ children }: { children: ReactNode }) {
+  return (
+    <div className="flex min-h-0 flex-1 p-6">
+      <div className="flex min-w-0 flex-1 items-center justify-center [container-type:size]">{children}</div>
+    </div>
+  )
+}
+
+function Player({
+  active,
+  address,
+  kind: Media,
+  onError,
+  title,
+}: {
+  active: boolean
+  address: string
+  kind: 'audio' | 'video'
+  onError: () => void
+  title: string
+}) {
+  const player = useRef<HTMLMediaElement>(null)
+  // Nobody would find out where the sound comes from.
+  useEffect(() => {
+    if (!active) player.current?.pause()
+  }, [active])
+  return (
+    <Media
+      ref={(element: HTMLMediaElement | null) => {
+        player.current = element
+      }}
+      aria-label={title}
+      className={Media === 'audio' ? 'w-full' : 'max-h-[100cqh] max-w-[100cqw] rounded-lg'}
+      controls
+      src={address}
+      onError={onError}
+    />
+  )
+}
+
+function PreviewLoading({ label }: { label: string }) {
+  return (
+    <div className="flex flex-1 items-center justify-center text-muted-foreground">
+      <Spinner aria-label={label} />
+    </div>
+  )
+}
+
+function PreviewProblem({
+  failure,
+  file,
+  status,
+  title,
+}: {
+  failure: string
+  file: PreviewFile
+  status: 'failed' | 'gone'
+  title: string
+}) {
+  if (status === 'gone')
+    return <PreviewMessage name={file.name} text="This file was moved or deleted." title={title} />
+  return <PreviewMessage filePath={file.filePath} name={file.name} text={failure} title={title} />
+}
+
+/** Says why there is no preview. What stands in the project's folder can be opened by another program. */
+function PreviewMessage({
+  filePath,
+  name,
+  text,
+  title,
+}: {
+  filePath?: string
+  name: string
+  text: string
+  title: string
+}) {
+  return (
+    <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center" role="status">
+      <FileIcon className="mb-2 size-8" name={name} />
+      <p className="max-w-full truncate font-medium">{title}</p>
+      <p className="text-muted-foreground">{text}</p>
+      {filePath !== undefined && (
+        <Button
+          className="mt-3"
+          variant="secondary"
+          onClick={() =>
+            ipc.client.shell
+              .openLocalFile({ path: filePath })
+              .catch(() => toast.error('The file could not be opened.'))
+          }
+        >
+          Open outside Corvana
+        </Button>
+      )}
+    </div>
+  )
+}

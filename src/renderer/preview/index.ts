@@ -1,0 +1,1 @@
+export { PreviewSurface } from './PreviewSurface.tsx'

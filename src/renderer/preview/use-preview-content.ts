@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react'
+import { isStrictlyInsidePath } from '../../shared/file-paths.ts'
+import { onWindowEvent, trackTaskOpenFailed } from '../shell/index.ts'
+import type { PreviewFile } from './preview-file.ts'
+
+export type PreviewContent =
+  | { status: 'failed' | 'gone' | 'loading' }
+  /** The text or the address that was asked for. */
+  | { status: 'ready'; value: string }
+
+/**
+ * What a preview draws. While it is looked at, the file is followed: what someone else writes there shows, and a file
+ * that goes is said to be gone.
+ */
+export function usePreviewContent(
+  file: PreviewFile,
+  part: 'readAddress' | 'readText',
+  active: boolean,
+): PreviewContent {
+  const [content, setContent] = useState<PreviewContent>({ status: 'loading' })
+  const changes = useChangesAround(file.filePath)
+  const shownVersion = useRef<string>(undefined)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change on disk asks again
+  useEffect(() => {
+    if (!active) return undefined
+    let isCurrent = true
+    const show = (next: PreviewContent, version?: string) => {
+      if (!isCurrent) return
+      shownVersion.current = version
+      setContent(next)
+    }
+    const load = async () => {
+      const version = await file.readVersion()
+      if (version === undefined) show({ status: 'gone' })
+      else if (version !== shownVersion.current) show({ status: 'ready', value: await file[part]() }, version)
+    }
+    load().catch(error => {
+      if (!isCurrent) return
+      console.warn('A file could not be previewed.', error)
+      trackTaskOpenFailed('preview', error)
+      show({ status: 'failed' })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [active, changes, file, part])
+  return content
+}
+
+/** Counts the changes that may have to do with a file. */
+function useChangesAround(filePath: string | undefined): number {
+  const [count, setCount] = useState(0)
+  useEffect(() => {
+    if (filePath === undefined) return undefined
+    return onWindowEvent('corvana:workspace-sync', ({ refreshes, requiresFullRefresh }) => {
+      const isAround = refreshes.some(({ directoryPath }) => isStrictlyInsidePath(directoryPath, filePath))
+      if (requiresFullRefresh || isAround) setCount(last => last + 1)
+    })
+  }, [filePath])
+  return count
+}
