@@ -199,6 +199,13 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   await message.waitFor({ state: 'detached' })
   await follow(await signIn())
   await cover(page).waitFor({ state: 'detached' })
+
+  // Nobody finished it in the ten minutes that it had.
+  await signOut(page)
+  await openedPage()
+  await page.evaluate(() => sessionStorage.setItem('corvana-browser-logout-expires', '0'))
+  await follow(await signIn())
+  await cover(page).waitFor({ state: 'detached' })
   expect(await page.locator('[data-kept]').isVisible()).toBe(true)
 })
 

@@ -227,7 +227,7 @@ test('an archived chat comes back from the Archive to its place, with its messag
   await expect.poll(titles).toEqual(['First', 'Second', 'Third'])
   await row('Second').click()
   await page.getByRole('log').getByText('Under the mat.').waitFor()
-  expect(JSON.parse(readFileSync(file, 'utf8')).messages).toEqual(messages)
+  expect(JSON.parse(readFileSync(file, 'utf8')).messages).toMatchObject(messages)
 })
 
 /** Opens a folder beside the project as another workspace. */

@@ -150,7 +150,8 @@ test.each<[string, (application: Application) => Promise<unknown>]>([
   await prepare(application)
   application.main(({ app }) => app.quit()).catch(() => {})
   expect(await application.quit()).toBe(0)
-  expect(leftBehind(application)).toEqual([])
+  // The browser's helpers go a moment after it.
+  await expect.poll(() => leftBehind(application)).toEqual([])
   expect(application.output).not.toMatch(/error/i)
 })
 

@@ -84,7 +84,12 @@ const targets = {
     sources: ['src/desktop-host', 'src/shared'],
     config: out =>
       nodeTarget(
-        { register: 'src/desktop-host/register.ts', electron: 'src/desktop-host/electron.ts' },
+        {
+          register: 'src/desktop-host/register.ts',
+          electron: 'src/desktop-host/electron.ts',
+          viewer: 'src/desktop-host/viewer/viewer.ts',
+          'viewer-worker': 'src/desktop-host/viewer/worker.ts',
+        },
         out,
         'es',
       ),

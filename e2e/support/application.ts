@@ -23,6 +23,8 @@ export interface StartOptions {
    */
   guest?: boolean
   args?: string[]
+  /** Let somebody look: the output tells at which address. On the desktop host alone. */
+  viewer?: boolean
   /** Added to the run's environment, e.g. `CODEX_BIN` and `CLAUDE_BIN`. */
   env?: Record<string, string>
 }
@@ -227,7 +229,7 @@ export function startApplication(options: StartOptions = {}): Application {
         DISPLAY: process.env.DISPLAY,
         CORVANA_BROWSER: process.env.CORVANA_BROWSER,
         CORVANA_E2E_HOST: process.env.CORVANA_E2E_HOST,
-        CORVANA_HOST_HOOK: hook,
+        CORVANA_HOST_HOOK: [...(options.viewer ? [path.join(dist, 'host/viewer.js')] : []), hook].join(path.delimiter),
         CORVANA_E2E_BACKGROUND: '1',
         CORVANA_E2E_GUEST: isGuest ? '1' : '0',
         HOME: home,

@@ -11,6 +11,14 @@ export interface BuiltPage {
   close(): Promise<void>
 }
 
+/** The installed browser, apart from any application's. */
+export const launchBrowser = (home: string): Promise<Browser> =>
+  chromium.launch({
+    executablePath: findBrowser(),
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    env: { PATH: process.env.PATH ?? '', HOME: home },
+  })
+
 /** Builds and serves one page by itself, beside the installed browser: for parts that need no application around them. */
 export async function serveBuiltPage(root: string, config: InlineConfig = {}): Promise<BuiltPage> {
   const outDir = mkdtempSync(path.join(tmpdir(), 'corvana-page-'))
@@ -23,11 +31,7 @@ export async function serveBuiltPage(root: string, config: InlineConfig = {}): P
   }
   await build(options)
   const server = await preview({ ...options, preview: { host: '127.0.0.1', port: 0 } })
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    env: { PATH: process.env.PATH ?? '', HOME: outDir },
-  })
+  const browser = await launchBrowser(outDir)
   return {
     address: server.resolvedUrls!.local[0]!,
     browser,

@@ -69,10 +69,11 @@ class App extends EventEmitter {
       setImmediate(async () => {
         if (this.#phase !== 'running') return
         mkdirSync(this.getPath('userData'), { recursive: true })
-        startBrowser({ userDataDir: this.getPath('sessionData'), flags: this.commandLine.browserFlags() })
-        // How tests steer the platform: a module of theirs, with the whole API to read and replace.
-        const hook = process.env.CORVANA_HOST_HOOK
-        if (hook) await import(pathToFileURL(hook).href)
+        startBrowser(this.getPath('sessionData'), this.commandLine.browserFlags())
+        // How tests steer the platform, and how a person sees it: modules with the whole API to read and replace.
+        for (const hook of process.env.CORVANA_HOST_HOOK?.split(path.delimiter) ?? []) {
+          if (hook) await import(pathToFileURL(hook).href)
+        }
         if (this.#phase !== 'running') return
         this.#isReady = true
         this.emit('will-finish-launching')

@@ -25,7 +25,7 @@ export interface WindowOptions extends Partial<Rectangle> {
   [other: string]: unknown
 }
 
-/** The screen that windows lie on. */
+/** The screen that windows lie on. Whoever shows them to a person makes it as large as they are seen. */
 export const WORK_AREA: Rectangle = { x: 0, y: 0, width: 1920, height: 1080 }
 
 /** From the undermost to the uppermost. */
@@ -33,8 +33,9 @@ const stack: BrowserWindow[] = []
 let focused: BrowserWindow | null = null
 let lastId = 0
 
-/** Hears of every window's life; the application object passes it on. */
+/** Hears of every window's life; the application object passes it on. "layout" is any change of what is seen where. */
 export const windowEvents = new EventEmitter()
+const tellLayout = () => windowEvents.emit('layout')
 
 export class BrowserWindow extends EventEmitter {
   readonly id = ++lastId
@@ -66,12 +67,15 @@ export class BrowserWindow extends EventEmitter {
     this.contentView.on('page-added', (page: WebContents | undefined) => {
       if (page) page.focusOwner = this
     })
+    this.contentView.on('changed', tellLayout)
     stack.push(this)
     windowEvents.emit('browser-window-created', new PreventableEvent(), this)
     if (options.show !== false) this.show()
   }
 
   static getAllWindows = (): BrowserWindow[] => stack.toSorted((one, other) => one.id - other.id)
+  /** From the undermost to the uppermost. */
+  static getStack = (): readonly BrowserWindow[] => stack
   static getFocusedWindow = (): BrowserWindow | null => focused
   static fromId = (id: number): BrowserWindow | null => stack.find(window => window.id === id) ?? null
   static fromWebContents = (page: WebContents): BrowserWindow | null =>
@@ -96,6 +100,7 @@ export class BrowserWindow extends EventEmitter {
   hide(): void {
     if (!this.#visible) return
     this.#visible = false
+    tellLayout()
     this.#yieldFocus()
     this.emit('hide')
   }
@@ -128,6 +133,7 @@ export class BrowserWindow extends EventEmitter {
   #raise(): void {
     stack.splice(stack.indexOf(this), 1)
     stack.push(this)
+    tellLayout()
   }
   isFocused = (): boolean => focused === this
   focusPage(page: WebContents): void {
@@ -159,6 +165,7 @@ export class BrowserWindow extends EventEmitter {
     this.#bounds = next
     if (this.#state === 'normal') this.#normalBounds = next
     this.webContents.resizeTo(next)
+    if (resized || moved) tellLayout()
     if (resized) this.emit('resize')
     if (moved) this.emit('move')
   }
@@ -178,12 +185,14 @@ export class BrowserWindow extends EventEmitter {
 
   minimize(): void {
     this.#minimized = true
+    tellLayout()
     this.#yieldFocus()
     this.emit('minimize')
   }
   restore(): void {
     if (!this.#minimized) return
     this.#minimized = false
+    tellLayout()
     this.emit('restore')
   }
   isMinimized = (): boolean => this.#minimized
@@ -239,6 +248,7 @@ export class BrowserWindow extends EventEmitter {
     this.#destroyed = true
     this.#visible = false
     stack.splice(stack.indexOf(this), 1)
+    tellLayout()
     for (const child of this.getChildWindows()) child.destroy()
     if (focused === this) {
       focused = null
@@ -249,6 +259,13 @@ export class BrowserWindow extends EventEmitter {
     if (stack.length === 0) windowEvents.emit('all-closed')
   }
 
+  /** Has a title bar of the desktop's, unlike windows that draw everything themselves. */
+  get isFramed(): boolean {
+    return this.#options.frame !== false && !/^hidden/.test(String(this.#options.titleBarStyle ?? ''))
+  }
+  get isTransparent(): boolean {
+    return this.#options.transparent ?? false
+  }
   getParentWindow = (): BrowserWindow | null => this.#options.parent ?? null
   setParentWindow(parent: BrowserWindow | null): void {
     this.#options.parent = parent ?? undefined

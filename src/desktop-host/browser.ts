@@ -1,6 +1,30 @@
 import { rmSync } from 'node:fs'
 import path from 'node:path'
 import { DevToolsPipe, type DevToolsSession, type Fields } from './devtools-pipe.ts'
+import { findBrowser } from './find-browser.ts'
+
+const HEADLESS = [
+  '--headless',
+  '--no-startup-window',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-component-update',
+  '--disable-background-networking',
+  '--disable-sync',
+  '--log-level=3',
+  // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch.
+  '--enable-blink-features=MessagePortCloseEvent',
+  '--disable-site-isolation-trials',
+  `--disable-features=${[
+    // Frames stay in their page's process, so that one session sees and serves all of them.
+    'IsolateOrigins',
+    'site-per-process',
+    'IsolateSandboxedIframes',
+    // The host answers addresses below localhost itself.
+    'LocalNetworkAccessChecks',
+    // A page that comes back has run its preload, as it does on Electron.
+    'BackForwardCache',
+  ].join()}`,
+]
 
 export interface AttachedTarget {
   targetId: string
@@ -21,9 +45,9 @@ const wanted: Fields[] = []
 let openedListener: ((wanted: Fields, target: AttachedTarget) => void) | undefined
 
 /** Starts the browser; the windows wait for it, so that the application's own start goes on meanwhile. */
-export function startBrowser(options: { userDataDir: string; flags: string[] }): void {
-  directory = options.userDataDir
-  const pipe = new DevToolsPipe(options)
+export function startBrowser(userDataDir: string, flags: string[]): void {
+  directory = userDataDir
+  const pipe = new DevToolsPipe(findBrowser(), userDataDir, [...HEADLESS, ...flags])
   opening = openPipe(pipe)
   // Whoever opens a window hears of it; without windows there is nobody to tell.
   opening.catch(() => {})

@@ -1,36 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
-import { findBrowser } from './find-browser.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's messages are as many shapes as it has commands
 export type Fields = Record<string, any>
 type Listener = (params: Fields) => void
-
-const FLAGS = [
-  '--headless',
-  '--remote-debugging-pipe',
-  '--no-first-run',
-  '--no-startup-window',
-  '--autoplay-policy=no-user-gesture-required',
-  '--disable-component-update',
-  '--disable-background-networking',
-  '--disable-sync',
-  '--log-level=3',
-  // Electron tells a page when the far end of a port closes; Chromium keeps that behind a switch.
-  '--enable-blink-features=MessagePortCloseEvent',
-  '--disable-site-isolation-trials',
-  `--disable-features=${[
-    // Frames stay in their page's process, so that one session sees and serves all of them.
-    'IsolateOrigins',
-    'site-per-process',
-    'IsolateSandboxedIframes',
-    // The host answers addresses below localhost itself.
-    'LocalNetworkAccessChecks',
-    // A page that comes back has run its preload, as it does on Electron.
-    'BackForwardCache',
-  ].join()}`,
-]
 
 /** One conversation with one target of the browser, or with the browser itself. */
 export class DevToolsSession {
@@ -80,11 +53,11 @@ export class DevToolsPipe {
   #writer: Writable
   #closed = false
 
-  constructor(options: { userDataDir: string; flags: string[] }) {
+  constructor(program: string, userDataDir: string, flags: string[]) {
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
     this.process = spawn(
-      findBrowser(),
-      [...FLAGS, ...asRoot, `--user-data-dir=${path.resolve(options.userDataDir)}`, ...options.flags],
+      program,
+      ['--remote-debugging-pipe', '--no-first-run', ...asRoot, `--user-data-dir=${userDataDir}`, ...flags],
       // In a group of its own: Ctrl+C is for the application, which then closes its pages in order.
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
     )

@@ -3,7 +3,7 @@ import { app } from './app.ts'
 import { BrowserWindow } from './browser-window.ts'
 import type { KeyStroke } from './page-script.ts'
 import { refuseTheRest } from './unavailable.ts'
-import { keyFallback, type WebContents } from './web-contents.ts'
+import { keyFallback, WebContents } from './web-contents.ts'
 
 export interface MenuItemOptions {
   id?: string
@@ -19,11 +19,19 @@ export interface MenuItemOptions {
   [other: string]: unknown
 }
 
+export interface PopupOptions {
+  window?: BrowserWindow
+  x?: number
+  y?: number
+  callback?: () => void
+}
+
+type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll'
 type RoleAction = (window: BrowserWindow | undefined, page: WebContents | undefined) => void
 const edit =
-  (command: string): RoleAction =>
+  (command: EditCommand): RoleAction =>
   (_, page) =>
-    void page?.executeJavaScript(`document.execCommand(${JSON.stringify(command)})`, true)
+    page?.[command]()
 
 /** What the platform does for an item that has a role. Those without a key here are handled by the page itself. */
 const ROLES: Record<string, { label: string; accelerator?: string; act?: RoleAction; submenu?: string[] }> = {
@@ -87,7 +95,7 @@ export class MenuItem {
     this.click = (
       event = {},
       window = BrowserWindow.getFocusedWindow() ?? undefined,
-      page = window?.webContents,
+      page = WebContents.getFocusedWebContents() ?? window?.webContents,
     ) => {
       if (!this.enabled) return
       if (this.type === 'checkbox') this.checked = !this.checked
@@ -124,7 +132,7 @@ export class Menu extends EventEmitter {
     return null
   }
   /** Nobody sees it here. It stands open until an item is chosen by code or it is closed. */
-  popup(options: { callback?: () => void } = {}): void {
+  popup(options: PopupOptions = {}): void {
     this.emit('menu-will-show')
     this.once('menu-will-close', () => options.callback?.())
   }

@@ -5,6 +5,9 @@ import { createValueCodec } from './value-codec.ts'
 
 const codec = createValueCodec()
 
+/** The page does nothing else while it takes one in. */
+const MAX_BATCH = 100
+
 export const readMessages = (payload: string): UpMessage[] => codec.decode(payload) as UpMessage[]
 
 /**
@@ -87,11 +90,10 @@ export class PageChannel {
     return { id, peer }
   }
 
-  /** One batch at a time: to a page that is behind, everything that gathers meanwhile goes together. */
+  /** One batch at a time: for a page that is behind, few large ones are less work than many small ones. */
   #flush(): void {
     if (this.#held || this.#underWay || this.#waiting.length === 0) return
-    const batch = this.#waiting
-    this.#waiting = []
+    const batch = this.#waiting.splice(0, MAX_BATCH)
     const params: Fields = {
       contextId: this.contextId,
       expression: `${DOWN}(${JSON.stringify(`[${batch.join()}]`)})`,

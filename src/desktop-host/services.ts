@@ -63,8 +63,8 @@ const display = {
   id: 1,
   bounds: WORK_AREA,
   workArea: WORK_AREA,
-  size: { width: WORK_AREA.width, height: WORK_AREA.height },
-  workAreaSize: { width: WORK_AREA.width, height: WORK_AREA.height },
+  size: WORK_AREA,
+  workAreaSize: WORK_AREA,
   scaleFactor: 1,
   rotation: 0,
 }

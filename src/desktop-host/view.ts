@@ -23,27 +23,35 @@ export class View extends EventEmitter {
     this.children.splice(Math.min(index, this.children.length), 0, view)
     view.parent = this
     // The keyboard of a page belongs to the window that shows it.
-    for (let top: View | undefined = this; top; top = top.parent) top.emit('page-added', view.webContents)
+    this.#tellWindow('page-added', view.webContents)
+    this.#tellWindow('changed')
   }
   removeChildView(view: View): void {
     const index = this.children.indexOf(view)
     if (index < 0) return
     this.children.splice(index, 1)
     view.parent = undefined
+    this.#tellWindow('changed')
   }
   setBounds(bounds: Rectangle): void {
     this.#bounds = { ...bounds }
     this.emit('bounds-changed')
+    this.#tellWindow('changed')
   }
   getBounds = (): Rectangle => ({ ...this.#bounds })
   setVisible(visible: boolean): void {
     this.visible = visible
+    this.#tellWindow('changed')
   }
   getVisible = (): boolean => this.visible
   setBorderRadius(radius: number): void {
     this.borderRadius = radius
+    this.#tellWindow('changed')
   }
   setBackgroundColor(): void {}
+  #tellWindow(event: string, ...details: unknown[]): void {
+    for (let top: View | undefined = this; top; top = top.parent) top.emit(event, ...details)
+  }
 }
 
 export class WebContentsView extends View {

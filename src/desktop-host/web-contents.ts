@@ -438,7 +438,8 @@ export class WebContents extends EventEmitter {
     return session.send('Emulation.setDeviceMetricsOverride', {
       width: Math.round(this.#size.width / this.#zoom),
       height: Math.round(this.#size.height / this.#zoom),
-      deviceScaleFactor: this.#zoom,
+      // None is the screen's own.
+      deviceScaleFactor: this.#zoom === 1 ? 0 : this.#zoom,
       mobile: false,
     })
   }
@@ -456,6 +457,18 @@ export class WebContents extends EventEmitter {
     const types: Fields = { mouseDown: 'mousePressed', mouseUp: 'mouseReleased', mouseMove: 'mouseMoved' }
     if (!types[type]) throw new Error(`WebContents.sendInputEvent of ${type} is not available on this host`)
     this.#tell('Input.dispatchMouseEvent', { ...event, type: types[type] })
+  }
+
+  undo = (): void => this.#edit('undo')
+  redo = (): void => this.#edit('redo')
+  cut = (): void => this.#edit('cut')
+  copy = (): void => this.#edit('copy')
+  paste = (): void => this.#edit('paste')
+  delete = (): void => this.#edit('delete')
+  selectAll = (): void => this.#edit('selectAll')
+  /** As the browser's own menu would: a page's script may not touch the clipboard. */
+  #edit(command: string): void {
+    this.#tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
   }
 
   // Whoever develops attaches through `--remote-debugging-port`.

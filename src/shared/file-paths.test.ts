@@ -9,14 +9,14 @@ import {
 } from './file-paths.ts'
 
 it.each([
-  ['/work/a/b.md', '/work/a', '/work/c', '/work/c/b.md'],
-  ['/work/a', '/work/a/', '/work/c', '/work/c'],
-  ['/work/ab.md', '/work/a', '/work/c', '/work/ab.md'],
+  ['/plans/a/b.md', '/plans/a', '/plans/c', '/plans/c/b.md'],
+  ['/plans/a', '/plans/a/', '/plans/c', '/plans/c'],
+  ['/plans/ab.md', '/plans/a', '/plans/c', '/plans/ab.md'],
   ['/a.md', '/', '/c', '/c/a.md'],
-  ['c:/work/a/b.md', 'C:\\work\\a', 'C:\\work\\c', 'C:\\work\\c/b.md'],
+  ['c:/plans/a/b.md', 'C:\\plans\\a', 'C:\\plans\\c', 'C:\\plans\\c/b.md'],
   ['\\\\server\\a\\b.md', '\\\\server\\a', 'C:\\c', 'C:\\c\\b.md'],
   // Elsewhere a backslash is a letter like any other.
-  ['/work/a\\b', '/work/a', '/work/c', '/work/a\\b'],
+  ['/plans/a\\b', '/plans/a', '/plans/c', '/plans/a\\b'],
 ])('%s leads on after %s has become %s', (path, oldRoot, newRoot, rebased) => {
   expect(rebasePath(path, oldRoot, newRoot)).toBe(rebased)
   expect(isPathInsideRoot(oldRoot, path)).toBe(path !== rebased)

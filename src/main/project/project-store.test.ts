@@ -43,7 +43,9 @@ describe('identity', () => {
     await fixture.store.saveWorkspace(
       projectId,
       workspaceOf([tab('a', path.join(root, 'notes', 'a.txt')), tab('b', '/elsewhere/b.txt')], {
-        layout: { workspaceFilePinnedEntries: [{ kind: 'directory', path: path.join(root, 'notes') }] },
+        layout: {
+          workspaceFilePinnedEntries: [{ kind: 'directory', name: 'notes', path: path.join(root, 'notes') }],
+        },
       }),
     )
     const moved = fixture.path('moved')
@@ -55,7 +57,7 @@ describe('identity', () => {
       '/elsewhere/b.txt',
     ])
     expect(workspace.layout).toEqual({
-      workspaceFilePinnedEntries: [{ kind: 'directory', path: path.join(moved, 'notes') }],
+      workspaceFilePinnedEntries: [{ kind: 'directory', name: 'notes', path: path.join(moved, 'notes') }],
     })
   })
 

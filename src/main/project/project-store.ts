@@ -296,26 +296,25 @@ export class ProjectStore extends ProjectAssetStore {
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
       const revision = kind === 'document' ? 0 : actualRevision + 1
       const updatedAt = now.toISOString()
-      // The project list is large and says nothing that this save depends on, so it is written meanwhile.
-      const listed = this.updateProject(projectId, { updatedAt }).then(
-        () => undefined,
-        error => ({ error }),
-      )
-      await writeTabDataFile(
-        workspacePath,
-        tabId,
-        kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
-      )
+      // Side by side, because each waits for the disk, and the records say nothing that the data depends on.
+      const [saved, ...records] = await Promise.allSettled([
+        writeTabDataFile(
+          workspacePath,
+          tabId,
+          kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
+        ),
+        writeManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
+        this.updateProject(projectId, { updatedAt }),
+      ])
+      if (saved.status === 'rejected') throw saved.reason
       await this.#afterSave(projectId, async () => {
-        await writeManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt })
         if (index.references(sourceId).some(id => !refs.has(id))) {
           const task = (await readWorkspaceRecord(workspacePath))?.tabs?.find(tab => tab.id === tabId)
           if (task?.sessionAsset) refs.add(task.sessionAsset.assetRef)
           await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
         }
         await this.cleanupProjectAssets(workspacePath, now)
-        const failure = await listed
-        if (failure) throw failure.error
+        for (const record of records) if (record.status === 'rejected') throw record.reason
       })
       return { revision }
     })

@@ -1,5 +1,7 @@
 import path from 'node:path'
 import { z } from 'zod'
+import { rebasePath } from '../../shared/file-paths.ts'
+import { changePinnedEntries, rebasePinnedEntries } from '../../shared/pinned-files.ts'
 import { CLOSED_DRAFT_HISTORY_LIMIT } from '../../shared/tasks/closed-drafts.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import {
@@ -18,7 +20,7 @@ import {
 import { writeProjectRecord } from './project-directory.ts'
 import { InvalidRecordError, readStoredJson } from './stored-json.ts'
 import { assertTabId } from './tab-data.ts'
-import { isPathInside, projectDataDirectoryOf } from './workspace-paths.ts'
+import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** The workspace record as its file holds it. */
 export interface StoredWorkspaceRecord extends WorkspaceRecord {
@@ -154,15 +156,11 @@ export function rebaseFilePaths(
   const oldRoot = record.workspaceRootPath ?? registeredRoot
   const rebased = { ...record, workspaceRootPath: newRoot }
   if (oldRoot === undefined || oldRoot === newRoot) return rebased
-  const rebasePath = (filePath: string) =>
-    path.isAbsolute(filePath) && isPathInside(oldRoot, filePath)
-      ? path.join(newRoot, path.relative(oldRoot, filePath))
-      : filePath
   const rebase = (tab: WorkspaceTab): WorkspaceTab =>
-    tab.filePath === undefined ? tab : { ...tab, filePath: rebasePath(tab.filePath) }
+    tab.filePath === undefined ? tab : { ...tab, filePath: rebasePath(tab.filePath, oldRoot, newRoot) }
   return {
     ...rebased,
-    layout: withPinnedPaths(record.layout, rebasePath),
+    layout: changePinnedEntries(record.layout, entries => rebasePinnedEntries(entries, oldRoot, newRoot)),
     ...(record.tabs && { tabs: record.tabs.map(rebase) }),
     ...(record.closedDrafts && {
       closedDrafts: record.closedDrafts.map(draft => ({
@@ -171,21 +169,6 @@ export function rebaseFilePaths(
         ...(draft.tabs && { tabs: draft.tabs.map(rebase) }),
       })),
     }),
-  }
-}
-
-const PinnedEntriesSchema = z.array(z.looseObject({ path: z.string() }))
-
-/** The layout belongs to the page; the pinned files are the one part of it that names places on disk. */
-function withPinnedPaths(
-  layout: WorkspaceRecord['layout'],
-  change: (filePath: string) => string,
-): WorkspaceRecord['layout'] {
-  const pinned = PinnedEntriesSchema.safeParse(layout.workspaceFilePinnedEntries).data
-  if (!pinned) return layout
-  return {
-    ...layout,
-    workspaceFilePinnedEntries: pinned.map(entry => ({ ...entry, path: change(entry.path) })),
   }
 }
 

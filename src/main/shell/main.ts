@@ -14,6 +14,7 @@ import { appState } from './app-state.ts'
 import { applyApplicationName } from './application-name.ts'
 import { installAssetStaging } from './asset-staging.ts'
 import { DEEP_LINK_SCHEME, DeepLinks, deepLinkIn } from './deep-links.ts'
+import { followDevelopmentLogins } from './development-logins.ts'
 import { createFatalErrorReporter, ignoreBrokenPipes, installFatalErrorObserver } from './fatal-errors.ts'
 import { createMainWindow, showOrCreateMainWindow } from './main-window.ts'
 import { attachToMainWindow } from './main-window-parts.ts'
@@ -130,23 +131,27 @@ function followDeepLinks(): void {
       mainPageListens = false
     },
   })
-  app.on('second-instance', (_event, commandLine) => {
+  const follow = (link: string | undefined) => {
     if (appState.isQuitting) return
-    const link = deepLinkIn(commandLine)
     if (link) deepLinks.open(link)
     showOrCreateMainWindow()
-  })
+  }
+  app.on('second-instance', (_event, commandLine) => follow(deepLinkIn(commandLine)))
   app.on('open-url', (event, url) => {
     event.preventDefault()
-    if (appState.isQuitting) return
-    deepLinks.open(url)
-    showOrCreateMainWindow()
+    follow(url)
   })
+  if (isBareOnMac()) followDevelopmentLogins(follow)
 }
 
-/** While developing on macOS the system would start the bare platform for our links, so we stay out of its list. */
+/** While developing on macOS the system takes the bare platform for the application. */
+function isBareOnMac(): boolean {
+  return process.platform === 'darwin' && !app.isPackaged
+}
+
+/** The bare platform would be started for our links without the application, so it stays out of the system's list. */
 function claimDeepLinks(): void {
-  if (process.platform === 'darwin' && !app.isPackaged) app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+  if (isBareOnMac()) app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
   else app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME)
 }
 
@@ -158,7 +163,7 @@ function pushFileChanges(): void {
 }
 
 function setDockIcon(): void {
-  if (process.platform !== 'darwin' || app.isPackaged) return
+  if (!isBareOnMac()) return
   const icon = nativeImage.createFromPath(path.join(appFiles().root, 'src/assets/corvana.png'))
   if (!icon.isEmpty()) app.dock?.setIcon(icon)
 }

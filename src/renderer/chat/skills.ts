@@ -39,7 +39,8 @@ export class SkillLists {
     try {
       const request = { driverId, refresh: false, ...(workspacePath && { workspacePath }) }
       const { commands, errorText = null } = await this.#agent.listCommands(request)
-      return { commands, errorText }
+      // Signing in is the application's own command.
+      return { commands: commands.filter(({ name }) => name.toLowerCase() !== 'login'), errorText }
     } catch (error) {
       console.warn('The skills of an agent could not be listed.', error)
       return { commands: [], errorText: 'Skills are unavailable right now.' }

@@ -1,6 +1,7 @@
 import { BlockNoteView } from '@blocknote/shadcn'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '../controls/button.tsx'
+import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { type SurfaceProps, WorkspaceTabHeader } from '../shell/index.ts'
 import { DocumentSession } from './document-session.ts'
@@ -42,10 +43,9 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
             </div>
           )}
           <BlockNoteView
-            className="mx-auto max-w-3xl px-4 py-8 select-text"
+            className="mx-auto max-w-3xl py-8 select-text"
             editable={status === 'ready'}
             editor={session.editor}
-            theme="light"
           />
         </div>
       )}
@@ -71,8 +71,7 @@ function SaveFailure({ session }: { session: DocumentSession }) {
 function focusEmptyTitle({ editor }: DocumentSession): void {
   const [title] = editor.document
   const isEmpty = title?.type === 'heading' && title.content.length === 0
-  const isTyping = document.activeElement?.matches('input, textarea, [contenteditable="true"]')
-  if (!isEmpty || isTyping) return
+  if (!isEmpty || isKeyboardInUse()) return
   editor.setTextCursorPosition(title, 'start')
   editor.focus()
 }

@@ -62,10 +62,20 @@ export function textItem(text: string, styles: InlineStyles = {}): TextItem {
   return { type: 'text', text, styles }
 }
 
+function isInlineItem(value: unknown): value is InlineItem {
+  if (!isRecord(value)) return false
+  if (value.type === 'text') return typeof value.text === 'string' && isRecord(value.styles)
+  if (value.type === 'inlineMath') return isRecord(value.props) && typeof value.props.expression === 'string'
+  return value.type === 'link' && typeof value.href === 'string' && Array.isArray(value.content)
+    ? value.content.every(part => isInlineItem(part) && part.type === 'text')
+    : false
+}
+
 /** Inline content as a list, however it was given: the kit also takes text alone, and records may be older or newer. */
 export function toInlineItems(content: unknown): InlineItem[] {
   if (typeof content === 'string') return content ? [textItem(content)] : []
   if (!Array.isArray(content)) return []
+  if (content.every(isInlineItem)) return content
   return content.flatMap((item): InlineItem[] => {
     if (!isRecord(item)) return toInlineItems(item)
     const { type, text, styles, href, props } = item

@@ -10,15 +10,23 @@ export function isListItemType(type: unknown): boolean {
   return LIST_ITEM_TYPES.has(type as string)
 }
 
-/** A marker and its text stay side by side only on the left. Takes a block, or a list of them, with its children. */
+/**
+ * A marker and its text stay side by side only on the left. Takes a block, or a list of them, with its children; what
+ * needs no change stays the same object.
+ */
 export function forceListItemsLeftAligned<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(item => forceListItemsLeftAligned(item)) as Value
-  if (!isRecord(value)) return value
-  const block: Record<string, unknown> = { ...value }
-  if (Array.isArray(value.children)) block.children = forceListItemsLeftAligned(value.children)
-  if (isListItemType(value.type)) {
-    block.props = { ...(isRecord(value.props) && value.props), textAlignment: 'left' }
+  if (Array.isArray(value)) {
+    const items = value.map(item => forceListItemsLeftAligned(item))
+    return items.some((item, index) => item !== value[index]) ? (items as Value) : value
   }
+  if (!isRecord(value)) return value
+  const props = isRecord(value.props) ? value.props : undefined
+  const isRight = !isListItemType(value.type) || props?.textAlignment === 'left'
+  const children = Array.isArray(value.children) ? forceListItemsLeftAligned(value.children) : value.children
+  if (isRight && children === value.children) return value
+  const block: Record<string, unknown> = { ...value }
+  if (children) block.children = children
+  if (!isRight) block.props = { ...props, textAlignment: 'left' }
   return block as Value
 }
 

@@ -5,6 +5,7 @@ import { createDocumentDividerBlockSpec } from './blocks/divider-block.ts'
 import { inlineMathSpec } from './blocks/inline-math.ts'
 import { createLinkPreviewBlockSpec } from './blocks/link-preview-block.ts'
 import {
+  createDocumentAudioBlockSpec,
   createDocumentFileBlockSpec,
   createDocumentImageBlockSpec,
   createDocumentVideoBlockSpec,
@@ -23,6 +24,7 @@ export const documentSchema = BlockNoteSchema.create({
     ...defaultBlockSpecs,
     // Markdown has no heading that folds, so none is offered.
     heading: createHeadingBlockSpec({ allowToggleHeadings: false }),
+    audio: createDocumentAudioBlockSpec(),
     callout: createCalloutBlockSpec(),
     codeBlock: createDocumentCodeBlockSpec(),
     divider: createDocumentDividerBlockSpec(),

@@ -38,7 +38,7 @@ async function open(stored?: string) {
 }
 
 test('opening a document writes nothing; an edit is saved with its front matter', async () => {
-  const frontMatter = '---\r\na: b\r\n...\r\n'
+  const frontMatter = '---\r\na: b\r\n...\r\n\r\n'
   const { store, type } = await open(`${frontMatter}# Plan\n\n* one\n`)
   await vi.advanceTimersByTimeAsync(2000)
   expect(store.writes).toEqual([])

@@ -52,6 +52,13 @@ export class DocumentSession {
     this.#source = source
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
+      placeholders: {
+        checkListItem: 'To-do',
+        default: 'Type / to run a command',
+        emptyDocument: 'Type / to run a command',
+        // The title has one of its own, in the stylesheet.
+        heading: '',
+      },
       resolveFileUrl: address => resolveMediaUrl(address, this.#tab.projectId, this.#tab.filePath),
       tabBehavior: 'prefer-indent',
       uploadFile: file => uploadMediaFile(file, this.#tab.projectId),

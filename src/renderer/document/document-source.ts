@@ -8,26 +8,20 @@ export interface DocumentSource {
   write: (tab: WorkspaceTab, markdown: string) => Promise<unknown>
 }
 
-/** The procedures for files, which this version of the main process may not have yet: documents then stay closed. */
-interface DocumentFiles {
-  readWorkspaceDocument: (input: { filePath: string }) => Promise<{ content: string; title: string }>
-  writeWorkspaceFile: (input: { content: string; filePath: string; projectId?: string }) => Promise<unknown>
-}
-const files = () => ipc.client.workspace as unknown as DocumentFiles
-
 const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
   ({ projectId, tabId, tabKind: 'document' }) as const
 
 export const storedDocuments: DocumentSource = {
   async read(tab) {
-    if (tab.filePath) return (await files().readWorkspaceDocument({ filePath: tab.filePath })).content
+    if (tab.filePath)
+      return (await ipc.client.workspace.readWorkspaceDocument({ filePath: tab.filePath })).content
     const stored = await ipc.client.canvasStorage.readTabData(taskOf(tab))
     return typeof stored?.data === 'string' ? stored.data : undefined
   },
   write(tab, markdown) {
     const { filePath, projectId } = tab
     return filePath
-      ? files().writeWorkspaceFile({ content: markdown, filePath, projectId })
+      ? ipc.client.workspace.writeWorkspaceFile({ content: markdown, filePath, projectId })
       : ipc.client.canvasStorage.saveTabData({ ...taskOf(tab), data: markdown })
   },
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { agentStatuses } from '../shell/index.ts'
 import {
@@ -74,9 +73,9 @@ export function EntryTree({
   })
 
   const rowOf = (id: string): EntryRow | undefined => rows[indexById.get(id) ?? -1]
-  const withEntry = (act: (entry: WorkspaceTreeEntry) => void) => (id: string) => {
+  const withRow = (act: (row: EntryRow) => void) => (id: string) => {
     const row = rowOf(id)
-    if (row) act(row.entry)
+    if (row) act(row)
   }
   return (
     <SidebarTree
@@ -94,7 +93,7 @@ export function EntryTree({
           onSelect(toggleIdInList(selectedIds, id))
         } else panel.openMenu(event, row)
       }}
-      onDelete={withEntry(entry => void panel.delete(panel.targetsOf(entry)))}
+      onDelete={withRow(row => void panel.delete(panel.targetsOf(row)))}
       onFocus={event => {
         const id = event.target.closest(`[${FILE_ROW_ATTRIBUTE}]`)?.getAttribute(FILE_ROW_ATTRIBUTE)
         const row = id ? rowOf(id) : undefined
@@ -108,11 +107,8 @@ export function EntryTree({
         if (index !== undefined) flushSync(() => scrollTo(index))
       }}
       onSelect={({ selectedIds }) => onSelect(selectedIds)}
-      onToggle={id => {
-        const row = rowOf(id)
-        if (row) onToggle(row)
-      }}
-      onVisit={withEntry(entry => panel.open(entry))}
+      onToggle={withRow(onToggle)}
+      onVisit={withRow(({ entry }) => panel.open(entry))}
     >
       <div
         ref={list}

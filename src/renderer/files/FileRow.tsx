@@ -78,6 +78,8 @@ export const FileRow = memo(function FileRow({
         sidebarRowClass,
         // Deep folders leave half of the room for the name.
         'absolute top-0 left-[min(var(--row-indent),50%)] w-auto right-0 transition-[translate] duration-100',
+        // What is dragged over a row is no click on it.
+        !isSelected && !isCurrent && 'group-data-dragging/files:hover:bg-transparent',
         (isMenuOpen || isSelected) && sidebarRowMarkedClass,
         isCurrent && sidebarRowSelectedClass,
         isDropTarget && sidebarDropTargetClass,
@@ -93,7 +95,7 @@ export const FileRow = memo(function FileRow({
       {entry.kind === 'directory' ? (
         <FolderIcon isExpanded={isExpanded === true} />
       ) : (
-        <FileIcon className="size-4 shrink-0" fileType={entry.fileType} name={entry.name} />
+        <FileIcon className="mx-0.5 size-4 shrink-0" fileType={entry.fileType} name={entry.name} />
       )}
       {isRenaming ? (
         <RenameField entry={entry} onDone={() => panel.endRename(id)} />
@@ -141,7 +143,7 @@ function useShownName({ kind, name, path }: WorkspaceTreeEntry): string {
 
 function FolderIcon({ isExpanded }: { isExpanded: boolean }) {
   return (
-    <span aria-hidden="true" className="relative size-4 shrink-0">
+    <span aria-hidden="true" className="relative mx-0.5 size-4 shrink-0">
       <img
         alt=""
         className="absolute inset-0 size-4 transition-opacity duration-200 group-hover/row:opacity-0 group-data-dragging/files:opacity-100"

@@ -37,9 +37,7 @@ export function FilesSection({
   const { layout, rootPath } = workspace
   const pinned = useMemo(() => readPinnedEntries(layout), [layout])
   useEffect(() => panel.connect(), [panel])
-  useEffect(() => {
-    if (activePath !== undefined) void panel.reveal(activePath)
-  }, [activePath, panel])
+  useEffect(() => panel.followShownFile(activePath), [activePath, panel])
 
   const root = listings.get(rootPath)
   const rows = useMemo(
@@ -160,7 +158,7 @@ function pressRow(event: PointerEvent, panel: FilesPanel): void {
       const path = isPinned ? id.slice(PINNED_ROW_PREFIX.length) : id
       const entry = isPinned ? panel.pinnedEntries().find(one => one.path === path) : panel.tree.entryOf(path)
       if (!entry) return false
-      const entries = isPinned ? [entry] : panel.targetsOf(entry)
+      const entries = panel.targetsOf({ entry, id })
       fileDrag.set({ drag: { entries, isPinned, pressedAt, sourceElement: element } })
       return true
     },

@@ -33,6 +33,12 @@ export interface FilesPanelState {
   selectedPaths: readonly string[]
 }
 
+/** A row by its id, which is its path in the tree, and another one among the pinned entries. */
+interface FileRowRef {
+  entry: WorkspaceTreeEntry
+  id: string
+}
+
 /** What can be made new in a folder. */
 export type NewEntry = { kind: 'directory' } | { kind: 'file'; fileType: WorkspaceFileType }
 
@@ -46,12 +52,14 @@ export class FilesPanel {
   readonly #projectId: string
   readonly #rootPath: string
   #isCreating = false
+  /** The file that is looked at. */
+  #shownPath: string | undefined
   /** The entry that was last pressed or reached with the keyboard: the copy and paste keys are about it. */
   #current: WorkspaceTreeEntry | undefined
   /** What was selected before a menu opened for another row. */
   #selectionBefore: readonly string[] | undefined
   /** The menu is closed by the time its choice arrives. */
-  #lastMenuRow: { entry: WorkspaceTreeEntry; id: string } | undefined
+  #lastMenuRow: FileRowRef | undefined
 
   constructor({ projectId, rootPath }: Pick<OpenWorkspace, 'projectId' | 'rootPath'>) {
     this.#projectId = projectId
@@ -86,7 +94,19 @@ export class FilesPanel {
 
   open(entry: WorkspaceTreeEntry): void {
     this.#current = entry
+    // Its row was just used, here or among the pinned ones: nothing has to come into view.
+    this.#shownPath = entry.path
     void openFilePreview(entry.path, entry.fileType)
+  }
+
+  /** Another file is looked at. What the user has selected by hand stays selected. */
+  followShownFile(path: string | undefined): void {
+    const before = this.#shownPath
+    if (path === before) return
+    this.#shownPath = path
+    const isFree = this.state.get().selectedPaths.every(selected => selected === before)
+    if (isFree) this.change({ selectedPaths: path === undefined ? [] : [path] })
+    if (path !== undefined) void this.#reveal(path)
   }
 
   openInNewTask({ fileType, name, path }: WorkspaceTreeEntry): void {
@@ -94,10 +114,8 @@ export class FilesPanel {
     sendWindowEvent('corvana:workspace-open-file-in-new-task', { file })
   }
 
-  /** Brings a file's row into view and selects it, unless something else is selected. */
-  async reveal(path: string): Promise<void> {
-    if (!(await this.tree.reveal(path))) return
-    this.change({ revealedRow: { id: path }, selectedPaths: [path] })
+  async #reveal(path: string): Promise<void> {
+    if (await this.tree.reveal(path)) this.change({ revealedRow: { id: path } })
   }
 
   /** Makes an entry under a name of its own, shows it and lets the user type another name. */
@@ -109,9 +127,9 @@ export class FilesPanel {
       const created = await this.#createUnderFreeName(folder, entry)
       if (!this.#isOpen()) return
       await this.tree.list(folder)
-      if (created.kind === 'file') await openFilePreview(created.path, created.fileType)
-      await this.reveal(created.path)
-      this.change({ renamingRow: created.path })
+      if (created.kind === 'file') this.open(created)
+      await this.#reveal(created.path)
+      this.change({ renamingRow: created.path, selectedPaths: [created.path] })
     })
     this.#isCreating = false
   }
@@ -223,16 +241,16 @@ export class FilesPanel {
     return readPinnedEntries(getWorkspaceOf(this.#projectId)?.layout ?? {})
   }
 
-  /** The entries that a command on this one is meant for: all selected ones, if it is one of them. */
-  targetsOf(entry: WorkspaceTreeEntry): WorkspaceTreeEntry[] {
+  /** The entries that a command on a row is meant for: all selected ones, if it is one of them. */
+  targetsOf({ entry, id }: FileRowRef): WorkspaceTreeEntry[] {
     const { selectedPaths } = this.state.get()
-    if (!selectedPaths.includes(entry.path)) return [entry]
+    if (!selectedPaths.includes(id)) return [entry]
     return topmostPaths(selectedPaths).flatMap(path => this.tree.entryOf(path) ?? [])
   }
 
   /** The menu of a row, or of the space around all rows. */
-  openMenu(at: { clientX: number; clientY: number }, row?: { entry: WorkspaceTreeEntry; id: string }): void {
-    const entries: readonly WorkspaceTreeEntry[] = row ? this.targetsOf(row.entry) : []
+  openMenu(at: { clientX: number; clientY: number }, row?: FileRowRef): void {
+    const entries: readonly WorkspaceTreeEntry[] = row ? this.targetsOf(row) : []
     const { selectedPaths } = this.state.get()
     this.#lastMenuRow = row
     if (row) {

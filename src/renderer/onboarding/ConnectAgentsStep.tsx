@@ -59,7 +59,7 @@ function AgentCard({ agent, installed }: { agent: AgentChoice; installed: Instal
         {isInstalled === false && installUrl && (
           <Button
             aria-label={`Install ${name}`}
-            className="mt-1 px-0 underline"
+            className="mt-1 border-0 px-0 underline"
             size="sm"
             variant="link"
             onClick={() => openGuide(installUrl)}

@@ -1,6 +1,6 @@
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 
-export const ONBOARDING_ENTRIES = ['auto', 'settings', 'create-workspace', 'sign-in'] as const
+const ONBOARDING_ENTRIES = ['auto', 'settings', 'create-workspace', 'sign-in'] as const
 /** Why the screens are shown; whatever else an address names is a first run. */
 export type OnboardingEntry = (typeof ONBOARDING_ENTRIES)[number]
 

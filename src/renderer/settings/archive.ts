@@ -36,9 +36,7 @@ export async function loadArchive(
       workspacePath: currentWorkspacePath,
     })
   }
-  // Nothing can be brought back into a folder that is away, and it may well come back by itself.
-  const reachable = projects.filter(project => project.workspacePath && project.available !== false)
-  const archives = await Promise.all(reachable.map(loadProjectArchive))
+  const archives = await Promise.all(projects.map(loadProjectArchive))
   return {
     chats: archives
       .flatMap(archive => archive.chats)

@@ -33,6 +33,7 @@ import { defaultTaskTitle, numberedTaskTitle } from '../sidebar/task-kinds.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../sidebar/web-search-sources.ts'
 import { type TaskCreationSource, trackTaskCreated } from './analytics.ts'
 import { flushTaskData } from './editor-requests.ts'
+import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { ipc } from './ipc.ts'
 import { revealTask, selectTask } from './show-task.ts'
 import type { WorkspaceFileRef } from './window-events.ts'
@@ -183,6 +184,16 @@ function placeNewTask(
   return { groups: space.groups, layout }
 }
 
+/** Opens the group that a new Task came into. One that was made for it appears around the Task that it came from. */
+function showGroupOf(tab: WorkspaceTab, groupId: string, before: OpenWorkspace): void {
+  const { projectId } = before
+  const isNew = !findTaskGroup(before.groups, groupId)
+  const source = findTaskGroup(getWorkspaceOf(projectId)?.groups, groupId)?.tabIds.find(id => id !== tab.id)
+  if (isNew && source) startLinkGroupReveal({ groupId, projectId, sourceTabId: source })
+  else setGroupExpanded(projectId, groupId, true)
+  if (isNew && !source) startHeaderReveal(groupId)
+}
+
 /** Adds a Task to the open project and, unless told otherwise, shows it. */
 export async function createWorkspaceTab(
   kind: TabKind,
@@ -212,7 +223,7 @@ export async function createWorkspaceTab(
   }
   const { groupId, ...changes } = placed
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
-  if (groupId !== undefined) setGroupExpanded(projectId, groupId, true)
+  if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
   if (options.renameAfterCreate || options.agentInitialPrompt) wakeTasks(projectId, [tab.id])
   const renames = options.renameAfterCreate || (options.source === 'link' && options.activate !== false)
@@ -333,6 +344,7 @@ export async function openFileAsTask({
       const groups = [group, ...space.groups]
       return { groups, layout: placeGroupAtSourceTask({ ...space, group, groups, sourceTabId }) }
     })
+    startLinkGroupReveal({ groupId: group.id, projectId, sourceTabId })
   }
   const fileType = target.kind === 'native' ? target.fileType : undefined
   return createWorkspaceTab(taskKindForFileType(fileType) ?? 'preview', groupId ?? group?.id, {

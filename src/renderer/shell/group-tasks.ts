@@ -21,6 +21,7 @@ import { newTaskGroup, placeGroupBeforeAgentTask } from '../../shared/tasks/task
 import type { TaskGroup } from '../../shared/workspace-record.ts'
 import { NEW_TASK_GROUP_TITLE } from '../sidebar/task-kinds.ts'
 import { trackContentCreated, trackTaskGroupCreated, trackTaskMetadataEdit } from './analytics.ts'
+import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { saveWorkspace } from './workspace-saving.ts'
 import { getWorkspace, getWorkspaceOf, setGroupExpanded, updateWorkspace } from './workspace-store.ts'
 
@@ -170,7 +171,8 @@ export async function reserveTaskGroupForAgent({
     const groups = moveTaskToGroup(known, agent.id, group.id)
     return { groups, layout, tabs: unpinGroupedTabs(space.tabs, groups) }
   })
-  setGroupExpanded(projectId, group.id, true)
+  startLinkGroupReveal({ groupId: group.id, projectId, sourceTabId: agent.id })
+  startHeaderReveal(group.id)
   await saveWorkspace()
   return group.id
 }
@@ -209,7 +211,9 @@ export async function groupCreatedTasks({
     )
     return { groups: joined, layout, tabs: unpinGroupedTabs(space.tabs, joined) }
   })
-  setGroupExpanded(projectId, target.id, true)
+  if (agentGroup) setGroupExpanded(projectId, target.id, true)
+  else startLinkGroupReveal({ groupId: target.id, projectId, sourceTabId: agent.id })
+  startHeaderReveal(target.id)
   await saveWorkspace()
   return true
 }

@@ -55,6 +55,17 @@ export function InlineRenameInput({
   const composing = useRef(false)
   const pressed = useRef(false)
 
+  // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
+  useLayoutEffect(() => {
+    const input = field.current
+    const before = document.activeElement
+    return () => {
+      if (before instanceof HTMLElement && before.contains(input) && document.activeElement === input) {
+        before.focus({ preventScroll: true })
+      }
+    }
+  }, [])
+
   useLayoutEffect(() => {
     const focus = () => {
       if (pressed.current) return

@@ -13,12 +13,14 @@ import {
 import { useStoreValue } from '../controls/value-store.ts'
 import { requestDeleteGroup } from '../shell/archive-tasks.ts'
 import { createWorkspaceTab } from '../shell/create-task.ts'
+import { groupRevealStage, groupReveals } from '../shell/group-reveal.ts'
 import { setGroupPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { openImportFileDialog } from '../shell/open-links.ts'
 import type { AgentSessionStatus } from '../shell/window-events.ts'
 import { clearRenameRequest } from '../shell/workspace-store.ts'
 import { AgentStatusBadge } from './AgentStatus.tsx'
+import { RevealedTitle } from './RevealedTitle.tsx'
 import {
   sidebarDropTargetClass,
   sidebarRowActionClass,
@@ -58,6 +60,8 @@ export const TaskGroupRow = memo(function TaskGroupRow({
   const target = { kind: 'group', id: group.id } as const
   const title = useTitleDraft(target, group.title)
   const isMenuOpen = useStoreValue(taskMenuNode, open => open === nodeId)
+  const stage = useStoreValue(groupReveals, reveals => groupRevealStage(reveals, group.id))
+  const isOpening = useStoreValue(groupReveals, ({ link }) => link?.groupId === group.id && link.stage < 3)
   const isDropTarget = useStoreValue(taskDrag, ({ hover }) => {
     const resolution = hover?.resolution
     return resolution?.indicator === 'group' && resolution.targetNodeId === nodeId
@@ -78,6 +82,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         isMenuOpen || isSelected ? sidebarRowMarkedClass : sidebarRowQuietClass,
         isDropTarget && sidebarDropTargetClass,
         gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
+        isOpening && 'pointer-events-none',
       )}
       data-task-context-open={isMenuOpen || undefined}
       data-task-node-id={nodeId}
@@ -105,9 +110,13 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         />
       ) : (
         <>
-          <span className="min-w-0 flex-1 truncate text-left" dir="auto">
-            {title}
-          </span>
+          {stage === undefined ? (
+            <span className="min-w-0 flex-1 truncate text-left" dir="auto">
+              {title}
+            </span>
+          ) : (
+            <RevealedTitle stage={stage} title={title} />
+          )}
           <AddToGroupMenu group={group} isShown={isMenuOpen} />
           <TaskRowHoverAction
             icon={group.pinned ? <PinIcon className="fill-current" /> : <XIcon />}

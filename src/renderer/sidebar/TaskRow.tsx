@@ -7,6 +7,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { requestClose } from '../shell/close-task.ts'
+import { groupReveals } from '../shell/group-reveal.ts'
 import { setTaskPinned } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { titleTargetOf } from '../shell/WorkspaceTabHeader.tsx'
@@ -62,6 +63,9 @@ export const TaskRow = memo(function TaskRow({
   const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed) || 'Untitled'
   const isMenuOpen = useStoreValue(taskMenuNode, open => open === nodeId)
+  const revealStage = useStoreValue(groupReveals, ({ link }) =>
+    link?.sourceTabId === tab.id ? link.stage : undefined,
+  )
   const element = useRef<HTMLDivElement>(null)
   // Also a Task that was shown by the keyboard, or by the last run, has its row in view.
   useEffect(() => {
@@ -89,7 +93,12 @@ export const TaskRow = memo(function TaskRow({
         isActive ? sidebarRowSelectedClass : isMarked ? sidebarRowMarkedClass : sidebarRowQuietClass,
         gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
         level > 1 && 'ml-[13px] w-[calc(100%-13px)]',
+        // From the line of its new group into its place below it.
+        revealStage !== undefined && 'transition-transform duration-300 ease-[cubic-bezier(0.16,1,0.3,1)]',
+        revealStage !== undefined && revealStage < 2 && '-translate-x-[13px] -translate-y-8 transition-none',
       )}
+      data-browser-link-group-motion={revealStage === undefined ? undefined : 'source'}
+      data-browser-link-group-motion-stage={revealStage}
       data-task-context-open={isMenuOpen || undefined}
       data-task-node-id={nodeId}
       role="treeitem"

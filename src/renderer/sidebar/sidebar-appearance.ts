@@ -164,7 +164,7 @@ function usableAppearance(values: AppearanceValues): SidebarAppearance {
   return { ...DEFAULTS, ...Object.fromEntries(usable) }
 }
 
-function readSidebarAppearance(): SidebarAppearance {
+export function readSidebarAppearance(): SidebarAppearance {
   try {
     return usableAppearance(migrate(localStorage).values)
   } catch {

@@ -9,6 +9,7 @@ import {
   markdownForTitle,
   retitleMarkdownIfTitled,
   setMarkdownTitle,
+  splitDocumentHead,
   splitFrontMatter,
   splitTrailers,
   storedDocumentBody,
@@ -84,6 +85,27 @@ describe('trailers', () => {
     const comment = '<!-- corvana-document-color-state:%7B -->\n'
     expect(splitTrailers(`a\n${comment}`)).toEqual({ body: 'a\n' })
     expect(splitTrailers(`a\n${comment}b`)).toEqual({ body: `a\n${comment}b` })
+  })
+
+  test.each([
+    ['the same title, escaped', '\n# a_b\ntext\n', 'a_b', '\n# a\\_b\ntext\n', [null, 'title', 'text']],
+    ['another title', '\n# Old\ntext\n', 'New', '\n# New\ntext\n', [null, 'box', 'text']],
+    ['a title above', 'text\n', 'New', '# New\n\ntext\n', [null, 'text']],
+  ])('they go on fitting a text that gets %s', (_, body, title, titled, places) => {
+    const states = {
+      title: { props: { textAlignment: 'center' }, content: [{ styles: { textColor: 'red' } }] },
+      box: { props: { textAlignment: 'center' }, content: null },
+      text: { props: { textColor: 'blue' } },
+    }
+    const colors = body === 'text\n' ? [states.text] : [null, states.title, states.text]
+    const stored = `---\na: b\n---\n\n${appendTrailers(body, [[120]], colors)}`
+    const { body: retitled, frontmatter } = splitDocumentHead(setMarkdownTitle(stored, title))
+    expect(frontmatter).toBe('---\na: b\n---\n\n')
+    expect(splitTrailers(retitled)).toEqual({
+      body: titled,
+      tableWidths: [[120]],
+      colors: places.map(place => place && states[place as keyof typeof states]),
+    })
   })
 
   test('nothing is written when nothing needs it', () => {

@@ -93,11 +93,12 @@ export class CloudAuthClient {
   }
 
   /** Asks the cloud whether the session still holds. Without an answer the stored one counts. */
-  async getState(): Promise<AuthState> {
+  async getState(signal?: AbortSignal): Promise<AuthState> {
     const { revision, session } = await this.#store.getSnapshot()
     if (!session) return SIGNED_OUT
     try {
-      const response = await this.#request('/api/auth/get-session', { headers: bearer(session.token) })
+      const headers = bearer(session.token)
+      const response = await this.#request('/api/auth/get-session', { headers, signal })
       if (response.status === 401) {
         if (await this.#store.clearIfRevision(revision)) return SIGNED_OUT
       } else if (response.ok) {

@@ -9,7 +9,8 @@ import { rpcProcedureBuilder } from '../rpc.ts'
 import { UserError } from '../user-error.ts'
 
 export const authRouter = {
-  getState: rpcProcedureBuilder.handler(() => cloudAuthClient().getState()),
+  // A page that is gone needs no answer, and the application's end doesn't wait for one.
+  getState: rpcProcedureBuilder.handler(({ signal }) => cloudAuthClient().getState(signal)),
 
   startLogin: rpcProcedureBuilder
     .input(z.object({ intent: z.enum(SIGN_IN_INTENTS) }))

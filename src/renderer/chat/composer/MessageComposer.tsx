@@ -1,4 +1,5 @@
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 import { toast } from '../../controls/toast.tsx'
 import { AgentReadinessDialog, useAgentRuntimeReadiness } from '../../settings/index.ts'
 import { MAX_ATTACHMENTS, TOO_MANY_ATTACHMENTS } from '../attachments.ts'
@@ -48,7 +49,9 @@ export const MessageComposer = memo(function MessageComposer({
   useEffect(() => {
     if (!takesFocus) return
     // The surface that has just come to the front can't hold the focus yet.
-    const frame = requestAnimationFrame(() => field.current?.focus())
+    const frame = requestAnimationFrame(() => {
+      if (!isKeyboardInUse()) field.current?.focus()
+    })
     return () => cancelAnimationFrame(frame)
   }, [takesFocus])
 
@@ -120,7 +123,8 @@ function useOwnBridge(
         focus()
       },
       addStoredFile: file => {
-        if (addStoredFiles([file])) focus()
+        const isThere = draft.getSnapshot().files.some(({ stored }) => stored?.assetRef === file.assetRef)
+        if (isThere || addStoredFiles([file])) focus()
       },
       addText: text => {
         draft.addText(text)

@@ -90,8 +90,7 @@ function skillOffer({ onPickSkill, skills, text }: SuggestionSources): Offer | u
     isComplete: ({ id }) => text === `/${id}`,
     pick: ({ id }) => onPickSkill(id),
     suggestions: skills.commands
-      // Signing in is the application's own command.
-      .filter(({ name }) => name.toLowerCase() !== 'login' && name.toLowerCase().includes(query))
+      .filter(({ name }) => name.toLowerCase().includes(query))
       .map(skill => ({
         detail: skillDetail(skill),
         icon: <WandSparklesIcon />,

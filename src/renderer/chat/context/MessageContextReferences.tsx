@@ -28,11 +28,9 @@ export function MessageContextReferences({ message }: { message: ChatMessage }) 
         aria-label={`${first.label}, ${more} more references`}
         className="focus-ring flex h-7 max-w-full items-center gap-1.5 rounded-lg px-2 text-muted-foreground text-xs hover:bg-accent data-[state=open]:bg-accent"
       >
-        <span className="flex -space-x-1.5">
+        <span className="flex gap-0.5">
           {references.slice(0, STACKED_ICONS).map(reference => (
-            <span key={reference.id} className="rounded-sm bg-background p-0.5">
-              <ReferencedContextIcon reference={reference} />
-            </span>
+            <ReferencedContextIcon key={reference.id} reference={reference} />
           ))}
         </span>
         <span className="truncate">{first.label}</span>

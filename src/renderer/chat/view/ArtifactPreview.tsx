@@ -1,5 +1,6 @@
 import type { FilePart } from '../types.ts'
 import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+import { PictureButton } from './PictureButton.tsx'
 
 /** Something that the agent made, where the chat can show it. */
 export function ArtifactPreview({ file }: { file: FilePart }) {
@@ -8,13 +9,7 @@ export function ArtifactPreview({ file }: { file: FilePart }) {
   if (kind === 'image') {
     return (
       <ImageAssetMenu file={file}>
-        <img
-          alt={filename || 'image.png'}
-          className="h-auto max-w-full rounded-lg border"
-          height={360}
-          src={url}
-          width={640}
-        />
+        <PictureButton className="h-auto max-w-full rounded-lg border" file={file} height={360} width={640} />
       </ImageAssetMenu>
     )
   }

@@ -9,21 +9,20 @@ import {
 import { toast } from '../../controls/toast.tsx'
 import { ipc } from '../../shell/index.ts'
 import { useComposerBridge } from '../composer/composer-bridge.tsx'
+import { storedFilePart } from '../message-files.ts'
 import type { FilePart } from '../types.ts'
 
 /** The menu of a picture that is stored in the project. */
 export function ImageAssetMenu({ children, file }: { children: ReactNode; file: FilePart }) {
-  const { assetRef, fileName, filename } = file
+  const { assetRef, filename, fileName = filename, mediaType } = file
   const composer = useComposerBridge()
   if (!assetRef) return children
   const { copyWorkspaceImageAsset, saveWorkspaceImageAsset } = ipc.client.workspace
   const addToChat = () => {
-    // As an attachment it is the user's, whoever made it.
-    const { kind: _, id: __, prompt: ___, ...attachment } = file
-    if (composer.current) composer.current.addStoredFile(attachment)
+    if (composer.current) composer.current.addStoredFile(storedFilePart({ assetRef, fileName, mediaType }))
     else toast.error('The chat composer is unavailable.')
   }
-  const download = () => saveWorkspaceImageAsset({ assetRef, suggestedName: fileName ?? filename })
+  const download = () => saveWorkspaceImageAsset({ assetRef, suggestedName: fileName })
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild>

@@ -2,6 +2,7 @@ import { FileIcon } from '../../sidebar/index.ts'
 import { isArtifactFilePart } from '../message-parts.ts'
 import type { ChatMessage } from '../types.ts'
 import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+import { PictureButton } from './PictureButton.tsx'
 
 /** What the user sent along with the words. */
 export function MessageAttachments({ message }: { message: ChatMessage }) {
@@ -13,11 +14,7 @@ export function MessageAttachments({ message }: { message: ChatMessage }) {
         <li key={file.assetRef ?? `${index} ${file.filename}`} className="min-w-0">
           {file.mediaType.startsWith('image/') && file.url ? (
             <ImageAssetMenu file={file}>
-              <img
-                alt={file.filename}
-                className="h-24 max-w-48 rounded-lg border object-cover"
-                src={file.url}
-              />
+              <PictureButton className="h-24 max-w-48 rounded-lg border object-cover" file={file} />
             </ImageAssetMenu>
           ) : (
             <span

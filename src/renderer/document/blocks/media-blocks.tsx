@@ -1,4 +1,5 @@
 import {
+  createAudioBlockSpec,
   createFileBlockSpec,
   createImageBlockSpec,
   createVideoBlockSpec,
@@ -6,14 +7,46 @@ import {
   fileParse,
   videoParse,
 } from '@blocknote/core'
-import { createReactBlockSpec, FileBlockWrapper, useResolveUrl } from '@blocknote/react'
+import { createReactBlockSpec, FileBlockWrapper } from '@blocknote/react'
 import { type FencedMediaType, MEDIA_FENCES, readMediaFence, writeMediaFence } from '../media-fences.ts'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
+import { MediaView } from './MediaView.tsx'
 
 function parseFence(type: FencedMediaType, element: HTMLElement): Record<string, unknown> | undefined {
   const code = findCodeElement(element)
   if (!code?.textContent || codeElementLanguage(code) !== MEDIA_FENCES[type]) return undefined
   return readMediaFence(type, code.textContent)
+}
+
+/** The kit's own views show nothing when a file is missing. */
+function withMediaView<Spec extends { config: unknown; implementation: { meta?: unknown } }>(
+  kit: Spec,
+): Spec {
+  const { implementation } = createReactBlockSpec(kit.config as never, {
+    meta: kit.implementation.meta as never,
+    render: MediaView as never,
+  })()
+  return { ...kit, implementation: { ...kit.implementation, render: implementation.render } }
+}
+
+export const createDocumentAudioBlockSpec = () => withMediaView(createAudioBlockSpec())
+
+export function createDocumentImageBlockSpec() {
+  const kit = withMediaView(createImageBlockSpec())
+  return { ...kit, implementation: { ...kit.implementation, runsBefore: ['file'] } }
+}
+
+export function createDocumentVideoBlockSpec() {
+  const kit = withMediaView(createVideoBlockSpec())
+  const parseElement = videoParse({})
+  return {
+    ...kit,
+    implementation: {
+      ...kit.implementation,
+      runsBefore: ['file'],
+      parse: (element: HTMLElement) => parseFence('video', element) ?? parseElement(element),
+    },
+  } as typeof kit
 }
 
 export function createDocumentFileBlockSpec() {
@@ -27,24 +60,6 @@ export function createDocumentFileBlockSpec() {
       parse: (element: HTMLElement) => parseFence('file', element) ?? parseElement(element),
       toExternalHTML: ({ props }: { props: Record<string, unknown> }) =>
         codeElementOf(MEDIA_FENCES.file, writeMediaFence('file', props)),
-    },
-  } as typeof kit
-}
-
-export function createDocumentImageBlockSpec() {
-  const kit = createImageBlockSpec()
-  return { ...kit, implementation: { ...kit.implementation, runsBefore: ['file'] } }
-}
-
-export function createDocumentVideoBlockSpec() {
-  const kit = createVideoBlockSpec()
-  const parseElement = videoParse({})
-  return {
-    ...kit,
-    implementation: {
-      ...kit.implementation,
-      runsBefore: ['file'],
-      parse: (element: HTMLElement) => parseFence('video', element) ?? parseElement(element),
     },
   } as typeof kit
 }
@@ -67,12 +82,8 @@ const createPdfSpec = createReactBlockSpec(
     meta: { fileBlockAccept: ['application/pdf', '.pdf'] },
     runsBefore: ['file'],
     parse: element => parseFence('pdf', element),
-    render: props => (
-      // The kit's frame is typed for its own file block, whose props a PDF has too.
-      <FileBlockWrapper {...(props as unknown as Parameters<typeof FileBlockWrapper>[0])}>
-        <PdfPreview name={props.block.props.name} url={props.block.props.url} />
-      </FileBlockWrapper>
-    ),
+    // The kit's frame is typed for its own file block, whose props a PDF has too.
+    render: props => <FileBlockWrapper {...(props as unknown as Parameters<typeof FileBlockWrapper>[0])} />,
   },
 )
 
@@ -86,17 +97,4 @@ export function createPdfBlockSpec() {
         codeElementOf(MEDIA_FENCES.pdf, writeMediaFence('pdf', props)),
     },
   } as typeof kit
-}
-
-function PdfPreview({ name, url }: { name: string; url: string }) {
-  const resolved = useResolveUrl(url)
-  if (resolved.loadingState === 'loading') return null
-  return (
-    <embed
-      aria-label={name || 'PDF document'}
-      className="bn-pdf-preview bn-visual-media"
-      src={resolved.downloadUrl ?? url}
-      type="application/pdf"
-    />
-  )
 }

@@ -58,12 +58,16 @@ export function colorsOf(value: unknown, isStoredWhole = false): unknown {
   if (!isRecord(value)) return null
   // These two come back exactly as they were, down to how their text is divided.
   const isWhole = isStoredWhole || value.type === 'callout' || value.type === 'toggleListItem'
-  const kept: Record<string, unknown> = {}
-  for (const [key, child] of Object.entries(value)) {
+  let kept: Record<string, unknown> | null = null
+  for (const key in value) {
+    const child = value[key]
     const colors = isKeptValue(key, child) ? child : colorsOf(child, isWhole)
-    if (colors !== null) kept[key] = colors
+    if (colors !== null) {
+      kept ??= {}
+      kept[key] = colors
+    }
   }
-  return Object.keys(kept).length > 0 ? kept : null
+  return kept
 }
 
 function sparseList(items: unknown[]): unknown[] | null {
@@ -82,6 +86,7 @@ function isInlineContent(value: unknown[]): value is InlineItem[] {
  * the reader can divide it again.
  */
 function inlineColors(content: InlineItem[]): unknown[] | null {
+  if (!content.some(hasColors)) return null
   const colors = content.map(item =>
     item.type === 'link' ? objectOrNull('content', inlineColors(item.content)) : colorsOf(item),
   )
@@ -96,8 +101,14 @@ function objectOrNull(key: string, value: unknown): Record<string, unknown> | nu
   return value === null ? null : { [key]: value }
 }
 
+function hasColors(item: InlineItem): boolean {
+  if (item.type === 'link') return item.content.some(hasColors)
+  return item.type === 'text' && ('textColor' in item.styles || 'backgroundColor' in item.styles)
+}
+
 /** Inline content as Markdown keeps it. */
-export function withoutColors(content: readonly InlineItem[]): InlineItem[] {
+export function withoutColors(content: readonly InlineItem[]): readonly InlineItem[] {
+  if (!content.some(hasColors)) return content
   const builder = new InlineBuilder()
   builder.add(content, style => !COLOR_STYLES.has(style))
   return builder.pieces as InlineItem[]

@@ -82,10 +82,10 @@ const MATH_LINE = /^ {0,3}\$\$(?!\$)((?:[^$\n]|\$(?!\$))*[^$\n])\$\$[ \t]*(?:\n|
 /** A formula between two "$$", on a line of its own or over several. */
 export function readDisplayMath(src: string): { raw: string; formula: string } | undefined {
   const block = MATH_BLOCK.exec(src)
-  if (block) return { raw: block[0], formula: block[1] ?? '' }
+  if (block) return { raw: block[0], formula: showBlanks(block[1] ?? '') }
   const line = MATH_LINE.exec(src)
   const formula = line?.[1]?.trim()
-  return line && formula ? { raw: line[0], formula } : undefined
+  return line && formula ? { raw: line[0], formula: showBlanks(formula) } : undefined
 }
 
 class DocumentTokenizer extends Tokenizer {
@@ -108,7 +108,26 @@ class DocumentTokenizer extends Tokenizer {
 
 const lexerOptions = new Marked({ gfm: true, extensions: [documentInline] }).defaults
 
-const HIDDEN_TAB = '\ue109'
+/**
+ * The lexer trims and divides blocks at every blank that a script knows, such as the wide space before a Japanese
+ * paragraph. In Markdown only spaces, tabs and line feeds count, so the others stand back until the text inside a block
+ * is read. Their places are held by characters that no text can contain.
+ */
+const BLANKS =
+  '\t\v\f\r\u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff'
+const FIRST_PLACE = 0xfdd0
+const placeOf = (blank: string) => String.fromCharCode(FIRST_PLACE + BLANKS.indexOf(blank))
+const HIDDEN_TAB = placeOf('\t')
+
+function hideBlanks(markdown: string): string {
+  return /[^\S \t\n]/.test(markdown) ? markdown.replace(/[^\S \t\n]/g, placeOf) : markdown
+}
+
+/** Gives text of a block token its blanks back; `inline` does so by itself. */
+export function showBlanks(text: string): string {
+  return text.replace(/[\ufdd0-\ufdef]/g, place => BLANKS[place.charCodeAt(0) - FIRST_PLACE] ?? '')
+}
+
 const FENCE_START = /^(?:[ >]|(?:[-+*]|\d{1,9}[.)])(?= ))*(`{3,}(?=[^`]*$)|~{3,})/
 
 /** In lists inside lists the lexer turns the tabs of code into spaces, which breaks a Makefile. */
@@ -129,11 +148,6 @@ function hideNestedTabs(markdown: string): string {
     .join('\n')
 }
 
-/** Gives text of a block token its tabs back; `inline` does so by itself. */
-export function showTabs(text: string): string {
-  return text.includes(HIDDEN_TAB) ? text.replaceAll(HIDDEN_TAB, '\t') : text
-}
-
 export class DocumentLexer {
   readonly #lexer: Lexer
 
@@ -148,7 +162,7 @@ export class DocumentLexer {
 
   /** Blocks alone: text inside them is read by `inline` when its lines are known. */
   blocks(markdown: string): Token[] {
-    const tokens = this.#lexer.blockTokens(hideNestedTabs(markdown), [])
+    const tokens = this.#lexer.blockTokens(hideNestedTabs(hideBlanks(markdown)), [])
     this.#lexer.inlineQueue = []
     return tokens
   }
@@ -158,6 +172,6 @@ export class DocumentLexer {
     // Tags that one text leaves open must not change how the next is read.
     this.#lexer.state.inLink = isLabel
     this.#lexer.state.inRawBlock = false
-    return this.#lexer.inlineTokens(showTabs(text), [])
+    return this.#lexer.inlineTokens(showBlanks(text), [])
   }
 }

@@ -9,6 +9,7 @@ import {
   textItem,
   toInlineItems,
 } from '../block-record.ts'
+import { isAllowedLinkAddress } from '../link-address.ts'
 
 /** Callouts and toggles keep their whole block, children included, in one line of a code block. */
 
@@ -78,9 +79,11 @@ function restoreInline(content: unknown, { schema }: BlockSchemaSource): InlineI
   const isKnown = ([style]: [string, unknown]) => Object.hasOwn(schema.styleSchema, style)
   const restoreText = ({ text, styles }: TextItem) =>
     textItem(text, Object.fromEntries(Object.entries(styles).filter(isKnown)))
-  return toInlineItems(content).map(item => {
-    if (item.type === 'text') return restoreText(item)
-    return item.type === 'link' ? { ...item, content: item.content.map(restoreText) } : item
+  return toInlineItems(content).flatMap((item): InlineItem[] => {
+    if (item.type === 'text') return [restoreText(item)]
+    if (item.type !== 'link') return [item]
+    const label = item.content.map(restoreText)
+    return isAllowedLinkAddress(item.href) ? [{ ...item, content: label }] : label
   })
 }
 

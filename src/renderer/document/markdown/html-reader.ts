@@ -170,7 +170,7 @@ function startText({ href }: Surroundings, mediaAsLinks = false): InlineBuilder 
 
 function addText(builder: InlineBuilder, text: string): void {
   const collapsed = text.replace(/[ \t\r\n\f]+/g, ' ')
-  builder.text(builder.endsWithBlank ? collapsed.trimStart() : collapsed)
+  builder.text(builder.endsWithBlank ? collapsed.replace(/^ /, '') : collapsed)
 }
 
 function paragraphs(

@@ -46,10 +46,12 @@ const TAG = /^<(\/?)([a-z][a-z\d-]*)/i
 export function readHtmlTag(html: string): HtmlTag | undefined {
   const match = TAG.exec(html)
   if (!match) return undefined
+  const name = match[2]!.toLowerCase()
   let attributes: Map<string, string> | undefined
   return {
-    name: match[2]!.toLowerCase(),
-    closing: match[1] === '/',
+    name,
+    // Pages take "</br>" for a line break, too.
+    closing: match[1] === '/' && name !== 'br',
     attribute: name => {
       attributes ??= readAttributes(html.slice(match[0].length))
       return attributes.get(name)

@@ -29,6 +29,14 @@ export class InlineWriter {
     return this.#asMarkdown(items, place) ?? asHtml(items)
   }
 
+  /** The same text with nothing left in its last line that could begin a link, a tag or code and end further down. */
+  writeApart(text: string, content: readonly InlineItem[]): string {
+    const items = withoutColors(content)
+    const lineStart = text.lastIndexOf('\n') + 1
+    const apart = text.slice(0, lineStart) + escapeBare(text.slice(lineStart), /[[<`]/)
+    return this.#readsBack(apart, items, 'paragraph') ? apart : asHtml(items)
+  }
+
   /** The description of an image, which other programs show as plain text. */
   writeLabel(text: string): string {
     const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
@@ -45,7 +53,7 @@ export class InlineWriter {
     return line.replace(/[\\`*_[\]<>&~^=+$!:@.]/g, '\\$&')
   }
 
-  #asMarkdown(items: InlineItem[], place: TextPlace): string | undefined {
+  #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
     if (items.some(needsHtml)) return undefined
     for (const escapes of [false, true]) {
       for (const bareLinks of [true, false]) {
@@ -57,13 +65,18 @@ export class InlineWriter {
     return undefined
   }
 
-  #readsBack(text: string, items: InlineItem[], place: TextPlace): boolean {
+  #readsBack(text: string, items: readonly InlineItem[], place: TextPlace): boolean {
     // In a cell, a backslash before a pipe is the cell's own escape.
     if (place === 'cell' && /(?:^|[^\\])(?:\\\\)*\\\|/.test(text)) return false
     return isSameContent(readInline(this.lexer.inline(text)) as InlineItem[], items)
   }
 
-  #compose(items: InlineItem[], place: TextPlace, escapes: boolean, bareLinks: boolean): string | undefined {
+  #compose(
+    items: readonly InlineItem[],
+    place: TextPlace,
+    escapes: boolean,
+    bareLinks: boolean,
+  ): string | undefined {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
     const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
     let text = ''
@@ -73,7 +86,7 @@ export class InlineWriter {
       else return undefined
     }
     // Blanks at either end, and a line break there, don't survive as they are.
-    if (/^\s|\s$|\n[ \t]|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
+    if (/^[ \t\n]|[ \t\n]$|\n[ \t]|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
     const ended = endBackslash(text)
     return lineEnd === '<br>' ? escapeLineStart(ended, place) : escapeLines(ended, place)
   }
@@ -199,7 +212,7 @@ function withoutEscapes(text: string): string {
 }
 
 /** Escapes these characters where nothing has escaped them yet. */
-export function escapeBare(text: string, characters: RegExp): string {
+function escapeBare(text: string, characters: RegExp): string {
   return text.replace(new RegExp(`\\\\[\\s\\S]|${characters.source}`, 'g'), match =>
     match.length > 1 ? match : `\\${match}`,
   )

@@ -12,7 +12,7 @@ import { forceListItemsLeftAligned } from '../document-defaults.ts'
 import { VIDEO_NAME } from '../media-fences.ts'
 import { applyColors, applyTableWidths } from './block-state.ts'
 import { readCode } from './code-reader.ts'
-import { DocumentLexer, readDisplayMath, showTabs } from './document-lexer.ts'
+import { DocumentLexer, readDisplayMath, showBlanks } from './document-lexer.ts'
 import { readHtml } from './html-reader.ts'
 import { InlineBuilder } from './inline-builder.ts'
 import { linkedLineCount, plainText, readInline } from './inline-reader.ts'
@@ -76,11 +76,12 @@ function watchDefinitions({ links }: DocumentLexer) {
   const labels = new Map<BlockRecord, string>()
   for (const label of Object.keys(links)) {
     const { href, title } = links[label]!
+    const address = showBlanks(href ?? '')
     links[label] = {
       title,
       get href() {
         used.add(label)
-        return href
+        return address
       },
     }
   }
@@ -147,12 +148,12 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
     case 'code': {
       const { lang, text } = token as Tokens.Code
       // The lexer keeps the line end of a last, empty line.
-      return readCode(lang ?? '', showTabs(text).replace(/\n$/, ''), context)
+      return readCode(showBlanks(lang ?? ''), showBlanks(text).replace(/\n$/, ''), context)
     }
     case 'hr':
       return [make('divider')]
     case 'html':
-      return readHtml(showTabs(token.raw), context)
+      return readHtml(showBlanks(token.raw), context)
     case 'list':
       return readList(token as Tokens.List, context)
     case 'blockquote':
@@ -161,7 +162,11 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
       return [readTable(token as Tokens.Table, context)]
     case 'def': {
       const { raw, tag } = token as Tokens.Def
-      const [, label, address] = /^\s*(\[(?:\\.|[^\]\\])*\]:)\s*([\s\S]*)$/.exec(raw) ?? [raw, '', raw]
+      const [, label, address] = /^\s*(\[(?:\\.|[^\]\\])*\]:)\s*([\s\S]*)$/.exec(showBlanks(raw)) ?? [
+        raw,
+        '',
+        raw,
+      ]
       const content = [
         { type: 'text', text: `${label} `, styles: {} } as const,
         ...readInline(lexer.inline(address!), true),
@@ -204,7 +209,9 @@ function readParagraphLines(lines: string[], context: DocumentContext): BlockRec
       index += math.raw.replace(/\n$/, '').split('\n').length
     } else if (footnote) {
       const builder = new InlineBuilder()
-      builder.add([{ type: 'text', text: footnote[1]!.replace('^', ''), styles: { superscript: true } }])
+      builder.add([
+        { type: 'text', text: showBlanks(footnote[1]!.replace('^', '')), styles: { superscript: true } },
+      ])
       builder.text(' ')
       blocks.push(...textBlocks([...builder.pieces, ...readInline(lexer.inline(footnote[2]!))], make))
       index++

@@ -14,7 +14,7 @@ import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { DISPLAY_MATH_LANGUAGE, DocumentLexer } from './document-lexer.ts'
 import { writeFencePayload } from './fence-payload.ts'
 import { linkedLineCount } from './inline-reader.ts'
-import { escapeBare, InlineWriter, writeAddress } from './inline-writer.ts'
+import { InlineWriter, writeAddress } from './inline-writer.ts'
 import { storedForm } from './stored-form.ts'
 
 export interface DocumentSource extends BlockSchemaSource {
@@ -59,7 +59,7 @@ class BlockWriter {
       const lastLine = text.slice(text.lastIndexOf('\n') + 1)
       const following = texts.slice(index + 1, end).flatMap(next => next.split('\n'))
       if (linkedLineCount([lastLine, ...following], this.#lexer) > 1) {
-        texts[index] = text.slice(0, text.length - lastLine.length) + escapeBare(lastLine, /[[<`]/)
+        texts[index] = this.#inline.writeApart(text, blocks[index]!.content as InlineItem[])
       }
     }
   }
@@ -69,7 +69,7 @@ class BlockWriter {
     const content = Array.isArray(block.content) ? block.content : []
     switch (type) {
       case 'heading':
-        return `${'#'.repeat(Number(props.level) || 1)} ${this.#inline.write(content, 'heading')}`.trimEnd()
+        return afterMarker(`${'#'.repeat(Number(props.level) || 1)} `, this.#inline.write(content, 'heading'))
       case 'bulletListItem':
         return this.#writeItem(block, '- ')
       case 'numberedListItem':
@@ -121,7 +121,7 @@ class BlockWriter {
       // Without it the first child would be read as the item's own text.
       text = '<!-- -->'
     }
-    const start = (marker + box + text).trimEnd()
+    const start = afterMarker(marker + box, text)
     const lines =
       children.length > 0
         ? `${start}${isTightBelow(children[0]!) ? '\n' : '\n\n'}${this.#writeNested(children)}`
@@ -182,6 +182,10 @@ class BlockWriter {
 /** Assets are found by how a line with nothing but their link looks; in angle brackets the address works as well. */
 function bracketAddress(link: string): string {
   return link.replace(/\((asset:[^\s)]+)\)$/, '(<$1>)')
+}
+
+function afterMarker(marker: string, text: string): string {
+  return text ? marker + text : marker.trimEnd()
 }
 
 function indent(text: string, width: number): string {

@@ -249,17 +249,28 @@ describe('reading what others wrote', () => {
       expect(written).toContain(address)
   })
 
-  test('a block of a type from the future becomes a paragraph inside a toggle', () => {
-    const stored = {
-      block: {
-        type: 'toggleListItem',
-        content: [],
-        children: [{ type: 'poll', content: 'Vote', children: [{ content: 'yes' }] }],
-      },
-      version: 1,
-    }
+  test('what only a later version knows stays as text inside a toggle, and the editor takes it', () => {
+    const content = [
+      { type: 'mention', content: 'Mira ' },
+      { type: 'text', text: 'agrees', styles: { bold: true, sparkling: true } },
+    ]
+    const poll = { type: 'poll', content: 'Vote', children: [{ content: 'yes' }] }
+    const stored = { block: { type: 'toggleListItem', content, children: [poll] }, version: 1 }
     const markdown = `\`\`\`toggle\n${encodeURIComponent(JSON.stringify(stored))}\n\`\`\``
-    expect(outline(read(markdown))).toEqual([['toggleListItem', ['paragraph: Vote\nyes']]])
+    editor.replaceBlocks(editor.document, read(markdown) as never)
+    const blocks = editor.document as unknown as BlockRecord[]
+    expect(outline(blocks)).toEqual([['toggleListItem: Mira agrees', ['paragraph: Vote\nyes']]])
+    expect(blocks[0]!.content).toEqual([text('Mira '), text('agrees', { bold: true })])
+  })
+
+  test('media that can’t be shown from their address become links to it', () => {
+    const address = 'file:///clip.mp4'
+    const markdown = write([
+      make('video', { name: 'Clip', url: address }),
+      make('video', { url: 'my clip.mp4' }),
+    ])
+    expect(markdown).toContain(`[Clip](${address})\n`)
+    expect(read(markdown).at(-1)).toMatchObject({ type: 'video', props: { url: 'my%20clip.mp4' } })
   })
 
   test('the stages are timed in order', () => {

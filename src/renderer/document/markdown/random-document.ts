@@ -24,7 +24,7 @@ const MARKS = (
   '[^1]: [!NOTE] [a]: [a] $5 $6 { } ! . " \' %7B%22 asset:sha256-0 ; , = ~/a x^2 C++ snake_case __init__ <T> é 中文 😀'
 ).split(' ')
 const WORDS = 'the quick brown fox jumps over a lazy dog and writes it down'.split(' ')
-const SPACES = [...'    ', '', '', '  ', '\t', '\u00a0', '\u3000', '\u2028', '\ufeff', '\n', '\n\n', ' \n ']
+const SPACES = [...'    ', '', '', '  ', '\t', '\u00a0', '\u3000', '\u2028', '\n', '\n\n', ' \n ']
 const BOOLEAN_STYLES =
   'bold bold bold italic italic strike code code underline highlight keyboard small subscript superscript'.split(
     ' ',

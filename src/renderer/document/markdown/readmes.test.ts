@@ -1,15 +1,18 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { marked } from 'marked'
 import { expect, test } from 'vitest'
 import { splitFrontMatter } from '../../../shared/document/index.ts'
 import { type BlockRecord, inlineText } from '../block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
+import { decodeEntities, readHtmlTag } from './html-text.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 
-/** A sample, or all of them when ROUND_TRIP_DOCUMENTS asks for a long run. */
-const everyNth = process.env.ROUND_TRIP_DOCUMENTS ? 1 : 12
+/** The long ones hold the same over and over. All are read when ROUND_TRIP_DOCUMENTS asks for a long run. */
+const sample = process.env.ROUND_TRIP_DOCUMENTS
+  ? { everyNth: 1, maxBytes: Number.POSITIVE_INFINITY }
+  : { everyNth: 10, maxBytes: 12_000 }
 
 const packagesFolder = path.resolve('node_modules')
 
@@ -20,27 +23,35 @@ function readmePaths(): string[] {
       : [name],
   )
   return packages
-    .map(name => path.join(name, 'README.md'))
-    .filter(name => existsSync(path.join(packagesFolder, name)))
+    .map(name => path.join(packagesFolder, name, 'README.md'))
+    .filter(readme => existsSync(readme) && statSync(readme).size <= sample.maxBytes)
+    .filter((_, index) => index % sample.everyNth === 0)
 }
+
+const ATTRIBUTES = `(?:"[^"]*"|'[^']*'|[^'">])*`
+const UNSEEN = /<!--[\s\S]*?-->|<(script|style|svg|title)\b[\s\S]*?<\/\1>/gi
+const LINK_OR_IMAGE = new RegExp(`<a\\b(${ATTRIBUTES})>([\\s\\S]*?)</a>|<img\\b(${ATTRIBUTES})>`, 'gi')
+const SEPARATING_TAG = new RegExp(`</?(?:br|li|p|t[dhr]|h[1-6]|div|pre)\\b${ATTRIBUTES}>`, 'gi')
+const TAG = new RegExp(`</?[a-z]${ATTRIBUTES}>`, 'gi')
 
 /** What a person sees of a page: its words, and where its links and pictures lead. */
 function visibleParts(html: string): { words: Map<string, number>; addresses: Set<string> } {
-  const page = new DOMParser().parseFromString(html, 'text/html')
-  for (const unseen of page.querySelectorAll('script, style, svg, title')) unseen.remove()
+  const seen = html.replace(UNSEEN, '')
   const addresses = new Set<string>()
-  for (const element of page.querySelectorAll('a[href], img[src]')) {
-    const isSeen = element.localName === 'img' || element.textContent?.trim() || element.querySelector('img')
-    const address = element.getAttribute('href') ?? element.getAttribute('src')!
-    if (isSeen) addresses.add(decodeAddress(address.trim()))
+  const add = (attributes: string, name: string) => {
+    const address = readHtmlTag(`<a${attributes}>`)?.attribute(name)
+    if (address !== undefined) addresses.add(decodeAddress(address.trim()))
   }
-  for (const separate of page.querySelectorAll('br, li, p, td, th, tr, h1, h2, h3, h4, h5, h6, div, pre')) {
-    separate.before('\n')
-    separate.after('\n')
+  for (const [, link, label = '', image] of seen.matchAll(LINK_OR_IMAGE)) {
+    if (image !== undefined) add(image, 'src')
+    for (const [, , , inside] of label.matchAll(LINK_OR_IMAGE)) if (inside !== undefined) add(inside, 'src')
+    const isSeen = /<img\b/i.test(label) || label.replace(TAG, '').trim() !== ''
+    if (link !== undefined && isSeen) add(link, 'href')
   }
+  const text = decodeEntities(seen.replace(SEPARATING_TAG, '\n').replace(TAG, ''))
   // The kind of an alert shows as the callout's emoji.
-  const text = (page.body.textContent ?? '').replace(/^\s*\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/gm, '')
-  return { words: countWords(text), addresses }
+  const words = countWords(text.replace(/^\s*\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/gm, ''))
+  return { words, addresses }
 }
 
 /** The parser behind the page encodes addresses that were written plainly. */
@@ -81,10 +92,11 @@ test.skipIf(!existsSync(packagesFolder))(
   { timeout: 600_000 },
   () => {
     const editor = createDocumentEditor()
-    const paths = readmePaths().filter((_, index) => index % everyNth === 0)
+    const paths = readmePaths()
     const losses: string[] = []
     for (const readmePath of paths) {
-      const readme = readFileSync(path.join(packagesFolder, readmePath), 'utf8')
+      // A page breaks the line at either tag, the tests' stand-in for one only at the second.
+      const readme = readFileSync(readmePath, 'utf8').replaceAll('</br>', '<br>')
       const written = blocksToStoredMarkdown({
         document: markdownToBlocks(editor, readme),
         schema: editor.schema,
@@ -97,7 +109,9 @@ test.skipIf(!existsSync(packagesFolder))(
         .map(([word]) => word)
       const lostAddresses = [...addresses].filter(address => !kept.includes(address))
       if (lostWords.length + lostAddresses.length > 0) {
-        losses.push(`${readmePath}: ${[...lostWords, ...lostAddresses].slice(0, 12).join(' · ')}`)
+        losses.push(
+          `${path.relative(packagesFolder, readmePath)}: ${[...lostWords, ...lostAddresses].slice(0, 12).join(' · ')}`,
+        )
       }
     }
     expect(paths.length).toBeGreaterThan(0)

@@ -15,7 +15,7 @@ import { flattenGalleries } from '../gallery.ts'
 import { isAllowedLinkAddress } from '../link-address.ts'
 import { strictHttpUrl } from '../link-preview.ts'
 import { canonicalMultiTableText } from '../multi-table-text.ts'
-import { InlineBuilder } from './inline-builder.ts'
+import { haveSameStyles, InlineBuilder } from './inline-builder.ts'
 import { tableCell } from './table-blocks.ts'
 import { quoteBlock } from './text-blocks.ts'
 
@@ -32,17 +32,17 @@ export function storedForm(blocks: readonly unknown[], make: BlockMaker): BlockR
 function completeBlock(value: Record<string, unknown>): BlockRecord {
   const { id, type, props, content, children } = value
   return {
-    ...value,
     id: typeof id === 'string' ? id : '',
     type: typeof type === 'string' ? type : 'paragraph',
     props: isRecord(props) ? props : {},
-    content: isRecord(content)
-      ? (content as unknown as TableContentRecord)
-      : content === undefined
-        ? undefined
-        : toInlineItems(content),
+    content: completeContent(content),
     children: Array.isArray(children) ? children.filter(isRecord).map(completeBlock) : [],
   }
+}
+
+function completeContent(content: unknown): BlockRecord['content'] {
+  if (content === undefined) return undefined
+  return isRecord(content) ? (content as unknown as TableContentRecord) : toInlineItems(content)
 }
 
 function storedSiblings(blocks: readonly BlockRecord[], make: BlockMaker, isTop: boolean): BlockRecord[] {
@@ -148,14 +148,7 @@ function linkInstead({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
 /** Neighbours of one style become one text, and a link that would run a script becomes its text. */
 function storedInline(content: BlockRecord['content']): InlineItem[] {
   if (!Array.isArray(content)) return []
-  const isPlain = content.every(
-    item =>
-      item.type === 'text' &&
-      item.text !== '' &&
-      Object.keys(item.styles).length === 0 &&
-      !/[\r\n]/.test(item.text),
-  )
-  if (isPlain && content.length < 2) return content
+  if (content.every(isInStoredForm)) return content
   const builder = new InlineBuilder()
   builder.add(
     content.flatMap(item =>
@@ -163,6 +156,21 @@ function storedInline(content: BlockRecord['content']): InlineItem[] {
     ),
   )
   return builder.pieces as InlineItem[]
+}
+
+/** Most content is: then it need not be built again, which is most of what a save would do. */
+function isInStoredForm(item: InlineItem, index: number, content: readonly InlineItem[]): boolean {
+  const before = content[index - 1]
+  if (item.type === 'text') {
+    const { styles, text } = item
+    if (text === '' || text[0] === '\n' || text.includes('\r')) return false
+    if (before?.type === 'text' && haveSameStyles(before.styles, styles)) return false
+    return !Object.values(styles).includes(false)
+  }
+  if (item.type === 'inlineMath') return true
+  const { content: label, href } = item
+  if (before?.type === 'link' && before.href === href) return false
+  return label.length > 0 && isAllowedLinkAddress(href) && label.every(isInStoredForm)
 }
 
 /** A grid of single cells: a merged cell keeps its text in its first place. Header columns have no Markdown. */

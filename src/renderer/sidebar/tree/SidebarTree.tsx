@@ -93,7 +93,10 @@ export function SidebarTree({
       onReveal?.(target.id)
       const selector = `[${rowAttribute}="${CSS.escape(target.id)}"]`
       event.currentTarget.querySelector<HTMLElement>(selector)?.focus()
-      if (event.shiftKey) select(target.id, { range: true, toggle: false })
+      if (event.shiftKey) {
+        anchorId.current ??= row.id
+        select(target.id, { range: true, toggle: false })
+      } else anchorId.current = target.id
     }
     switch (event.key) {
       case 'ArrowDown':
@@ -110,7 +113,7 @@ export function SidebarTree({
         break
       case 'ArrowRight':
         if (row.isExpanded === false) onToggle(row.id)
-        else if (row.isExpanded) focus(rows[index + 1])
+        else if (row.level < (rows[index + 1]?.level ?? 0)) focus(rows[index + 1])
         break
       case 'ArrowLeft':
         if (row.isExpanded) onToggle(row.id)

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /** What can be drawn at once without a key press having to wait for it. */
 const MAX_STEP = 2000
@@ -9,24 +9,24 @@ const MAX_STEP = 2000
  */
 export function usePacedText(text: string): string {
   const [shown, setShown] = useState(text)
-  const [, wake] = useReducer((count: number) => count + 1, 0)
-  const startedAt = useRef(0)
+  const startedAt = useRef(performance.now())
   const nextAt = useRef(0)
-  const now = performance.now()
-  if (shown !== text && now >= nextAt.current) {
-    startedAt.current = now
-    setShown(nextStep(shown, text))
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: measures the drawing of this step
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measures how long this step took to draw
   useLayoutEffect(() => {
     const end = performance.now()
     nextAt.current = end + (end - startedAt.current)
   }, [shown])
   useEffect(() => {
     if (shown === text) return
-    const timer = setTimeout(wake, nextAt.current - performance.now())
+    const step = () => {
+      startedAt.current = performance.now()
+      setShown(nextStep(shown, text))
+    }
+    const wait = nextAt.current - performance.now()
+    if (wait <= 0) return step()
+    const timer = setTimeout(step, wait)
     return () => clearTimeout(timer)
-  })
+  }, [shown, text])
   return shown
 }
 

@@ -1,0 +1,214 @@
+import { spawn } from 'node:child_process'
+import { existsSync, promises as fs } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { BrowserWindow } from '../browser-window.ts'
+import { Menu, type MenuItem, type PopupOptions } from '../menu.ts'
+import { dialog, shell } from '../services.ts'
+import type { FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
+
+interface MessageOptions {
+  title?: string
+  message?: string
+  detail?: string
+  buttons?: string[]
+  defaultId?: number
+  cancelId?: number
+}
+interface FileOptions {
+  title?: string
+  buttonLabel?: string
+  defaultPath?: string
+  properties?: string[]
+}
+/** Electron's dialogs take their window first, or none. */
+type Arguments<Options> = [BrowserWindow, Options] | [Options]
+
+const OPENER = process.platform === 'darwin' ? '/usr/bin/open' : '/usr/bin/xdg-open'
+
+/** The desktop's part in the application: its questions, its menus and its programs. */
+export class Desktop {
+  #lastId = 0
+  #waiting = new Map<number, { told: Told; resolve: (answer: unknown) => void }>()
+
+  constructor(
+    readonly tell: (told: Told) => void,
+    /** Stands still until the user has chosen a button. */
+    readonly askNow: (id: number, question: Question) => number,
+    readonly isSeen: () => boolean,
+  ) {
+    // Without anybody who looks, a question is answered as before.
+    const { showMessageBox, showMessageBoxSync, showErrorBox, showOpenDialog, showSaveDialog } = dialog
+    const { openExternal, openPath, showItemInFolder } = shell
+    Object.assign(dialog, {
+      showMessageBox: async (...args: Arguments<MessageOptions>) => {
+        if (!isSeen()) return showMessageBox(...(args as Parameters<typeof showMessageBox>))
+        const question = questionOf(args.at(-1) as MessageOptions)
+        const response = await this.#ask(id => ({ type: 'question', id, question }))
+        return { response: Number(response ?? question.cancelButton), checkboxChecked: false }
+      },
+      showMessageBoxSync: (...args: Arguments<MessageOptions>) =>
+        isSeen()
+          ? askNow(++this.#lastId, questionOf(args.at(-1) as MessageOptions))
+          : showMessageBoxSync(...args),
+      showErrorBox: (title: string, detail: string) => {
+        showErrorBox(title, detail)
+        if (isSeen()) void dialog.showMessageBox({ message: title, detail } as never)
+      },
+      showOpenDialog: async (...args: Arguments<FileOptions>) => {
+        if (!isSeen()) return showOpenDialog()
+        const { title, buttonLabel, defaultPath, properties = [] } = args.at(-1) as FileOptions
+        const folders = properties.includes('openDirectory')
+        const filePaths = await this.#askFiles({
+          title: title ?? (folders ? 'Open folder' : 'Open file'),
+          button: buttonLabel ?? 'Open',
+          folder: defaultPath ?? homedir(),
+          folders,
+          several: properties.includes('multiSelections'),
+        })
+        return { canceled: filePaths.length === 0, filePaths }
+      },
+      showSaveDialog: async (...args: Arguments<FileOptions>) => {
+        if (!isSeen()) return showSaveDialog()
+        const { title, buttonLabel, defaultPath = '' } = args.at(-1) as FileOptions
+        const place = path.resolve(homedir(), defaultPath)
+        const [filePath = ''] = await this.#askFiles({
+          title: title ?? 'Save',
+          button: buttonLabel ?? 'Save',
+          folder: path.dirname(place),
+          name: path.basename(place),
+          folders: false,
+          several: false,
+        })
+        return { canceled: filePath === '', filePath }
+      },
+    })
+    Object.assign(shell, {
+      async openExternal(address: string) {
+        if (openInDesktop(address)) return
+        if (isSeen()) tell({ type: 'link', address })
+        else await openExternal(address)
+      },
+      openPath: async (file: string) => (openInDesktop(file) ? '' : openPath(file)),
+      showItemInFolder: (file: string) => openInDesktop(path.dirname(file)) || showItemInFolder(file),
+    })
+    const tellMenu = (menu: Menu, options: PopupOptions) => this.#popUp(menu, options)
+    const { popup } = Menu.prototype
+    Menu.prototype.popup = function (options = {}) {
+      popup.call(this, options)
+      if (isSeen()) tellMenu(this, options)
+    }
+  }
+
+  chooseFiles = (several: boolean): Promise<string[]> =>
+    this.#askFiles({ title: 'Open file', button: 'Open', folder: homedir(), folders: false, several })
+
+  answer(id: number, answer: unknown): void {
+    this.#waiting.get(id)?.resolve(answer)
+    this.#waiting.delete(id)
+  }
+
+  /** The viewer's page was loaded again, and knows of nothing. */
+  repeat(): void {
+    for (const { told } of this.#waiting.values()) this.tell(told)
+  }
+
+  /** Nobody is left to answer. */
+  cancel(): void {
+    for (const id of [...this.#waiting.keys()]) this.answer(id, undefined)
+  }
+
+  async list(id: number, folder: string): Promise<void> {
+    const listing = await listFolder(path.resolve(folder)).catch(() => undefined)
+    if (listing) this.tell({ type: 'folder', id, listing })
+  }
+
+  #ask(told: (id: number) => Told): Promise<unknown> {
+    const id = ++this.#lastId
+    const message = told(id)
+    this.tell(message)
+    return new Promise(resolve => this.#waiting.set(id, { told: message, resolve }))
+  }
+
+  async #askFiles(question: FileQuestion): Promise<string[]> {
+    const answer = await this.#ask(id => ({ type: 'files', id, question }))
+    return (answer as string[] | undefined) ?? []
+  }
+
+  async #popUp(menu: Menu, { x, y, window }: PopupOptions): Promise<void> {
+    const items = new Map<number, MenuItem>()
+    const { x: left, y: top } = (window ?? BrowserWindow.getFocusedWindow())?.getContentBounds() ?? {
+      x: 0,
+      y: 0,
+    }
+    const place = x === undefined || y === undefined ? { x: -1, y: -1 } : { x: left + x, y: top + y }
+    const entries = entriesOf(menu, items)
+    const chosen = await this.#ask(id => ({ type: 'menu', id, ...place, entries }))
+    menu.closePopup()
+    items.get(chosen as number)?.click()
+  }
+}
+
+function questionOf({ title, message, detail, buttons, defaultId, cancelId }: MessageOptions): Question {
+  const labels = buttons?.length ? buttons : ['OK']
+  return {
+    title: title ?? '',
+    message: message ?? '',
+    detail: detail ?? '',
+    buttons: labels,
+    defaultButton: defaultId ?? 0,
+    cancelButton:
+      cancelId ??
+      Math.max(
+        0,
+        labels.findIndex(label => /^(cancel|no)$/i.test(label)),
+      ),
+  }
+}
+
+function entriesOf(menu: Menu, items: Map<number, MenuItem>): MenuEntry[] {
+  return menu.items
+    .filter(item => item.visible)
+    .map(item => {
+      items.set(item.commandId, item)
+      return {
+        id: item.commandId,
+        label: item.label.replace(/&(.)/g, '$1'),
+        keys: item.accelerator?.replace(/CmdOrCtrl|CommandOrControl/, 'Ctrl') ?? '',
+        enabled: item.enabled,
+        checked: item.checked,
+        isSeparator: item.type === 'separator',
+        pastes: item.role?.toLowerCase() === 'paste',
+        items: item.submenu && entriesOf(item.submenu, items),
+      }
+    })
+}
+
+async function listFolder(folder: string): Promise<FolderListing> {
+  const found = await fs.readdir(folder, { withFileTypes: true })
+  const entries = await Promise.all(
+    found
+      .filter(({ name }) => !name.startsWith('.'))
+      .map(async entry => {
+        const isFolder = entry.isSymbolicLink()
+          ? await fs.stat(path.join(folder, entry.name)).then(
+              info => info.isDirectory(),
+              () => false,
+            )
+          : entry.isDirectory()
+        return { name: entry.name, isFolder }
+      }),
+  )
+  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name))
+  return { folder, parent: path.dirname(folder), entries }
+}
+
+/** False where there is no desktop around the application. */
+function openInDesktop(target: string): boolean {
+  const hasScreen = process.platform === 'darwin' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+  if (!hasScreen || !existsSync(OPENER)) return false
+  spawn(OPENER, [target], { stdio: 'ignore', detached: true })
+    .on('error', () => {})
+    .unref()
+  return true
+}

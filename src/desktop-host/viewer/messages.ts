@@ -1,0 +1,99 @@
+import type { Rectangle } from '../view.ts'
+
+/** One page as it is seen: a window's own, or a view's in it. */
+export interface Layer extends Rectangle {
+  page: number
+  window: number
+  radius: number
+  /** The text of the title bar, for windows that leave it to the desktop. */
+  title?: string
+  /** A window that wants an answer first lies over this one. */
+  blocked: boolean
+}
+
+export interface MenuEntry {
+  id: number
+  label: string
+  keys: string
+  enabled: boolean
+  checked: boolean
+  isSeparator: boolean
+  /** What it needs from the desktop's clipboard before it is chosen. */
+  pastes: boolean
+  items?: MenuEntry[]
+}
+
+export interface Question {
+  title: string
+  message: string
+  detail: string
+  buttons: string[]
+  defaultButton: number
+  cancelButton: number
+}
+
+/** Which files or folders the user shall name. */
+export interface FileQuestion {
+  title: string
+  button: string
+  folder: string
+  /** Of the file to save; files to open have theirs already. */
+  name?: string
+  folders: boolean
+  several: boolean
+}
+
+export interface FolderListing {
+  folder: string
+  parent: string
+  entries: { name: string; isFolder: boolean }[]
+}
+
+/** What the viewer's page is told. */
+export type Told =
+  | { type: 'layers'; layers: Layer[] }
+  /** Followed by the picture itself. `width` is what it takes on the page, `series` what its receipt has to name. */
+  | { type: 'picture'; page: number; width: number; series: number }
+  | { type: 'cursor'; cursor: string }
+  | { type: 'clipboard'; text: string }
+  | { type: 'link'; address: string }
+  | { type: 'menu'; id: number; x: number; y: number; entries: MenuEntry[] }
+  | { type: 'question'; id: number; question: Question }
+  | { type: 'files'; id: number; question: FileQuestion }
+  | { type: 'folder'; id: number; listing: FolderListing }
+
+interface Pointer {
+  page: number
+  x: number
+  y: number
+  button: number
+  buttons: number
+  clicks: number
+  modifiers: number
+}
+
+export interface Key {
+  isDown: boolean
+  key: string
+  code: string
+  keyCode: number
+  location: number
+  isRepeat: boolean
+  modifiers: number
+}
+
+/** What the user did in it. */
+export type Done =
+  | { type: 'size'; width: number; height: number }
+  | { type: 'drawn'; page: number; series: number }
+  | ({ type: 'pointer'; kind: 'mousePressed' | 'mouseReleased' | 'mouseMoved' } & Pointer)
+  | ({ type: 'wheel'; deltaX: number; deltaY: number } & Pointer)
+  | ({ type: 'key' } & Key)
+  | { type: 'text'; text: string }
+  | { type: 'composition'; text: string; start: number; end: number }
+  | { type: 'clipboard'; parts: Record<string, string> }
+  | { type: 'dropped'; page: number; x: number; y: number; files: string[] }
+  | { type: 'move'; window: number; x: number; y: number }
+  | { type: 'close'; window: number }
+  | { type: 'folder'; id: number; folder: string }
+  | { type: 'answer'; id: number; answer: unknown }

@@ -1,0 +1,321 @@
+import type { Done, Layer, Told } from './messages.ts'
+import { createQuestions } from './page-questions.ts'
+
+/*
+ * The page that shows the application's windows, and passes on what the user does in them. Its functions reach the
+ * browser as text, so each may use only its arguments and the page's own globals.
+ */
+
+function showWindows(openQuestions: typeof createQuestions): void {
+  const stage = document.getElementById('stage')!
+  const keyboard = document.getElementById('keyboard') as HTMLTextAreaElement
+  let key = ''
+
+  // What was done goes out together and in order: the next lot waits until the last has arrived.
+  let waiting: Done[] = []
+  let isSending = false
+  const send = async (event: Done) => {
+    waiting.push(event)
+    if (isSending) return
+    isSending = true
+    while (waiting.length > 0) {
+      const body = JSON.stringify(waiting)
+      waiting = []
+      await fetch('/done', { method: 'POST', headers: { authorization: key }, body }).catch(() => {})
+    }
+    isSending = false
+  }
+  const questions = openQuestions(send, () => keyboard.focus())
+
+  interface Shown {
+    layer: Layer
+    frame: HTMLElement
+    picture: HTMLCanvasElement
+    lastDrawn: number
+  }
+  const shown = new Map<number, Shown>()
+
+  const createLayer = (layer: Layer): Shown => {
+    const frame = document.createElement('div')
+    frame.className = 'layer'
+    frame.dataset.page = `${layer.page}`
+    const picture = document.createElement('canvas')
+    frame.append(picture)
+    if (layer.title !== undefined) frame.append(createTitleBar(layer.window))
+    return { layer, frame, picture, lastDrawn: 0 }
+  }
+  const createTitleBar = (id: number): HTMLElement => {
+    const bar = document.createElement('header')
+    const close = document.createElement('button')
+    close.ariaLabel = 'Close window'
+    close.textContent = '✕'
+    close.onclick = () => send({ type: 'close', window: id })
+    bar.append(document.createElement('span'), close)
+    bar.onpointerdown = ({ target, pointerId }) => target === close || bar.setPointerCapture(pointerId)
+    bar.onpointermove = ({ movementX, movementY, buttons }) => {
+      const layer = [...shown.values()].find(one => one.frame.contains(bar))?.layer
+      if (!layer || buttons !== 1) return
+      layer.x += movementX
+      layer.y += movementY
+      send({ type: 'move', window: id, x: layer.x, y: layer.y })
+    }
+    return bar
+  }
+
+  const arrange = (layers: Layer[]) => {
+    for (const [page, { frame }] of shown) {
+      if (layers.some(layer => layer.page === page)) continue
+      frame.remove()
+      shown.delete(page)
+    }
+    for (const [index, layer] of layers.entries()) {
+      const one = shown.get(layer.page) ?? createLayer(layer)
+      shown.set(layer.page, one)
+      one.layer = layer
+      const { x, y, width, height, radius, blocked, title } = layer
+      one.frame.style.cssText = `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${index}`
+      one.picture.style.borderRadius = `${radius}px`
+      one.frame.classList.toggle('blocked', blocked)
+      const name = one.frame.querySelector('header span')
+      if (name) name.textContent = title ?? ''
+      if (!one.frame.isConnected) stage.append(one.frame)
+    }
+  }
+
+  let pictures = 0
+  const draw = async ({ page, width, series }: Extract<Told, { type: 'picture' }>, bytes: BlobPart) => {
+    const order = ++pictures
+    const image = await createImageBitmap(new Blob([bytes]))
+    const one = shown.get(page)
+    // A small picture may be ready before the large one that came first.
+    if (one && order > one.lastDrawn) {
+      one.lastDrawn = order
+      one.picture.width = image.width
+      one.picture.height = image.height
+      one.picture.style.width = `${width}px`
+      one.picture.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
+    }
+    send({ type: 'drawn', page, series })
+  }
+
+  const hear = (told: Told, bytes: Uint8Array<ArrayBuffer>) => {
+    switch (told.type) {
+      case 'layers':
+        return arrange(told.layers)
+      case 'picture':
+        return void draw(told, bytes)
+      case 'cursor':
+        stage.style.cursor = told.cursor
+        return
+      case 'clipboard':
+        return void navigator.clipboard.writeText(told.text).catch(() => {})
+      case 'link':
+        return void window.open(told.address, '_blank', 'noopener')
+      default:
+        questions.hear(told, pointer)
+    }
+  }
+
+  const listen = async () => {
+    const response = await fetch('/pictures', { headers: { authorization: key } })
+    if (!response.ok) return 'Open the address that Corvana printed last.'
+    sessionStorage.setItem('key', key)
+    tellSize()
+    const reader = response.body!.getReader()
+    let rest = new Uint8Array()
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) return 'Corvana has ended.'
+      const all = new Uint8Array(rest.length + value.length)
+      all.set(rest)
+      all.set(value, rest.length)
+      let start = 0
+      while (all.length - start >= 8) {
+        const lengths = new DataView(all.buffer, start)
+        const words = start + 8 + lengths.getUint32(0, true)
+        const end = words + lengths.getUint32(4, true)
+        if (end > all.length) break
+        hear(JSON.parse(new TextDecoder().decode(all.subarray(start + 8, words))), all.slice(words, end))
+        start = end
+      }
+      rest = all.slice(start)
+    }
+  }
+  const finish = (message: string) => {
+    window.onbeforeunload = null
+    document.body.textContent = message
+    document.body.className = 'ended'
+  }
+
+  const tellSize = () => send({ type: 'size', width: innerWidth, height: innerHeight })
+  addEventListener('resize', tellSize)
+
+  // A button that is held belongs to the page that it went down on.
+  let held: Shown | undefined
+  let pointer = { x: 0, y: 0 }
+  const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
+    Number(event.altKey) + 2 * Number(event.ctrlKey) + 4 * Number(event.metaKey) + 8 * Number(event.shiftKey)
+  const under = (event: MouseEvent) => {
+    const frame =
+      event.target instanceof HTMLCanvasElement ? event.target.closest<HTMLElement>('.layer') : null
+    return frame ? shown.get(Number(frame.dataset.page)) : undefined
+  }
+  const at = ({ layer }: Shown, event: MouseEvent) => ({
+    page: layer.page,
+    x: event.clientX - layer.x,
+    y: event.clientY - layer.y,
+    button: event.button,
+    buttons: event.buttons,
+    clicks: event.detail,
+    modifiers: modifiersOf(event),
+  })
+  let entered: Shown | undefined
+  addEventListener('mousemove', event => {
+    pointer = { x: event.clientX, y: event.clientY }
+    const target = held ?? under(event)
+    // What was lit up under the pointer must know that it has gone.
+    if (entered && entered !== target) {
+      send({ type: 'pointer', kind: 'mouseMoved', ...at(entered, event), x: -1, y: -1 })
+    }
+    entered = target
+    if (target) send({ type: 'pointer', kind: 'mouseMoved', ...at(target, event) })
+  })
+  addEventListener('mousedown', event => {
+    held = under(event)
+    if (!held) return
+    event.preventDefault()
+    keyboard.focus()
+    send({ type: 'pointer', kind: 'mousePressed', ...at(held, event) })
+  })
+  addEventListener('mouseup', event => {
+    if (held) send({ type: 'pointer', kind: 'mouseReleased', ...at(held, event) })
+    held = undefined
+  })
+  addEventListener('contextmenu', event => event.preventDefault())
+  stage.addEventListener(
+    'wheel',
+    event => {
+      event.preventDefault()
+      const target = under(event)
+      if (target) send({ type: 'wheel', ...at(target, event), deltaX: event.deltaX, deltaY: event.deltaY })
+    },
+    { passive: false },
+  )
+
+  // The field takes what an input method writes; plain keys go on before it sees them.
+  const passKey = (event: KeyboardEvent) => {
+    const isPaste = event.key.toLowerCase() === 'v' && (event.ctrlKey || event.metaKey)
+    if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return
+    // The browser first gives the field what the desktop's clipboard holds.
+    if (isPaste && event.type === 'keydown') return
+    event.preventDefault()
+    sendKey(event)
+  }
+  const sendKey = (event: KeyboardEvent | { type: string; key: string; code: string; keyCode: number }) => {
+    const modifiers = event instanceof KeyboardEvent ? modifiersOf(event) : 2
+    const { type, key, code, keyCode } = event
+    const isDown = type === 'keydown'
+    const more = event instanceof KeyboardEvent ? event : { location: 0, repeat: false }
+    send({
+      type: 'key',
+      isDown,
+      key,
+      code,
+      keyCode,
+      modifiers,
+      location: more.location,
+      isRepeat: more.repeat,
+    })
+  }
+  keyboard.addEventListener('keydown', passKey)
+  keyboard.addEventListener('keyup', passKey)
+  keyboard.addEventListener('compositionupdate', ({ data }) =>
+    send({ type: 'composition', text: data, start: data.length, end: data.length }),
+  )
+  keyboard.addEventListener('compositionend', ({ data }) => {
+    send({ type: 'text', text: data })
+    keyboard.value = ''
+  })
+  keyboard.addEventListener('input', event => {
+    const { isComposing, data } = event as InputEvent
+    if (isComposing) return
+    if (data && keyboard.value) send({ type: 'text', text: data })
+    keyboard.value = ''
+  })
+  keyboard.addEventListener('paste', async event => {
+    event.preventDefault()
+    await questions.sendClipboard(event.clipboardData!)
+    sendKey({ type: 'keydown', key: 'v', code: 'KeyV', keyCode: 86 })
+  })
+
+  addEventListener('dragover', event => event.preventDefault())
+  addEventListener('drop', async event => {
+    event.preventDefault()
+    const target = under(event)
+    const place = target && at(target, event)
+    const files = await Promise.all(
+      [...(event.dataTransfer?.files ?? [])].map(async file => {
+        const options = { method: 'POST', headers: { authorization: key }, body: file }
+        return (await fetch(`/file/${encodeURIComponent(file.name)}`, options)).text()
+      }),
+    )
+    if (place && files.length > 0) send({ type: 'dropped', page: place.page, x: place.x, y: place.y, files })
+  })
+
+  const enter = async () => {
+    const secret = location.hash.slice(1)
+    history.replaceState(null, '', '/')
+    if (secret) {
+      const response = await fetch('/enter', { method: 'POST', body: secret })
+      key = response.ok ? await response.text() : ''
+    } else key = sessionStorage.getItem('key') ?? ''
+    keyboard.focus()
+    return listen()
+  }
+  enter().then(finish, () => finish('Corvana has ended.'))
+}
+
+export const viewerPage = {
+  script: `(${showWindows})(${createQuestions})`,
+  text: `<!doctype html>
+<meta charset="utf-8">
+<title>Corvana</title>
+<style>
+  html, body { margin: 0; height: 100%; overflow: hidden; font: 13px/1.45 system-ui, sans-serif; color: #18181b; background: #fff }
+  #stage { position: absolute; inset: 0 }
+  #keyboard { position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; padding: 0; resize: none }
+  .layer { position: absolute }
+  .layer canvas { position: absolute; left: 0; top: 0 }
+  .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: 30px; padding: 0 6px 0 12px;
+    cursor: default; user-select: none; background: #f4f4f5; border: 1px solid #d4d4d8; border-bottom: 0; border-radius: 8px 8px 0 0; box-sizing: border-box }
+  .layer header span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; font-weight: 600 }
+  .blocked canvas { pointer-events: none }
+  .ended { display: grid; place-items: center; color: #71717a }
+  button { font: inherit; color: inherit; padding: 4px 12px; border: 1px solid #d4d4d8; border-radius: 6px; background: #fff }
+  button:hover { background: #f4f4f5 }
+  button:focus-visible, input:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }
+  header button { padding: 2px 7px; border: 0; background: none }
+  .cover { position: fixed; inset: 0; z-index: 100000; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
+  .box { box-sizing: border-box; width: min(460px, 92vw); padding: 18px; border-radius: 10px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
+  .box h1 { margin: 0 0 6px; font-size: 15px }
+  .box p { margin: 0 0 14px; white-space: pre-wrap; overflow-wrap: anywhere; color: #52525b }
+  .box footer { display: flex; justify-content: flex-end; gap: 8px; margin-top: 14px }
+  .box .main { color: #fff; border-color: #18181b; background: #18181b }
+  .box input { box-sizing: border-box; width: 100%; margin-bottom: 8px; padding: 5px 8px; font: inherit; border: 1px solid #d4d4d8; border-radius: 6px }
+  .box ul { box-sizing: border-box; height: 260px; margin: 0; padding: 4px; overflow: auto; list-style: none; border: 1px solid #e4e4e7; border-radius: 6px }
+  .box li { padding: 3px 8px; border-radius: 4px; cursor: default; user-select: none }
+  .box li:hover, .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
+  .box li[aria-selected=true] { color: #fff; background: #3b82f6 }
+  .menus { position: fixed; inset: 0; z-index: 100000 }
+  .menu { position: fixed; box-sizing: border-box; min-width: 180px; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
+    box-shadow: 0 8px 24px rgb(0 0 0 / 18%); user-select: none }
+  .menu [role=menuitem] { display: flex; gap: 24px; padding: 4px 10px; border-radius: 4px; outline: 0; cursor: default }
+  .menu [role=menuitem] span { flex: 1 }
+  .menu kbd { font: inherit; color: #71717a }
+  .menu [aria-disabled] { color: #a1a1aa }
+  .menu hr { margin: 4px 6px; border: 0; border-top: 1px solid #e4e4e7 }
+</style>
+<div id="stage"></div>
+<textarea id="keyboard" aria-label="Keyboard" autocomplete="off" spellcheck="false"></textarea>
+<script type="module" src="/viewer.js"></script>`,
+}

@@ -1,0 +1,142 @@
+import { rmSync } from 'node:fs'
+import path from 'node:path'
+import { Worker } from 'node:worker_threads'
+import { app } from '../app.ts'
+import { BrowserWindow, WORK_AREA } from '../browser-window.ts'
+import { WebContents } from '../web-contents.ts'
+import { SharedClipboard } from './clipboard.ts'
+import { Desktop } from './desktop.ts'
+import { Hands } from './hands.ts'
+import type { Done, Told } from './messages.ts'
+import type { WindowState } from './own-window.ts'
+import { Scene } from './scene.ts'
+import { viewerPage } from './viewer-page.ts'
+import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
+
+/*
+ * Lets a person see and use what runs in a browser without windows. Loaded beside the application by
+ * CORVANA_HOST_HOOK; CORVANA_VIEWER_WINDOW names a Chromium that can open a window for it.
+ */
+
+const folder = path.join(app.getPath('sessionData'), 'Viewer')
+const program = process.env.CORVANA_VIEWER_WINDOW
+const workerData: WorkerSetup = {
+  page: viewerPage,
+  folder: path.join(folder, 'dropped'),
+  window: program ? { program, profile: path.join(folder, 'profile'), width: 1400, height: 800 } : undefined,
+}
+// Without the application's own start arguments, which would load the host once more.
+const worker = new Worker(new URL('./viewer-worker.js', import.meta.url), { workerData, execArgv: [] })
+const post = (message: ToWorker) => worker.postMessage(message)
+const tell = (told: Told, picture?: string) => post({ type: 'tell', told, picture })
+
+let isSeen = false
+const scene = new Scene(tell)
+const clipboard = new SharedClipboard(tell)
+const desktop = new Desktop(
+  tell,
+  (id, question) => {
+    const answer = new Int32Array(new SharedArrayBuffer(4))
+    post({ type: 'ask', id, question, answer })
+    Atomics.wait(answer, 0, 0)
+    return answer[0]! - 1
+  },
+  () => isSeen,
+)
+const hands = new Hands(tell, desktop.chooseFiles)
+
+/** The one that fills the viewer; others lie over it. */
+const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
+
+const fillViewer = () => mainWindow()?.setBounds(WORK_AREA)
+
+app.on('browser-window-created', (_event, window: BrowserWindow) => {
+  if (window !== mainWindow()) return
+  const follow = (event: string, state: WindowState) =>
+    window.on(event, () => {
+      post({ type: 'state', state })
+      fillViewer()
+    })
+  follow('maximize', 'maximized')
+  follow('unmaximize', 'normal')
+  follow('enter-full-screen', 'fullscreen')
+  follow('leave-full-screen', 'normal')
+  window.on('minimize', () => {
+    post({ type: 'state', state: 'minimized' })
+    // Only the viewer's window lies down. When that comes back, this one must be there.
+    window.restore()
+    window.focus()
+  })
+  fillViewer()
+})
+
+async function take(event: Done): Promise<void> {
+  switch (event.type) {
+    case 'size':
+      Object.assign(WORK_AREA, { width: event.width, height: event.height })
+      return fillViewer()
+    case 'drawn':
+      return scene.drawn(WebContents.fromId(event.page), event.series)
+    case 'pointer':
+      return hands.pointer(event)
+    case 'wheel':
+      return hands.wheel(event)
+    case 'key':
+      return hands.key(event)
+    case 'text':
+      return hands.text(event)
+    case 'composition':
+      return hands.composition(event)
+    case 'clipboard':
+      return clipboard.take(event.parts)
+    case 'dropped':
+      return hands.drop(event)
+    case 'move':
+      return BrowserWindow.fromId(event.window)?.setPosition(event.x, event.y)
+    case 'close':
+      return BrowserWindow.fromId(event.window)?.close()
+    case 'folder':
+      return desktop.list(event.id, event.folder)
+    case 'answer':
+      return desktop.answer(event.id, event.answer)
+  }
+}
+
+async function closeUnseen(address: string): Promise<void> {
+  if (await mainWindow()?.tryClose()) return
+  console.log(`Something could not be saved, so Corvana still runs. See it at ${address}`)
+}
+
+/** One after another: what is pasted must be there before the key that pastes it. */
+let taking = Promise.resolve()
+
+worker.on('message', (message: FromWorker) => {
+  switch (message.type) {
+    case 'address':
+      console.log(`See and use it on this machine at ${message.address}`)
+      return
+    case 'entered':
+      isSeen = true
+      scene.start()
+      desktop.repeat()
+      void clipboard.follow()
+      return
+    case 'done':
+      for (const event of message.events) {
+        taking = taking.then(() => take(event)).catch(error => console.error('The viewer failed:', error))
+      }
+      return
+    case 'close':
+      mainWindow()?.close()
+      return
+    case 'left':
+      isSeen = false
+      scene.stop()
+      desktop.cancel()
+      void closeUnseen(message.address)
+  }
+})
+worker.on('error', error => console.error('The viewer ended:', error))
+// It alone keeps no application running.
+worker.unref()
+app.on('quit', () => rmSync(workerData.folder, { recursive: true, force: true }))

@@ -1,0 +1,82 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { Door } from './door.ts'
+import type { Done, Question, Told } from './messages.ts'
+import { OwnWindow, type WindowState } from './own-window.ts'
+
+/*
+ * The viewer's door has a thread of its own, so that a question can be answered while the application stands still
+ * for it.
+ */
+
+export interface WorkerSetup {
+  page: { text: string; script: string }
+  folder: string
+  /** An installed Chromium that can show windows, where there is a screen. */
+  window?: { program: string; profile: string; width: number; height: number }
+}
+
+export type FromWorker =
+  | { type: 'address'; address: string }
+  | { type: 'entered' }
+  | { type: 'done'; events: Done[] }
+  | { type: 'close' }
+  | { type: 'left'; address: string }
+
+export type ToWorker =
+  | { type: 'tell'; told: Told; picture?: string }
+  | { type: 'state'; state: WindowState }
+  /** The answer's number, and one more, goes into the shared memory, where the application waits for it. */
+  | { type: 'ask'; id: number; question: Question; answer: Int32Array }
+
+const setup = workerData as WorkerSetup
+const say = (message: FromWorker) => parentPort!.postMessage(message)
+let own = setup.window && new OwnWindow(setup.window, () => say({ type: 'close' }))
+let asked: Extract<ToWorker, { type: 'ask' }> | undefined
+
+function answer(button: number): void {
+  if (!asked) return
+  Atomics.store(asked.answer, 0, button + 1)
+  Atomics.notify(asked.answer, 0)
+  asked = undefined
+}
+
+const showQuestion = ({ id, question }: { id: number; question: Question }) =>
+  door.tell({ type: 'question', id, question })
+
+const door = new Door(setup.page, setup.folder, {
+  entered() {
+    say({ type: 'entered' })
+    if (asked) showQuestion(asked)
+  },
+  done(events) {
+    for (const event of events)
+      if (event.type === 'answer' && event.id === asked?.id) answer(Number(event.answer))
+    say({ type: 'done', events })
+  },
+  left() {
+    if (asked) answer(asked.question.cancelButton)
+    say({ type: 'left', address: door.address })
+  },
+})
+
+parentPort!.on('message', (message: ToWorker) => {
+  switch (message.type) {
+    case 'tell':
+      door.tell(message.told, message.picture)
+      return
+    case 'state':
+      own?.setState(message.state).catch(() => {})
+      return
+    case 'ask':
+      asked = message
+      showQuestion(message)
+  }
+})
+
+await door.open()
+if (own) {
+  void own.ended.then(() => {
+    own = undefined
+  })
+  own.show(door.address).catch(() => say({ type: 'address', address: door.address }))
+} else say({ type: 'address', address: door.address })

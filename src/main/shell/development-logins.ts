@@ -1,0 +1,35 @@
+import type { DevelopmentLoginHandler } from '../project/account/development-login-handler.ts'
+import { setBeforeBrowserOpenHook } from '../project/account/open-browser.ts'
+import { finishBeforeExit } from '../project/unfinished-work.ts'
+import { DEEP_LINK_SCHEME } from './deep-links.ts'
+import { onQuitAccepted } from './quit.ts'
+
+/** On macOS only an application bundle can be given links. While developing, a small one passes them on to us. */
+export function followDevelopmentLogins(follow: (link: string) => void): void {
+  let handler: Promise<DevelopmentLoginHandler> | undefined
+
+  async function create(): Promise<DevelopmentLoginHandler> {
+    try {
+      const { createDevelopmentLoginHandler } = await import(
+        '../project/account/development-login-handler.ts'
+      )
+      return await createDevelopmentLoginHandler(DEEP_LINK_SCHEME, follow)
+    } catch (error) {
+      // The next sign-in tries anew.
+      handler = undefined
+      throw error
+    }
+  }
+
+  setBeforeBrowserOpenHook(async () => {
+    handler ??= create()
+    await (await handler).activate()
+  })
+  onQuitAccepted(() => {
+    const created = handler
+    handler = undefined
+    if (!created) return
+    const disposing = created.then(({ dispose }) => dispose())
+    finishBeforeExit(disposing).catch(error => console.warn('The login handler could not be removed:', error))
+  })
+}
