@@ -160,9 +160,9 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await page.getByRole('button', { name: 'Remove 1.txt' }).click()
   await second.press('Enter')
   await expect
-    .poll(() => received(path.join(homes.claude, 'sessions'), '/review'))
+    .poll(() => received(path.join(homes.claude, 'sessions'), '[image]'))
     .toMatch(/^\[image\]\n\/review\n/)
-})
+}, 120_000)
 
 test('a queued message keeps its files, and an agent asks one thing at a time, over its own chat', async () => {
   home = newHome()

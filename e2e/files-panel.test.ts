@@ -46,11 +46,18 @@ const panelRow = (name: string) =>
   page.locator('[data-sidebar-section-panel]:not([inert])').getByRole('button', { exact: true, name })
 const row = (name: string, tree = 'Project files') =>
   page.getByRole('tree', { name: tree }).getByRole('treeitem', { exact: true, name })
+/** A folder's row, whose name also says what a click does. */
+const folderRow = (name: string, tree = 'Project files') =>
+  page
+    .getByRole('tree', { name: tree })
+    .getByRole('treeitem', { name: new RegExp(`^(Expand|Collapse) ${name}$`) })
 const rows = (tree = 'Project files') =>
   page
     .getByRole('tree', { name: tree })
     .getByRole('treeitem')
-    .evaluateAll(items => items.map(item => item.getAttribute('aria-label')))
+    .evaluateAll(items =>
+      items.map(item => item.getAttribute('aria-label')!.replace(/^(Expand|Collapse) /, '')),
+    )
 const nameField = () => page.getByRole('textbox', { name: /^Rename/ })
 /** The field takes the keyboard by itself, with the whole name selected. */
 async function typeName(text: string): Promise<void> {
@@ -141,17 +148,17 @@ test('what is deleted or moved while it is being written stays where it was put'
     'Drafts/Old/Letter.md': '# Letter',
     'Talk.md': '# Talk',
   })
-  await row('Drafts').click()
+  await folderRow('Drafts').click()
   await row('Idea.md').hover()
   await page.getByRole('button', { name: 'Open Idea.md in new task' }).click()
   await write('Not saved yet')
   await panelRow('Files').click()
-  await chooseFromMenu(row('Drafts'), 'Delete')
+  await chooseFromMenu(folderRow('Drafts'), 'Delete')
   expect(await answer('Delete')).toEqual([
     'Are you sure you want to delete this folder?',
     'All contents will be moved to the Trash.',
   ])
-  await row('Drafts').waitFor({ state: 'detached' })
+  await folderRow('Drafts').waitFor({ state: 'detached' })
   await expect.poll(() => record().tabs).toEqual([])
   const trash = path.join(application.home, '.local/share/Trash/files/Drafts/Idea.md')
   expect(readFileSync(trash, 'utf8')).toContain('Not saved yet')
@@ -159,7 +166,7 @@ test('what is deleted or moved while it is being written stays where it was put'
   // A note that is only looked at, without a Task, is followed like one.
   await row('Talk.md').click()
   await write('On the way')
-  await drag(row('Talk.md'), row('Archive'))
+  await drag(row('Talk.md'), folderRow('Archive'))
   await expect.poll(() => existsSync(at('Archive/Talk.md')) && visible()).toEqual(['Archive'])
   await write('There')
   await expect.poll(() => readFileSync(at('Archive/Talk.md'), 'utf8')).toMatch(/On the way[\s\S]*There/)
@@ -182,15 +189,15 @@ async function dropFromOutside(files: string[], target: Locator): Promise<void> 
 
 test('rows are dragged to folders and among the pinned ones, and nowhere else', async () => {
   await open({ 'a/one.txt': '', 'a/two.txt': '', 'b/': '', 'c.txt': '', 'd.txt': '', 'e.txt': '' })
-  await row('a').click()
+  await folderRow('a').click()
   await row('one.txt').waitFor()
   const main = page.locator('#workspace-page-frame')
   await drag(row('one.txt'), main)
-  await dragOver(row('one.txt'), row('b'))
+  await dragOver(row('one.txt'), folderRow('b'))
   await page.locator('[role=treeitem][data-sidebar-tree-drop-target=direct]').getByText('b').waitFor()
   await page.keyboard.press('Escape')
   await page.mouse.up()
-  await drag(row('a'), row('one.txt'))
+  await drag(folderRow('a'), row('one.txt'))
   expect([visible('a'), visible('b')]).toEqual([['one.txt', 'two.txt'], []])
 
   // Several at once; between the files of a folder means into it.
@@ -207,7 +214,7 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
   const outside = path.join(application.home, 'outside')
   mkdirSync(path.join(outside, 'photos'), { recursive: true })
   writeFileSync(path.join(outside, 'photos/x.txt'), 'x')
-  await dropFromOutside([path.join(outside, 'photos')], row('b'))
+  await dropFromOutside([path.join(outside, 'photos')], folderRow('b'))
   await expect.poll(() => existsSync(at('b/photos/x.txt'))).toBe(true)
   const tree = page.getByRole('tree', { name: 'Project files' })
   await tree.evaluate(element => {
@@ -216,20 +223,20 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
     element.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
   })
   await page.getByRole('alert').getByText('Unable to import these files.').waitFor()
-  await row('b').click()
-  await row('photos').waitFor()
+  await folderRow('b').click()
+  await folderRow('photos').waitFor()
 
   const pinned = () => rows('Pinned files')
   await row('d.txt').click()
   await chooseFromMenu(row('d.txt'), 'Pin')
-  await drag(row('a'), row('d.txt', 'Pinned files'), 0.9)
+  await drag(folderRow('a'), row('d.txt', 'Pinned files'), 0.9)
   await expect.poll(pinned).toEqual(['d.txt', 'a'])
   await drag(row('e.txt'), row('d.txt', 'Pinned files'), 0.1)
   await expect.poll(pinned).toEqual(['e.txt', 'd.txt', 'a'])
-  await drag(row('e.txt', 'Pinned files'), row('a', 'Pinned files'), 0.9)
+  await drag(row('e.txt', 'Pinned files'), folderRow('a', 'Pinned files'), 0.9)
   await expect.poll(pinned).toEqual(['d.txt', 'a', 'e.txt'])
-  await drag(row('d.txt', 'Pinned files'), row('b'))
-  await chooseFromMenu(row('a', 'Pinned files'), 'Rename')
+  await drag(row('d.txt', 'Pinned files'), folderRow('b'))
+  await chooseFromMenu(folderRow('a', 'Pinned files'), 'Rename')
   await typeName('z')
   await page.keyboard.press('Enter')
   await expect.poll(pinned).toEqual(['d.txt', 'z', 'e.txt'])
@@ -241,8 +248,8 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
 
 test('the tree stays as it is while others change the folder or something fails', async () => {
   await open({ 'a/b/deep.txt': '', 'x.txt': '' })
-  await row('a').click()
-  await row('b').click()
+  await folderRow('a').click()
+  await folderRow('b').click()
   await row('x.txt').press('F2')
   await typeName('half a na')
   // So many folders at once are told as one change of everything.
@@ -252,7 +259,7 @@ test('the tree stays as it is while others change the folder or something fails'
   }
   writeFileSync(at('a/b/new.txt'), '')
   await row('new.txt').waitFor()
-  await row('many').waitFor()
+  await folderRow('many').waitFor()
   await page.keyboard.type('me')
   expect(await nameField().inputValue()).toBe('half a name')
   await page.keyboard.press('Escape')
@@ -274,7 +281,7 @@ test('the tree stays as it is while others change the folder or something fails'
 
   await row('x.txt').focus()
   await page.keyboard.press('Control+c')
-  await row('a').focus()
+  await folderRow('a').focus()
   await page.keyboard.press('Control+v')
   await row('x copy.txt').waitFor()
   expect(visible('a')).toEqual(['b', 'x copy.txt'])
@@ -322,12 +329,24 @@ function crc32(data: Buffer): number {
   return ~crc >>> 0
 }
 
+/** One page with one line. Readers do without the table of contents that is missing here. */
+const PDF = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 400] /Contents 4 0 R /Resources <</Font <</F 5 0 R>>>>>> endobj
+4 0 obj <</Length 48>> stream
+BT /F 24 Tf 40 300 Td (Quarterly report) Tj ET
+endstream endobj
+5 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>`
+
 test('files show what is in them, as long as they are there', async () => {
   await open({
     'archive.zip': 'PK',
     'code.py': 'answer = 41\n',
     'page.html': '<h1>A page</h1>',
     'photo.png': picture(4000, 3000),
+    'report.pdf': PDF,
   })
   await application.main(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()
@@ -390,6 +409,8 @@ test('files show what is in them, as long as they are there', async () => {
   await page.frameLocator('iframe[title="page.html"]').getByRole('heading', { name: 'A page' }).waitFor()
   await page.getByRole('radio', { name: 'Code' }).click()
   await page.locator('section:not([inert]) .cm-content').getByText('<h1>A page</h1>').waitFor()
+  await row('report.pdf').click()
+  await page.locator('[data-pdf-page="1"]').getByText('Quarterly report').waitFor()
   await row('archive.zip').click()
   await page.getByText('This file type does not support inline preview.').waitFor()
 

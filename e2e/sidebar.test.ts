@@ -123,9 +123,12 @@ test('what is dragged lands where the line shows', async () => {
   expect(await page.locator('[data-sidebar-tree-drag-preview]').count()).toBe(0)
   await page.mouse.up()
   // Escape ends a drag, and letting go afterwards clicks nothing.
-  await drag('Open', 'C', 0.9)
+  const shown = () => page.locator('[role=treeitem][aria-current=page]').getAttribute('aria-label')
+  const wasShown = await shown()
+  await drag('B', 'B', 0.9)
   await page.keyboard.press('Escape')
   await page.mouse.up()
+  expect(await shown()).toBe(wasShown)
   // Groups don't go into groups.
   await drag('Open', 'Other', 0.5)
   expect(await page.locator('[data-task-drop-target]').count()).toBe(0)
@@ -318,13 +321,15 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
     // biome-ignore lint/security/noGlobalEval: the check comes as a script for pages
     globalThis.eval(source)
     const { run } = (globalThis as unknown as { axe: typeof axe }).axe
-    const { violations } = await run('[data-slot=workspace-sidebar]')
+    const { violations } = await run('[data-sidebar-section-panel=tasks]')
     return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
   }, axeSource)
   expect(faults).toEqual([])
 
   await row('Party').focus()
   await page.keyboard.press('Delete')
+  const question = await application.window('native-workspace-close-dialog')
+  await question.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(titles).not.toContain('Party')
 })
 
@@ -382,4 +387,12 @@ test('files from outside become Tasks where they are dropped, all or none', asyn
   await page.getByText('Ship it.').waitFor()
   await expect.poll(() => record().tabs).toHaveLength(4)
   expect(objects()).toHaveLength(1)
+
+  // The import window takes files from anywhere as well.
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { name: 'Import file' }).click()
+  const dialog = await application.window('native-import-file-dialog')
+  await dialog.getByRole('button', { name: 'Import from Another Location' }).waitFor()
+  await dialog.setInputFiles('input[type=file]', file('Notes.md', '# Notes\n'))
+  await expect.poll(titles).toEqual(['Notes', 'First', 'photo.png', 'Plan', 'Last'])
 })

@@ -1,3 +1,4 @@
+import { request } from 'node:http'
 import path from 'node:path'
 import type * as Electron from 'electron'
 import type { Browser, Page } from 'playwright-core'
@@ -5,22 +6,28 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from './support/application.ts'
 import { launchBrowser } from './support/built-page.ts'
 
-/* A person at the viewer's page, in a browser of their own, and the small application of the platform's tests. */
+/* Somebody with a browser of their own, before the small application of the platform's tests. */
 
 let application: Application
 let browser: Browser
+let page: Page
 let viewer: Page
 let address: URL
+
+/** Where the application can be seen, as it was told last. */
+const lastAddress = () => new URL(application.output.match(/http:\S+/g)!.at(-1)!)
 
 beforeAll(async () => {
   const main = path.join(import.meta.dirname, 'fixtures/platform/main.mjs')
   application = startApplication({ main, viewer: true })
   browser = await launchBrowser(application.home)
-  address = await vi.waitFor(() => new URL(/http:\S+/.exec(application.output)![0]), 10_000)
+  address = await vi.waitFor(lastAddress, 10_000)
   const context = await browser.newContext({ viewport: { width: 700, height: 500 } })
   await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: address.origin })
   viewer = await context.newPage()
   await viewer.goto(address.href)
+  page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
+  await page.waitForLoadState()
   await viewer.locator('canvas').waitFor()
 })
 afterAll(async () => {
@@ -28,29 +35,160 @@ afterAll(async () => {
   await application.dispose()
 })
 
-/** Where something of the application's page is in its picture. */
-async function placeOf(selector: string): Promise<{ x: number; y: number }> {
-  const page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
-  const box = (await page.locator(selector).boundingBox())!
-  return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+/** The middle of something in the application's page, which fills the viewer. */
+async function placeOf(selector: string): Promise<[x: number, y: number]> {
+  const { x, y, width, height } = (await page.locator(selector).boundingBox())!
+  return [x + width / 2, y + height / 2]
 }
 
-test('x', async () => {
-  const page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
-  console.log(await page.evaluate(() => [innerWidth, innerHeight]))
-  const field = await placeOf('#text')
-  await viewer.mouse.click(field.x, field.y)
-  await viewer.keyboard.type('Hällo wörld')
-  await expect.poll(() => page.inputValue('#text')).toBe('Hällo wörld')
-  await page.evaluate(() => { for (const n of ['keydown','keyup','copy']) addEventListener(n, e => console.log(n, (e as KeyboardEvent).key, (e as KeyboardEvent).ctrlKey, e.defaultPrevented)) })
-  page.on('console', m => console.log('PAGE', m.text()))
+test('what is typed, copied and pasted arrives', async () => {
+  await viewer.mouse.click(...(await placeOf('#text')))
+  await viewer.keyboard.type('Grüße')
+  await viewer.keyboard.insertText('你好')
+  await expect.poll(() => page.inputValue('#text')).toBe('Grüße你好')
   await viewer.keyboard.press('Control+a')
-  await new Promise(r => setTimeout(r, 1000))
-  console.log('SEL', await page.evaluate(() => { const t = document.querySelector<HTMLInputElement>('#text')!; return [t.selectionStart, t.selectionEnd] }))
   await viewer.keyboard.press('Control+c')
-  await expect.poll(() => viewer.evaluate(() => navigator.clipboard.readText())).toBe('Hällo wörld')
+  await expect.poll(() => viewer.evaluate(() => navigator.clipboard.readText())).toBe('Grüße你好')
   await viewer.evaluate(() => navigator.clipboard.writeText('from the desktop'))
   await viewer.keyboard.press('Control+v')
   await expect.poll(() => page.inputValue('#text')).toBe('from the desktop')
-  await viewer.screenshot({ path: '/tmp/host/v/t1.png' })
+})
+
+test('something can be dragged within a page', async () => {
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<p id="from" draggable="true">this</p><p id="to">here</p>')
+    const [from, to] = ['from', 'to'].map(id => document.getElementById(id)!)
+    from!.ondragstart = event => event.dataTransfer!.setData('text/plain', 'this')
+    to!.ondragover = event => event.preventDefault()
+    to!.ondrop = event => {
+      to!.textContent = event.dataTransfer!.getData('text/plain')
+    }
+  })
+  await viewer.mouse.move(...(await placeOf('#from')))
+  await viewer.mouse.down()
+  await viewer.mouse.move(...(await placeOf('#to')), { steps: 10 })
+  // The browser tells that a drag has begun a moment after the pointer moved.
+  await viewer.waitForTimeout(500)
+  await viewer.mouse.up()
+  await expect.poll(() => page.textContent('#to')).toBe('this')
+})
+
+test('menus, questions and the choice of files are the desktop’s part', async () => {
+  await application.main(({ BrowserWindow, Menu }) => {
+    const { webContents } = BrowserWindow.getAllWindows()[0]!
+    webContents.on('context-menu', () =>
+      Menu.buildFromTemplate([{ role: 'selectAll' }, { role: 'delete' }]).popup(),
+    )
+  })
+  for (const name of ['Select All', 'Delete']) {
+    await viewer.mouse.click(...(await placeOf('#text')), { button: 'right' })
+    await viewer.getByRole('menuitem', { name }).click()
+  }
+  await expect.poll(() => page.inputValue('#text')).toBe('')
+
+  const answers = application.main(async ({ dialog }) => {
+    const options = { message: 'Now or later?', buttons: ['Now', 'Later'] }
+    return [dialog.showMessageBoxSync(options), (await dialog.showMessageBox(options)).response]
+  })
+  await viewer.getByRole('button', { name: 'Later' }).click()
+  await viewer.getByRole('button', { name: 'Now' }).click()
+  expect(await answers).toEqual([1, 0])
+
+  const { home } = application
+  const files = application.main(async ({ dialog }, defaultPath) => {
+    const folder = await dialog.showOpenDialog({ defaultPath, properties: ['openDirectory'] })
+    const file = await dialog.showSaveDialog({ defaultPath: `${defaultPath}/new.txt` })
+    return [...folder.filePaths, file.filePath]
+  }, home)
+  await viewer.getByRole('listbox', { name: 'Files' }).selectOption('user-data')
+  await viewer.getByRole('button', { name: 'Open' }).click()
+  await viewer.getByRole('textbox', { name: 'Name' }).fill('other.txt')
+  await viewer.getByRole('button', { name: 'Save' }).click()
+  expect(await files).toEqual([`${home}/user-data`, `${home}/other.txt`])
+})
+
+test('a window over another gets its own clicks, and an idle one sends nothing', async () => {
+  await application.main(async ({ BrowserWindow }) => {
+    const parent = BrowserWindow.getAllWindows()[0]!
+    const window = new BrowserWindow({
+      parent,
+      modal: true,
+      frame: false,
+      x: 300,
+      y: 200,
+      width: 200,
+      height: 100,
+    })
+    await window.loadURL('data:text/html,<body onclick="document.title=event.x+%27,%27+event.y">')
+  })
+  await expect.poll(() => viewer.locator('canvas').count()).toBe(2)
+  await viewer.mouse.click(310, 220)
+  const title = () =>
+    application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]!.webContents.getTitle())
+  await expect.poll(title).toBe('10,20')
+  // The one below waits for it.
+  await page.evaluate(() => document.addEventListener('mousedown', () => document.body.remove()))
+  await viewer.mouse.click(100, 300)
+  await application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]!.destroy())
+  await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
+  expect(await page.locator('body').count()).toBe(1)
+
+  // The caret would blink.
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await viewer.waitForTimeout(500)
+  const requests: string[] = []
+  viewer.on('request', one => requests.push(one.url()))
+  await viewer.waitForTimeout(1000)
+  expect(requests).toEqual([])
+})
+
+/** The status that somebody else's request gets. */
+function ask(
+  method: string,
+  place: string,
+  headers: Record<string, string>,
+  body = '',
+): Promise<number | undefined> {
+  return new Promise((resolve, reject) => {
+    const options = { method, headers: { host: address.host, origin: address.origin, ...headers } }
+    const asked = request(new URL(place, address), options, response => {
+      resolve(response.statusCode)
+      response.destroy()
+    })
+    asked.on('error', reject).end(body)
+  })
+}
+
+test('nobody else gets in', async () => {
+  const secret = address.hash.slice(1)
+  const key = await viewer.evaluate(() => sessionStorage.getItem('key')!)
+  const mine = { authorization: key }
+  expect(await ask('POST', '/done', mine, '[]')).toBe(204)
+  const refused = await Promise.all([
+    ask('POST', '/enter', {}, secret),
+    ask('POST', '/done', {}, '[]'),
+    ask('GET', '/pictures', { authorization: secret }),
+    ask('POST', '/done', { ...mine, origin: 'https://example.com' }, '[]'),
+    ask('GET', '/', { host: 'example.com' }),
+  ])
+  expect(refused).toEqual([403, 403, 403, 403, 403])
+  expect(viewer.url()).not.toContain(secret)
+})
+
+test('who leaves closes the application, unless it has something to ask', async () => {
+  await viewer.reload()
+  await viewer.locator('canvas').waitFor()
+  await application.main(({ BrowserWindow }) => {
+    const { webContents } = BrowserWindow.getAllWindows()[0]! as Electron.BrowserWindow
+    webContents.executeJavaScript('onbeforeunload = event => event.preventDefault()', true)
+  })
+  await viewer.goto('about:blank')
+  await expect.poll(() => lastAddress().href).not.toBe(address.href)
+  await viewer.goto(lastAddress().href)
+  await viewer.locator('canvas').waitFor()
+  await page.evaluate(() => {
+    window.onbeforeunload = null
+  })
+  await viewer.close()
+  expect(await application.exited).toBe(0)
 })

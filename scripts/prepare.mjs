@@ -24,6 +24,10 @@ const COMPILER = [
   { name: 'python3', present: () => onPath('python3') },
 ]
 const BROWSERS = JSON.parse(readFileSync(path.join(root, 'src/desktop-host/browsers.json'), 'utf8'))
+
+/** One that can show a window, and not only pages without any. */
+export const windowBrowser = () => BROWSERS.find(file => !file.endsWith('headless-shell') && existsSync(file))
+
 const BROWSER = [
   {
     name: 'chromium-headless-shell',

@@ -6,7 +6,7 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildApplication } from './build.mjs'
 import { electronBinary } from './electron-binary.mjs'
-import { prepare } from './prepare.mjs'
+import { prepare, windowBrowser } from './prepare.mjs'
 
 const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 
@@ -22,12 +22,15 @@ if (electron) {
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   application = spawn(electron, [...asRoot, appFolder(dist), ...words], { stdio: 'inherit' })
 } else {
-  console.log(
-    'Corvana runs on Chromium without a visible window. `npm run look -- out.png` takes a picture; Ctrl+C ends it.',
-  )
+  console.log('Corvana runs on Chromium, without Electron. Ctrl+C ends it.')
   const host = pathToFileURL(path.join(dist, 'host/register.js')).href
   application = spawn(process.execPath, ['--import', host, path.join(dist, 'main/main.js'), ...words], {
     stdio: 'inherit',
+    env: {
+      ...process.env,
+      CORVANA_HOST_HOOK: path.join(dist, 'host/viewer.js'),
+      CORVANA_VIEWER_WINDOW: (hasScreen && windowBrowser()) || '',
+    },
   })
 }
 

@@ -62,10 +62,6 @@ function time(work: () => unknown): number {
   return performance.now() - start
 }
 
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
-}
-
 export function measure(blockCount: number): DocumentTimes {
   const source = { document: createDocument(blockCount), schema: editor.schema }
   const markdown = blocksToStoredMarkdown(source)
@@ -74,11 +70,9 @@ export function measure(blockCount: number): DocumentTimes {
     read: time(() => markdownToBlocks(editor, markdown)),
     write: time(() => blocksToStoredMarkdown(source)),
   }))
-  return {
-    kit: median(runs.map(run => run.kit)),
-    read: median(runs.map(run => run.read)),
-    write: median(runs.map(run => run.write)),
-  }
+  // A busy machine only ever adds time.
+  const fastest = (name: keyof DocumentTimes) => Math.min(...runs.map(run => run[name]))
+  return { kit: fastest('kit'), read: fastest('read'), write: fastest('write') }
 }
 
 Object.assign(globalThis, { measureDocument: measure })

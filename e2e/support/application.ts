@@ -229,7 +229,9 @@ export function startApplication(options: StartOptions = {}): Application {
         DISPLAY: process.env.DISPLAY,
         CORVANA_BROWSER: process.env.CORVANA_BROWSER,
         CORVANA_E2E_HOST: process.env.CORVANA_E2E_HOST,
-        CORVANA_HOST_HOOK: [...(options.viewer ? [path.join(dist, 'host/viewer.js')] : []), hook].join(path.delimiter),
+        CORVANA_HOST_HOOK: [...(options.viewer ? [path.join(dist, 'host/viewer.js')] : []), hook].join(
+          path.delimiter,
+        ),
         CORVANA_E2E_BACKGROUND: '1',
         CORVANA_E2E_GUEST: isGuest ? '1' : '0',
         HOME: home,

@@ -118,9 +118,20 @@ export class Desktop {
     for (const id of [...this.#waiting.keys()]) this.answer(id, undefined)
   }
 
-  async list(id: number, folder: string): Promise<void> {
-    const listing = await listFolder(path.resolve(folder)).catch(() => undefined)
-    if (listing) this.tell({ type: 'folder', id, listing })
+  async list(id: number, place: string, create: boolean): Promise<void> {
+    const folder = path.resolve(place)
+    try {
+      if (create) await fs.mkdir(folder, { recursive: true })
+      this.tell({ type: 'folder', id, listing: await listFolder(folder) })
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+      const problem = isMissing ? 'There is no such folder.' : 'This folder can’t be opened.'
+      this.tell({
+        type: 'folder',
+        id,
+        listing: { folder, parent: path.dirname(folder), problem, entries: [] },
+      })
+    }
   }
 
   #ask(told: (id: number) => Told): Promise<unknown> {

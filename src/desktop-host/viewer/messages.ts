@@ -46,6 +46,8 @@ export interface FileQuestion {
 export interface FolderListing {
   folder: string
   parent: string
+  /** Why there is nothing to list. */
+  problem?: string
   entries: { name: string; isFolder: boolean }[]
 }
 
@@ -95,5 +97,5 @@ export type Done =
   | { type: 'dropped'; page: number; x: number; y: number; files: string[] }
   | { type: 'move'; window: number; x: number; y: number }
   | { type: 'close'; window: number }
-  | { type: 'folder'; id: number; folder: string }
+  | { type: 'folder'; id: number; folder: string; create: boolean }
   | { type: 'answer'; id: number; answer: unknown }

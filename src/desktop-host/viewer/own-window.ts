@@ -36,7 +36,7 @@ export class OwnWindow {
 
   async #attach(onClose: () => void) {
     const { root } = this.#pipe
-    await root.send('Target.setDiscoverTargets', { discover: true })
+    root.tell('Target.setDiscoverTargets', { discover: true })
     const targetId = await new Promise<string>((resolve, reject) => {
       root.on('Target.targetCreated', ({ targetInfo }) => {
         if (targetInfo.type === 'page') resolve(targetInfo.targetId)

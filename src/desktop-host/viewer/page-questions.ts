@@ -49,73 +49,64 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     choices[defaultButton]?.focus()
   }
 
-  let list: ((listing: FolderListing) => void) | undefined
+  let list = (_listing: FolderListing) => {}
   const askFiles = (id: number, { title, button, folder, name, folders, several }: FileQuestion) => {
     let here = folder
-    let chosen = new Set<string>()
-    const join = (entry: string) => `${here.replace(/\/$/, '')}/${entry}`
-    const finish = (files: string[] | undefined) => {
+    const place = create('input', { ariaLabel: 'Folder' })
+    const nameField = create('input', { ariaLabel: 'Name', value: name ?? '' })
+    const entries = create('select', { size: 14, multiple: several, ariaLabel: 'Files' })
+    const problem = create('p', { role: 'alert' })
+
+    const go = (place: string, create = false) => send({ type: 'folder', id, folder: place, create })
+    const join = (entry: string) => (entry.startsWith('/') ? entry : `${here.replace(/\/$/, '')}/${entry}`)
+    const chosen = () => [...entries.selectedOptions].map(option => join(option.value))
+    const isFolder = () => entries.selectedOptions[0]?.className === 'folder'
+    const finish = (files?: string[]) => {
       close()
-      list = undefined
+      list = () => {}
       answer(id, files)
     }
     const confirm = () => {
-      if (nameField.isConnected) return nameField.value && finish([join(nameField.value)])
-      if (chosen.size > 0) return finish([...chosen].map(join))
-      if (folders) finish([here])
+      const [first] = chosen()
+      if (name !== undefined) return nameField.value && finish([join(nameField.value)])
+      if (folders) return finish(first ? [first] : [here])
+      if (first) return isFolder() ? go(first) : finish(chosen())
     }
-    const go = (place: string) => send({ type: 'folder', id, folder: place })
-    const place = create('input', { ariaLabel: 'Folder', value: folder })
-    const nameField = create('input', { ariaLabel: 'Name', value: name ?? '' })
-    const entries = create('ul', { role: 'listbox', ariaLabel: 'Files' })
-    const content = [
-      create('h1', {}, title),
-      place,
-      ...(name === undefined ? [] : [nameField]),
-      entries,
-      create(
-        'footer',
-        {},
-        create('button', { onclick: () => finish(undefined) }, 'Cancel'),
-        create('button', { className: 'main', onclick: confirm }, button),
-      ),
-    ]
-    const close = openBox(title, content, event => {
-      if (event.key === 'Escape') finish(undefined)
-      if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
-      if (event.target === place) go(place.value)
+    const open = () => (isFolder() ? go(chosen()[0]!) : confirm())
+    entries.ondblclick = open
+    entries.onchange = () => {
+      if (!isFolder() && entries.value) nameField.value = entries.value
+    }
+
+    const newFolder = create('button', { onclick: () => go(place.value, true) }, 'Create folder')
+    const cancel = create('button', { onclick: () => finish() }, 'Cancel')
+    const main = create('button', { className: 'main', onclick: confirm }, button)
+    const line = create('div', { className: 'line' }, place, newFolder)
+    const fields = name === undefined ? [line] : [line, nameField]
+    const content = [create('h1', {}, title), ...fields, entries, problem, create('footer', {}, cancel, main)]
+    const close = openBox(title, content, ({ key, target }) => {
+      if (key === 'Escape') finish()
+      if (key !== 'Enter' || target instanceof HTMLButtonElement) return
+      if (target === place) go(place.value)
+      else if (target === entries) open()
       else confirm()
     })
     list = listing => {
       here = listing.folder
       place.value = here
-      chosen = new Set()
-      const rows = listing.entries
+      problem.textContent = listing.problem ?? ''
+      const up = create('option', { value: listing.parent, className: 'folder' }, '..')
+      const options = listing.entries
         .filter(entry => entry.isFolder || !folders)
-        .map(entry => {
-          const row = create(
-            'li',
-            { role: 'option', ariaSelected: 'false' },
-            entry.name + (entry.isFolder ? '/' : ''),
-          )
-          row.onclick = () => {
-            if (entry.isFolder !== folders) {
-              if (!entry.isFolder) nameField.value = entry.name
-              if (name === undefined && entry.isFolder) return
-            }
-            if (!several) chosen.clear()
-            if (!chosen.delete(entry.name)) chosen.add(entry.name)
-            for (const other of rows)
-              other.ariaSelected = `${chosen.has(other.textContent!.replace(/\/$/, ''))}`
-          }
-          row.ondblclick = () => (entry.isFolder ? go(join(entry.name)) : finish([join(entry.name)]))
-          return row
-        })
-      const up = create('li', { ondblclick: () => go(listing.parent) }, '..')
-      entries.replaceChildren(...(listing.parent === here ? [] : [up]), ...rows)
+        .map(entry =>
+          entry.isFolder
+            ? create('option', { value: entry.name, className: 'folder' }, `${entry.name}/`)
+            : create('option', { value: entry.name }, entry.name),
+        )
+      entries.replaceChildren(...(listing.parent === here ? [] : [up]), ...options)
     }
     go(folder)
-    const first = name === undefined ? place : nameField
+    const first = name === undefined ? entries : nameField
     first.focus()
   }
 
@@ -193,7 +184,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   const hear = (told: Told, pointer: { x: number; y: number }) => {
     if (told.type === 'question') ask(told.id, told.question)
     if (told.type === 'files') askFiles(told.id, told.question)
-    if (told.type === 'folder') list?.(told.listing)
+    if (told.type === 'folder') list(told.listing)
     if (told.type !== 'menu') return
     const isPlaced = told.x >= 0
     openMenu(told.id, isPlaced ? told.x : pointer.x, isPlaced ? told.y : pointer.y, told.entries)

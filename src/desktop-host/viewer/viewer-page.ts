@@ -288,12 +288,13 @@ export const viewerPage = {
   .layer canvas { position: absolute; left: 0; top: 0 }
   .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: 30px; padding: 0 6px 0 12px;
     cursor: default; user-select: none; background: #f4f4f5; border: 1px solid #d4d4d8; border-bottom: 0; border-radius: 8px 8px 0 0; box-sizing: border-box }
+  .layer:has(header) { background: #fff; box-shadow: 0 0 0 1px #d4d4d8, 0 12px 40px rgb(0 0 0 / 25%) }
   .layer header span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; font-weight: 600 }
   .blocked canvas { pointer-events: none }
   .ended { display: grid; place-items: center; color: #71717a }
   button { font: inherit; color: inherit; padding: 4px 12px; border: 1px solid #d4d4d8; border-radius: 6px; background: #fff }
   button:hover { background: #f4f4f5 }
-  button:focus-visible, input:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }
+  button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }
   header button { padding: 2px 7px; border: 0; background: none }
   .cover { position: fixed; inset: 0; z-index: 100000; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
   .box { box-sizing: border-box; width: min(460px, 92vw); padding: 18px; border-radius: 10px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
@@ -302,10 +303,12 @@ export const viewerPage = {
   .box footer { display: flex; justify-content: flex-end; gap: 8px; margin-top: 14px }
   .box .main { color: #fff; border-color: #18181b; background: #18181b }
   .box input { box-sizing: border-box; width: 100%; margin-bottom: 8px; padding: 5px 8px; font: inherit; border: 1px solid #d4d4d8; border-radius: 6px }
-  .box ul { box-sizing: border-box; height: 260px; margin: 0; padding: 4px; overflow: auto; list-style: none; border: 1px solid #e4e4e7; border-radius: 6px }
-  .box li { padding: 3px 8px; border-radius: 4px; cursor: default; user-select: none }
-  .box li:hover, .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
-  .box li[aria-selected=true] { color: #fff; background: #3b82f6 }
+  .box .line { display: flex; gap: 8px }
+  .box .line button { flex: none; margin-bottom: 8px }
+  .box select { box-sizing: border-box; width: 100%; padding: 4px; font: inherit; border: 1px solid #e4e4e7; border-radius: 6px }
+  .box option { padding: 3px 6px; border-radius: 4px }
+  .box p:empty { display: none }
+  .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
   .menus { position: fixed; inset: 0; z-index: 100000 }
   .menu { position: fixed; box-sizing: border-box; min-width: 180px; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
     box-shadow: 0 8px 24px rgb(0 0 0 / 18%); user-select: none }

@@ -96,7 +96,7 @@ async function take(event: Done): Promise<void> {
     case 'close':
       return BrowserWindow.fromId(event.window)?.close()
     case 'folder':
-      return desktop.list(event.id, event.folder)
+      return desktop.list(event.id, event.folder, event.create)
     case 'answer':
       return desktop.answer(event.id, event.answer)
   }

@@ -41,8 +41,6 @@ export function createMainWindow(): BrowserWindow {
     ...platformOptions(),
     webPreferences: {
       ...appPagePreferences(),
-      // The browser's own viewer of PDF files is one, and there is no other.
-      plugins: true,
       scrollBounce: process.platform === 'darwin',
       additionalArguments: [windowControlsArgument()],
     },

@@ -42,11 +42,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
               <Spinner aria-label="Loading document" />
             </div>
           )}
-          <BlockNoteView
-            className="mx-auto max-w-3xl py-8 select-text"
-            editable={status === 'ready'}
-            editor={session.editor}
-          />
+          <BlockNoteView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
         </div>
       )}
     </>

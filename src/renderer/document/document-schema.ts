@@ -1,4 +1,5 @@
 import { BlockNoteEditor, BlockNoteSchema, createHeadingBlockSpec, defaultBlockSpecs } from '@blocknote/core'
+import { indexBlocks } from './block-index.ts'
 import { createCalloutBlockSpec } from './blocks/callout-block.ts'
 import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
 import { createDocumentDividerBlockSpec } from './blocks/divider-block.ts'
@@ -44,7 +45,6 @@ export const documentSchema = BlockNoteSchema.create({
 })
 
 export type DocumentEditor = typeof documentSchema.BlockNoteEditor
-export type DocumentBlock = typeof documentSchema.Block
 export type PartialDocumentBlock = typeof documentSchema.PartialBlock
 
 type EditorOptions = Parameters<typeof BlockNoteEditor.create>[0]
@@ -53,10 +53,12 @@ type EditorOptions = Parameters<typeof BlockNoteEditor.create>[0]
 export function createDocumentEditor(
   options: Omit<NonNullable<EditorOptions>, 'schema'> = {},
 ): DocumentEditor {
-  return BlockNoteEditor.create({
+  const editor = BlockNoteEditor.create({
     ...options,
     schema: documentSchema,
     links: { isValidLink: isAllowedLinkAddress, ...options.links },
     tables: { cellBackgroundColor: true, cellTextColor: true, headers: true, ...options.tables },
   } as never) as unknown as DocumentEditor
+  indexBlocks(editor)
+  return editor
 }

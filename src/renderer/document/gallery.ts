@@ -29,10 +29,6 @@ export function readGalleryDocument(text: string): GalleryDocument {
   return { columns, version: 1 }
 }
 
-export function writeGalleryDocument(gallery: GalleryDocument): string {
-  return JSON.stringify(gallery)
-}
-
 export function isGalleryBlock(
   value: unknown,
 ): value is { type: 'gallery'; props: { document: string } & Record<string, unknown> } {

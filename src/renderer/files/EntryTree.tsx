@@ -101,7 +101,7 @@ export function EntryTree({
         setFocusedId(row.id)
         panel.visit(row.entry)
       }}
-      onRename={id => panel.rename(id)}
+      onRename={withRow(row => panel.rename(row))}
       onReveal={id => {
         const index = indexById.get(id)
         if (index !== undefined) flushSync(() => scrollTo(index))
@@ -126,7 +126,7 @@ export function EntryTree({
               isLast={index === rows.length - 1}
               isLoading={loading.has(entry.path)}
               isMenuOpen={id === menuRow}
-              isRenaming={id === renamingRow}
+              isRenaming={id === renamingRow?.id}
               isSelected={selected.has(id)}
               isTabStop={index === tabStop}
               panel={panel}

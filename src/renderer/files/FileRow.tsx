@@ -68,7 +68,7 @@ export const FileRow = memo(function FileRow({
       {...{ [FILE_ROW_ATTRIBUTE]: id }}
       aria-current={isCurrent ? 'page' : undefined}
       aria-expanded={isExpanded}
-      aria-label={isRenaming ? `Rename ${name}` : name}
+      aria-label={isRenaming ? `Rename ${name}` : labelOf(name, { isExpanded, isLoading, problem })}
       aria-level={level}
       aria-posinset={position}
       aria-selected={isSelected}
@@ -79,7 +79,7 @@ export const FileRow = memo(function FileRow({
         // Deep folders leave half of the room for the name.
         'absolute top-0 left-[min(var(--row-indent),50%)] w-auto right-0 transition-[translate] duration-100',
         // What is dragged over a row is no click on it.
-        !isSelected && !isCurrent && 'group-data-dragging/files:hover:bg-transparent',
+        !isSelected && !isCurrent && !isDropTarget && 'group-data-dragging/files:hover:bg-transparent',
         (isMenuOpen || isSelected) && sidebarRowMarkedClass,
         isCurrent && sidebarRowSelectedClass,
         isDropTarget && sidebarDropTargetClass,
@@ -104,7 +104,6 @@ export const FileRow = memo(function FileRow({
           <span className="min-w-0 flex-1 truncate" dir="auto">
             {name}
           </span>
-          {isLoading && <span className="sr-only">Loading</span>}
           {problem !== undefined && <span className="shrink-0 text-destructive text-xs">Retry</span>}
           {isPinned && level === 1 ? (
             <RowButton
@@ -117,6 +116,7 @@ export const FileRow = memo(function FileRow({
               <RowButton
                 icon={<SquareArrowOutUpRightIcon />}
                 label={`Open ${name} in new task`}
+                title="Open in new task"
                 onClick={() => panel.openInNewTask(entry)}
               />
             )
@@ -127,6 +127,17 @@ export const FileRow = memo(function FileRow({
     </div>
   )
 })
+
+/** A folder's name says what a click does. */
+function labelOf(
+  name: string,
+  { isExpanded, isLoading, problem }: { isExpanded?: boolean; isLoading: boolean; problem?: string },
+): string {
+  if (isExpanded === undefined) return name
+  if (isLoading) return `Loading ${name}`
+  if (problem !== undefined) return `Retry ${name}`
+  return `${isExpanded ? 'Collapse' : 'Expand'} ${name}`
+}
 
 /** What is being typed as the file's title, with the ending that it will get. */
 function useShownName({ kind, name, path }: WorkspaceTreeEntry): string {
@@ -161,7 +172,17 @@ function FolderIcon({ isExpanded }: { isExpanded: boolean }) {
 }
 
 /** Shows while the pointer is over the row. It gives way to a drag. */
-function RowButton({ icon, label, onClick }: { icon: ReactNode; label: string; onClick: () => void }) {
+function RowButton({
+  icon,
+  label,
+  onClick,
+  title = label,
+}: {
+  icon: ReactNode
+  label: string
+  onClick: () => void
+  title?: string
+}) {
   return (
     <button
       type="button"
@@ -171,7 +192,7 @@ function RowButton({ icon, label, onClick }: { icon: ReactNode; label: string; o
         '-mr-1 hidden group-hover/row:flex group-data-dragging/files:hidden',
       )}
       tabIndex={-1}
-      title={label}
+      title={title}
       onClick={onClick}
     >
       {icon}

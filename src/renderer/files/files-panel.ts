@@ -26,7 +26,7 @@ export interface FilesPanelState {
   /** What went wrong last. */
   problem?: string
   /** The row whose name is being typed. */
-  renamingRow?: string
+  renamingRow?: FileRowRef
   /** A row that has to come into view, and to take the focus unless something else has it. */
   revealedRow?: { id: string }
   /** The rows that a menu, a key or a drag is about. */
@@ -34,7 +34,7 @@ export interface FilesPanelState {
 }
 
 /** A row by its id, which is its path in the tree, and another one among the pinned entries. */
-interface FileRowRef {
+export interface FileRowRef {
   entry: WorkspaceTreeEntry
   id: string
 }
@@ -120,7 +120,7 @@ export class FilesPanel {
 
   /** Makes an entry under a name of its own, shows it and lets the user type another name. */
   async create(folder: string, entry: NewEntry): Promise<void> {
-    if (this.#isCreating || this.state.get().renamingRow !== undefined) return
+    if (this.#isCreating || this.#isRenaming()) return
     this.#isCreating = true
     const noun = entry.kind === 'directory' ? 'folder' : 'file'
     await this.#run(`Unable to create the ${noun}. Please try again.`, async () => {
@@ -129,7 +129,7 @@ export class FilesPanel {
       await this.tree.list(folder)
       if (created.kind === 'file') this.open(created)
       await this.#reveal(created.path)
-      this.change({ renamingRow: created.path, selectedPaths: [created.path] })
+      this.change({ renamingRow: { entry: created, id: created.path }, selectedPaths: [created.path] })
     })
     this.#isCreating = false
   }
@@ -153,29 +153,39 @@ export class FilesPanel {
     throw new Error('Unable to create a unique file or folder name.')
   }
 
-  rename(rowId: string): void {
-    if (this.state.get().renamingRow === undefined) this.change({ renamingRow: rowId })
+  rename({ entry, id }: FileRowRef): void {
+    if (!this.#isRenaming()) this.change({ renamingRow: { entry, id } })
+  }
+
+  /** One that has gone meanwhile keeps nobody from renaming another. */
+  #isRenaming(): boolean {
+    const path = this.state.get().renamingRow?.entry.path
+    if (path === undefined) return false
+    const siblings = this.tree.state.get().listings.get(parentPath(path))
+    return siblings === undefined || siblings.some(entry => entry.path === path)
   }
 
   /** The row takes the focus again that its name field had. */
   endRename(rowId: string): void {
-    if (this.state.get().renamingRow !== rowId) return
+    if (this.state.get().renamingRow?.id !== rowId) return
     this.change({ renamingRow: undefined, revealedRow: { id: rowId } })
   }
 
   async delete(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
     await this.#run('Deletion failed. Please try again.', () => deleteWorkspaceEntries(entries))
+    this.#listAgain(entries.map(entry => parentPath(entry.path)))
   }
 
   async duplicate(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
     await this.#run('Copy failed. Please try again.', async () => {
-      const folders = new Set(entries.map(entry => parentPath(entry.path)))
-      try {
-        for (const entry of entries) await this.#copyInto(parentPath(entry.path), entry)
-      } finally {
-        for (const folder of folders) void this.tree.list(folder)
-      }
+      for (const entry of entries) await this.#copyInto(parentPath(entry.path), entry)
     })
+    this.#listAgain(entries.map(entry => parentPath(entry.path)))
+  }
+
+  /** The user sees at once what has changed, however long the system takes to tell it. */
+  #listAgain(folders: readonly string[]): void {
+    for (const folder of new Set(folders)) void this.tree.list(folder)
   }
 
   async #copyInto(targetDirectoryPath: string, { path: entryPath }: WorkspaceTreeEntry): Promise<void> {
@@ -201,15 +211,14 @@ export class FilesPanel {
     const target = isInItself ? parentPath(copied.path) : folder
     void this.#run('Copy failed. Please try again.', async () => {
       await this.#copyInto(target, copied)
-      await this.tree.list(target)
+      this.#listAgain([target])
     })
     return true
   }
 
   async move(paths: readonly string[], folder: string): Promise<void> {
-    const folders = new Set([folder, ...paths.map(parentPath)])
     await this.#run('The items could not be moved.', () => moveEntries(paths, folder))
-    for (const changed of folders) void this.tree.list(changed)
+    this.#listAgain([folder, ...paths.map(parentPath)])
   }
 
   /** Copies files from outside into the project. The main process says by itself which names are taken. */
@@ -224,7 +233,7 @@ export class FilesPanel {
         targetDirectoryPath: folder,
       })
     })
-    void this.tree.list(folder)
+    this.#listAgain([folder])
   }
 
   placePinned(entries: readonly WorkspaceTreeEntry[], index: number): void {
@@ -310,7 +319,7 @@ export class FilesPanel {
         break
       }
       case 'rename':
-        if (this.#lastMenuRow) this.rename(this.#lastMenuRow.id)
+        if (this.#lastMenuRow) this.rename(this.#lastMenuRow)
         break
       case 'reveal-in-finder':
         void this.#revealInFinder(entries)
@@ -352,7 +361,7 @@ export class FilesPanel {
   #follow(oldPath: string, newPath: string): void {
     const { renamingRow, selectedPaths } = this.state.get()
     this.change({ selectedPaths: selectedPaths.map(path => rebasePath(path, oldPath, newPath)) })
-    if (renamingRow === oldPath) this.change({ renamingRow: undefined, revealedRow: { id: newPath } })
+    if (renamingRow?.id === oldPath) this.change({ renamingRow: undefined, revealedRow: { id: newPath } })
     if (this.#current) this.#current = this.tree.entryOf(rebasePath(this.#current.path, oldPath, newPath))
     if (clipboard && isPathInsideRoot(oldPath, clipboard.entry.path)) clipboard = undefined
   }

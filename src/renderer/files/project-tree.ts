@@ -12,6 +12,8 @@ import { ValueStore } from '../controls/value-store.ts'
 import { ipc, onWindowEvent, rebaseTreeEntries } from '../shell/index.ts'
 import { directoryListings } from '../sidebar/index.ts'
 
+const REFRESH_PAUSE_MS = 500
+
 export type Listing = readonly WorkspaceTreeEntry[]
 
 export interface ProjectTreeState {
@@ -34,6 +36,7 @@ export class ProjectTree {
   /** Counts what was asked and told of each folder: an answer that was overtaken is dropped. */
   readonly #revisions = new Map<string, number>()
   #isConnected = false
+  #refreshTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(readonly rootPath: string) {}
 
@@ -46,7 +49,7 @@ export class ProjectTree {
     const stops = [
       onWindowEvent('corvana:workspace-sync', ({ refreshes, requiresFullRefresh, rootPath }) => {
         if (!isOwn(rootPath)) return
-        if (requiresFullRefresh) void this.refresh()
+        if (requiresFullRefresh) this.#refresh()
         for (const { children, directoryPath } of refreshes) {
           if (!this.#isKnown(directoryPath)) continue
           this.#nextRevision(directoryPath)
@@ -54,12 +57,13 @@ export class ProjectTree {
         }
       }),
       onWindowEvent('corvana:workspace-files-change', ({ rootPath }) => {
-        if (isOwn(rootPath)) void this.refresh()
+        if (isOwn(rootPath)) this.#refreshSoon()
       }),
       onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath }) => this.#move(oldPath, newPath)),
     ]
     return () => {
       this.#isConnected = false
+      clearTimeout(this.#refreshTimer)
       for (const stop of stops) stop()
     }
   }
@@ -91,8 +95,14 @@ export class ProjectTree {
   }
 
   /** Everything that is known may have changed. */
-  async refresh(): Promise<void> {
-    await Promise.all([...this.state.get().listings.keys(), this.rootPath].map(folder => this.list(folder)))
+  #refresh(): void {
+    for (const folder of new Set([this.rootPath, ...this.state.get().listings.keys()])) void this.list(folder)
+  }
+
+  /** For changes that are told as well by the system, as a rule: an agent may write one file after the other. */
+  #refreshSoon(): void {
+    clearTimeout(this.#refreshTimer)
+    this.#refreshTimer = setTimeout(() => this.#refresh(), REFRESH_PAUSE_MS)
   }
 
   toggle(folder: string): void {

@@ -12,6 +12,7 @@ import { type PreviewFile, previewFileOf } from './preview-file.ts'
 import { usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
+const PdfView = lazy(async () => ({ default: (await import('./PdfView.tsx')).PdfView }))
 
 /** A Task of kind `preview`: a file that is looked at, not edited. */
 export function PreviewSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -151,11 +152,11 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
         />
       )
     case 'pdf':
-      if (navigator.pdfViewerEnabled) {
-        return (
-          <iframe className="min-h-0 flex-1 dark:invert dark:hue-rotate-180" src={address} title={title} />
-        )
-      }
+      return (
+        <Suspense fallback={<PreviewLoading label="Loading preview" />}>
+          <PdfView key={address} address={address} title={title} onError={onError} />
+        </Suspense>
+      )
   }
   return (
     <PreviewMessage

@@ -294,7 +294,7 @@ function ArchiveRow({
         {icon}
       </span>
       <div className="min-w-0 flex-1">
-        <p className="truncate" dir="auto" title={title}>
+        <p className="truncate text-left" dir="auto" title={title}>
           {title || 'Untitled'}
         </p>
         <p className="truncate text-muted-foreground text-xs" title={details}>

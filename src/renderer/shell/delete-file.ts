@@ -54,8 +54,7 @@ export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntr
     }
   }
   sendWindowEvent('corvana:workspace-files-change', { rootPath })
-  await followDeletedEntries(projectId, deleted)
-  await leaveMissingFile()
+  await Promise.all([leaveMissingFile(), followDeletedEntries(projectId, deleted)])
   if (failures.length > 0) throw failures[0]
   return true
 }

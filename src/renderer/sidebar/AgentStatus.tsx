@@ -46,7 +46,7 @@ export function AgentStatusBadge({
   return (
     <span
       className={cn(
-        'pointer-events-none absolute inset-y-0 right-1 flex min-w-5 items-center justify-center transition-opacity',
+        'pointer-events-none absolute inset-y-0 right-1.5 flex min-w-5 items-center justify-center transition-opacity',
         className,
       )}
     >

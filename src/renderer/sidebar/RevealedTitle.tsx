@@ -1,9 +1,7 @@
 import { type CSSProperties, useLayoutEffect, useRef } from 'react'
 import { cn } from '../controls/cn.ts'
-import { BROWSER_LINK_GROUP_ANIMATION } from './task-motion.ts'
+import { TITLE_WAVE as wave } from './task-motion.ts'
 
-const { titleWave } = BROWSER_LINK_GROUP_ANIMATION
-const WAVE_EASING = 'cubic-bezier(0.45, 0, 0.55, 1)'
 /** How much of the band the colours take. */
 const COLOR_SPREAD = 0.44
 
@@ -24,7 +22,7 @@ const SUNRISE: [color: string, position: number][] = [
 
 /** The band of colours that runs over the title, in the text's own colour outside it. */
 function sunriseGradient(spreadPx: number): string {
-  const middle = spreadPx * titleWave.midRatio
+  const middle = spreadPx * wave.midRatio
   const at = (offsetPx: number) => `calc(50% + ${offsetPx.toFixed(2)}px)`
   const soft = (color: string) => `color-mix(in oklab, ${color}, currentColor 42%)`
   const colors = SUNRISE.map(
@@ -37,21 +35,19 @@ function sunriseGradient(spreadPx: number): string {
     `${soft(SUNRISE.at(-1)![0])} ${at(middle)}`,
     `currentColor ${at(spreadPx)}`,
   ]
-  return `linear-gradient(${titleWave.angle}deg, ${stops.join(', ')})`
+  return `linear-gradient(${wave.angle}deg, ${stops.join(', ')})`
 }
 
 /** Lifts one letter after the other while the colours pass. Answers the function that ends it. */
 function playWave(title: HTMLElement): () => void {
   const letters = [...title.children] as HTMLElement[]
-  const scale =
-    (Number.parseFloat(getComputedStyle(title).fontSize) || titleWave.baseFontPx) / titleWave.baseFontPx
+  const scale = (Number.parseFloat(getComputedStyle(title).fontSize) || wave.baseFontPx) / wave.baseFontPx
   const width =
-    Math.max(0, ...letters.map(letter => letter.offsetLeft + letter.offsetWidth)) ||
-    titleWave.fallbackTextWidthPx
-  const spread = Math.min(letters.length * titleWave.spreadPerCharacterPx, titleWave.maxSpreadPx) * scale
+    Math.max(0, ...letters.map(letter => letter.offsetLeft + letter.offsetWidth)) || wave.fallbackTextWidthPx
+  const spread = Math.min(letters.length * wave.spreadPerCharacterPx, wave.maxSpreadPx) * scale
   const band = Math.max(1, width + 2 * spread)
   const backgroundImage = sunriseGradient(spread)
-  const steps = Array.from({ length: titleWave.keyframes }, (_, index) => index / (titleWave.keyframes - 1))
+  const steps = Array.from({ length: wave.keyframes }, (_, index) => index / (wave.keyframes - 1))
   const animations = letters.map(letter => {
     const centre = letter.offsetLeft + letter.offsetWidth / 2
     Object.assign(letter.style, {
@@ -63,18 +59,27 @@ function playWave(title: HTMLElement): () => void {
     })
     const frames = steps.map(step => {
       const crest = -spread + (width + 2 * spread) * step
-      const distance = Math.min(1, Math.abs(centre - crest) / (titleWave.radiusPx * scale))
+      const distance = Math.min(1, Math.abs(centre - crest) / (wave.radiusPx * scale))
       return {
         backgroundPosition: `${crest - band / 2 - letter.offsetLeft}px center`,
-        transform: `translateY(${titleWave.peakPx * Math.sqrt(1 - distance ** 2)}px)`,
+        transform: `translateY(${wave.peakPx * Math.sqrt(1 - distance ** 2)}px)`,
       }
     })
-    return letter.animate(frames, { duration: titleWave.durationMs, easing: WAVE_EASING, fill: 'forwards' })
+    return letter.animate(frames, { duration: wave.durationMs, easing: wave.easing, fill: 'forwards' })
   })
   return () => {
     for (const animation of animations) animation.cancel()
     for (const letter of letters) letter.removeAttribute('style')
   }
+}
+
+/** Scripts whose letters join or stack: taken apart they would be others. */
+const JOINED_SCRIPTS = /[\u0590-\u109f\u1780-\u18af]/
+
+/** The parts of a title that can move on their own. */
+function lettersOf(title: string): string[] {
+  if (JOINED_SCRIPTS.test(title)) return title.split(/(?<= )/)
+  return Array.from(new Intl.Segmenter().segment(title), ({ segment }) => segment)
 }
 
 /** The title of a group that just appears: a grey bar, then the letters, then a wave through them. */
@@ -104,10 +109,10 @@ export function RevealedTitle({ stage, title }: { stage: number; title: string }
         data-browser-link-group-title-wave={isWaving ? '' : undefined}
         style={fade}
       >
-        {[...title].map((letter, index) => (
+        {lettersOf(title).map((letter, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a letter is its place in the title
           <span key={index} className="inline-block">
-            {letter === ' ' ? '\u00a0' : letter}
+            {letter.replace(/ $/, '\u00a0')}
           </span>
         ))}
       </span>

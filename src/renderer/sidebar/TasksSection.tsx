@@ -25,9 +25,9 @@ import {
 } from './TasksSectionControls.tsx'
 import { TaskTree } from './TaskTree.tsx'
 import { endTaskDrag, hoverTaskDrop, TASK_NODE_ATTRIBUTE, taskDrag, taskSidebarOrder } from './task-drag.ts'
-import { draggedNodeIds, EXTERNAL_FILE_NODE_ID } from './task-drop.ts'
+import { draggedNodeIds, EXTERNAL_FILE_NODE_ID, type TaskTreeDrag } from './task-drop.ts'
 import { connectTaskMenu } from './task-menu.ts'
-import { selectedTaskNodes, selectTaskNodes, zoneOfNode } from './task-selection.ts'
+import { selectedTaskNodes, selectForNow, zoneOfNode } from './task-selection.ts'
 import { SidebarTreeDragPreview } from './tree/SidebarTreeDragPreview.tsx'
 import { trackDrag } from './tree/track-drag.ts'
 
@@ -136,25 +136,27 @@ function pressRow(event: PointerEvent): void {
   const nodeId = element?.getAttribute(TASK_NODE_ATTRIBUTE)
   if (!element || !nodeId) return
   const { clientX, clientY } = event
+  let restoreSelection = () => {}
   trackDrag(event.nativeEvent, element, {
-    onStart: () => startDrag(nodeId, element, { clientX, clientY }),
-    onMove: point => hoverTaskDrop(point, taskDrag.get().drag?.nodeIds ?? []),
-    onDrop: () => {
-      const hover = taskDrag.get().hover
-      if (!hover || !moveTasks(hover.move)) return
-      if (hover.kind === 'pinned-header') openPinned()
+    onStart() {
+      const drag = dragFrom(nodeId)
+      if (!drag) return false
+      taskDrag.set({ drag: { ...drag, pressedAt: { clientX, clientY }, sourceElement: element } })
+      restoreSelection = selectForNow(drag.nodeIds)
+      return true
     },
-    onEnd: endTaskDrag,
+    onMove: point => hoverTaskDrop(point, taskDrag.get().drag?.nodeIds ?? []),
+    onDrop: dropTasks,
+    onEnd() {
+      endTaskDrag()
+      restoreSelection()
+    },
   })
 }
 
-function startDrag(
-  nodeId: string,
-  sourceElement: HTMLElement,
-  pressedAt: { clientX: number; clientY: number },
-): boolean {
+function dragFrom(nodeId: string): TaskTreeDrag | undefined {
   const workspace = getWorkspace()
-  if (!workspace) return false
+  if (!workspace) return undefined
   const sourceZone = zoneOfNode(workspace, nodeId)
   const nodeIds = draggedNodeIds({
     activeNodeId: nodeId,
@@ -162,12 +164,15 @@ function startDrag(
     selectedNodeIds: selectedTaskNodes(workspace),
     topLevelIds: taskSidebarOrder(workspace)[sourceZone],
   })
-  if (nodeIds.length === 0) return false
-  selectTaskNodes(nodeIds, 'primary')
-  taskDrag.set({ drag: { nodeIds, pressedAt, sourceElement, sourceZone } })
-  const single = nodeIds.length === 1 ? tabIdFromOrderNode(nodeId) : undefined
-  if (single !== undefined && single !== workspace.activeTabId) void selectTask(single)
-  return true
+  return nodeIds.length > 0 ? { nodeIds, sourceZone } : undefined
+}
+
+function dropTasks(): void {
+  const { drag, hover } = taskDrag.get()
+  if (hover && moveTasks(hover.move) && hover.kind === 'pinned-header') openPinned()
+  // Only now: a drag that is given up leaves the shown Task as it is, and no surface loads in the middle of one.
+  const single = drag?.nodeIds.length === 1 ? tabIdFromOrderNode(drag.nodeIds[0]!) : undefined
+  if (single !== undefined && single !== getWorkspace()?.activeTabId) void selectTask(single)
 }
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files')

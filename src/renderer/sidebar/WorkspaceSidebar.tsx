@@ -111,13 +111,20 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   )
 }
 
-/** The Tasks and the files. These are there once they were asked for, and then stay as they were left. */
+/**
+ * The Tasks and the files. These are read as soon as nothing else is going on: a folder may hold thousands, and they
+ * should be there when they are asked for.
+ */
 function SidebarSections({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
   const { projectId } = workspace
   const isRouted = search.projectId === projectId
   const section = isRouted ? sidebarSectionOf(search) : 'tasks'
   const [filesOf, setFilesOf] = useState<string>()
   if (section === 'files' && filesOf !== projectId) setFilesOf(projectId)
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => setFilesOf(projectId))
+    return () => cancelIdleCallback(waiting)
+  }, [projectId])
   return (
     <>
       <SidebarSectionPanel activeSection={section} section="tasks">

@@ -17,13 +17,13 @@ export const sidebarRowQuietClass =
 /** The row of what is shown beside the sidebar. */
 export const sidebarRowSelectedClass = cn(
   'workspace-sidebar-selected bg-(--dez-sidebar-selected-background) hover:bg-(--dez-sidebar-selected-background)',
-  'text-(--dez-sidebar-label-active) dark:bg-sidebar-accent dark:text-sidebar-accent-foreground dark:hover:bg-sidebar-accent',
+  'text-(--dez-sidebar-label-active) dark:bg-white/12 dark:text-sidebar-accent-foreground dark:hover:bg-white/12',
   'shadow-[0_0.8px_var(--dez-sidebar-shadow-blur)_rgb(0_0_0/var(--dez-sidebar-shadow-opacity))]',
 )
 
 /** A row that a command is about: one of several that were chosen, or the one whose menu is open. */
 export const sidebarRowMarkedClass =
-  'bg-[rgba(55,53,47,0.08)] hover:bg-[rgba(55,53,47,0.08)] dark:bg-white/10 dark:hover:bg-white/10'
+  'bg-[rgba(55,53,47,0.08)] hover:bg-[rgba(55,53,47,0.08)] dark:bg-white/7 dark:hover:bg-white/7'
 
 /** What is dragged lands in this row. */
 export const sidebarDropTargetClass = cn(

@@ -22,7 +22,7 @@ import {
 } from '../shell/group-tasks.ts'
 import { logged } from '../shell/logged.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../shell/workspace-store.ts'
-import { selectedTaskNodes, selectTaskNodes } from './task-selection.ts'
+import { selectedTaskNodes, selectForNow, selectTaskNodes } from './task-selection.ts'
 
 /** The context menu of Tasks and groups: what it is about, and what each of its items does. */
 
@@ -70,8 +70,8 @@ function targetsOf(workspace: OpenWorkspace, nodeId: string): readonly string[] 
   return selected.includes(nodeId) ? selected : [nodeId]
 }
 
-/** What was chosen before a menu opened for another row. */
-let selectionBefore: OpenWorkspace['selection'] | undefined
+/** A menu for another row than the chosen ones marks that row as long as it is open. */
+let restoreSelection = () => {}
 
 export function openTaskMenu(nodeId: string, at: { clientX: number; clientY: number }): void {
   const workspace = getWorkspace()
@@ -80,19 +80,17 @@ export function openTaskMenu(nodeId: string, at: { clientX: number; clientY: num
   const entry = entryOf(taskMenuEntries(workspace, targets))
   if (!entry) return
   if (!selectedTaskNodes(workspace).includes(nodeId)) {
-    selectionBefore ??= workspace.selection
-    const selection = { besideTabId: workspace.activeTabId, nodeIds: [nodeId] }
-    updateWorkspace(workspace.projectId, () => ({ selection }))
+    restoreSelection()
+    restoreSelection = selectForNow([nodeId])
   }
   // A menu that can't be shown simply doesn't appear.
-  window.browser.openWorkspaceContextMenu({ entry, x: at.clientX, y: at.clientY }).catch(restoreSelection)
+  window.browser.openWorkspaceContextMenu({ entry, x: at.clientX, y: at.clientY }).catch(closed)
 }
 
-function restoreSelection(): void {
-  const selection = selectionBefore
-  selectionBefore = undefined
-  const workspace = getWorkspace()
-  if (selection && workspace) updateWorkspace(workspace.projectId, () => ({ selection }))
+function closed(): void {
+  taskMenuNode.set(undefined)
+  restoreSelection()
+  restoreSelection = () => {}
 }
 
 /** What the Delete key means for a row. */
@@ -189,10 +187,7 @@ function nodeIdOf(sent: unknown): string | undefined {
 export function connectTaskMenu(): () => void {
   const stops = [
     window.browser.onWorkspaceContextMenuOpen(({ entry }) => taskMenuNode.set(nodeIdOf(entry))),
-    window.browser.onWorkspaceContextMenuClose(() => {
-      taskMenuNode.set(undefined)
-      restoreSelection()
-    }),
+    window.browser.onWorkspaceContextMenuClose(closed),
     window.browser.onWorkspaceContextMenuAction(({ action, entry }) =>
       runTaskMenuAction(action as ContextMenuAction, entry as ContextMenuEntry | null),
     ),

@@ -23,10 +23,12 @@ function exists(workspace: OpenWorkspace, nodeId: string): boolean {
 /** With nothing chosen it is the shown Task, which looks chosen too. */
 export function selectedTaskNodes(workspace: OpenWorkspace): readonly string[] {
   const { activeTabId, selection } = workspace
-  const nodeIds =
+  const [first, ...others] =
     selection.besideTabId === activeTabId ? selection.nodeIds.filter(id => exists(workspace, id)) : []
-  if (nodeIds.length > 0 || activeTabId === null) return nodeIds
-  return [tabOrderNodeId(activeTabId)]
+  if (first === undefined) return activeTabId === null ? [] : [tabOrderNodeId(activeTabId)]
+  // Some of them may have been moved to the other zone since.
+  const zone = zoneOfNode(workspace, first)
+  return [first, ...others.filter(id => zoneOfNode(workspace, id) === zone)]
 }
 
 export function zoneOfNode(workspace: OpenWorkspace, nodeId: string): SidebarZone {
@@ -53,4 +55,13 @@ export function selectTaskNodes(nodeIds: readonly string[], change: SelectionCha
 
 export function clearTaskSelection(): void {
   selectTaskNodes([], 'primary')
+}
+
+/** Marks rows while something is about them. Answers the function that brings the former choice back. */
+export function selectForNow(nodeIds: readonly string[]): () => void {
+  const workspace = getWorkspace()
+  if (!workspace) return () => {}
+  const { activeTabId, projectId, selection } = workspace
+  updateWorkspace(projectId, () => ({ selection: { besideTabId: activeTabId, nodeIds } }))
+  return () => void updateWorkspace(projectId, () => ({ selection }))
 }

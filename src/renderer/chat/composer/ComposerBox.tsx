@@ -1,4 +1,4 @@
-import { ArrowUpIcon, SquareIcon, WandSparklesIcon } from 'lucide-react'
+import { WandSparklesIcon } from 'lucide-react'
 import {
   type ClipboardEvent,
   type FormEvent,
@@ -9,10 +9,8 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
-import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
-import { Spinner } from '../../controls/spinner.tsx'
 import type { AgentRuntimeReadiness } from '../../settings/index.ts'
 import { useComposerContext } from '../context/composer-context.tsx'
 import { skillLabel } from '../skills.ts'
@@ -26,6 +24,7 @@ import { ContextStrip } from './ContextStrip.tsx'
 import { type ComposerDraft, isEmptyDraft } from './composer-draft.ts'
 import { isAttachShortcut, recallsPrompt, removesLast, sentPrompts } from './composer-keys.ts'
 import { ReasoningEffortPicker } from './ReasoningEffortPicker.tsx'
+import { SendButton } from './SendButton.tsx'
 import { SuggestionMenu, suggestionId } from './SuggestionMenu.tsx'
 import type { ChatControls } from './use-chat-controls.ts'
 import { useSend } from './use-send.ts'
@@ -121,7 +120,6 @@ export function ComposerBox(props: ComposerBoxProps) {
   }
 
   const placeholder = placeholderOf(chat, isInstalled)
-  const showsStop = isStreaming && isEmpty
   return (
     <Popover open={menu !== undefined} onOpenChange={open => !open && suggestions.dismiss()}>
       <PopoverAnchor asChild>
@@ -192,28 +190,13 @@ export function ComposerBox(props: ComposerBoxProps) {
               onChosen={focusField}
               onSetUp={() => void readiness.refresh(true)}
             />
-            {showsStop ? (
-              <Button
-                aria-label="Stop generating"
-                className="rounded-lg"
-                size="icon"
-                title="Stop generating"
-                onClick={() => void controller.stop()}
-              >
-                <SquareIcon className="size-3 fill-current" />
-              </Button>
-            ) : (
-              <Button
-                aria-label={isStreaming ? 'Queue message' : 'Send'}
-                className="rounded-lg"
-                disabled={isEmpty || !(canSend || isLogin)}
-                size="icon"
-                title={isStreaming ? 'Queue message' : 'Send'}
-                type="submit"
-              >
-                {isSending ? <Spinner aria-label="Preparing attachments" /> : <ArrowUpIcon />}
-              </Button>
-            )}
+            <SendButton
+              disabled={isEmpty || !(canSend || isLogin)}
+              isEmpty={isEmpty}
+              isSending={isSending}
+              isStreaming={isStreaming}
+              onStop={() => void controller.stop()}
+            />
           </div>
         </form>
       </PopoverAnchor>

@@ -1,3 +1,4 @@
+import { useRouterState } from '@tanstack/react-router'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import { Button } from '../../controls/button.tsx'
@@ -18,12 +19,12 @@ import { QuestionField } from './QuestionField.tsx'
 export interface PendingQuestionProps {
   card: UserInputCard
   controller: ChatController
-  /** Only over its own chat: elsewhere it would take keys that are meant for another Task. */
-  open: boolean
+  /** The chat is the Task in front. */
+  active: boolean
 }
 
 /** Asks the user for an agent. What was filled in stays while another Task is in front. */
-export function PendingQuestion({ card, controller, open }: PendingQuestionProps) {
+export function PendingQuestion({ active, card, controller }: PendingQuestionProps) {
   const { form, message, requestId, serverName } = card
   const [entries, setEntries] = useState(() => defaultEntries(form))
   const [problem, setProblem] = useState<string>()
@@ -31,6 +32,8 @@ export function PendingQuestion({ card, controller, open }: PendingQuestionProps
   const [isSending, setSending] = useState(false)
   const content = useRef<HTMLDivElement>(null)
   const id = useId()
+  // Only over its own chat: elsewhere it would take keys that are meant for another Task, or for the settings.
+  const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return
@@ -51,7 +54,7 @@ export function PendingQuestion({ card, controller, open }: PendingQuestionProps
 
   const fields = Object.entries(form.properties)
   return (
-    <Dialog open={open} onOpenChange={isOpen => !isOpen && void answer({ action: 'cancel' })}>
+    <Dialog open={active && !isCovered} onOpenChange={isOpen => !isOpen && void answer({ action: 'cancel' })}>
       <DialogContent
         ref={content}
         className="gap-3"

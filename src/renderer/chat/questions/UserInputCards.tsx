@@ -26,7 +26,7 @@ export function UserInputCards({ active, cards, controller }: UserInputCardsProp
         </div>
       )}
       {pending && (
-        <PendingQuestion key={pending.requestId} card={pending} controller={controller} open={active} />
+        <PendingQuestion key={pending.requestId} active={active} card={pending} controller={controller} />
       )}
     </>
   )

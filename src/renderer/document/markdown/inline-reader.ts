@@ -109,7 +109,7 @@ function addStyled(builder: InlineBuilder, style: string, add: () => void): void
   builder.close(depth)
 }
 
-export function imagePiece(image: Tokens.Image): MediaPiece {
+function imagePiece(image: Tokens.Image): MediaPiece {
   const caption = image.title ? decodeEntities(image.title) : undefined
   return {
     type: 'media',

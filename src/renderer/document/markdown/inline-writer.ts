@@ -227,7 +227,7 @@ function hasBalancedBrackets(text: string): boolean {
   return depth === 0
 }
 
-export function isSameContent(a: readonly InlineItem[], b: readonly InlineItem[]): boolean {
+function isSameContent(a: readonly InlineItem[], b: readonly InlineItem[]): boolean {
   return (
     a.length === b.length &&
     a.every((item, index) => {

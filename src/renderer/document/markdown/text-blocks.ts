@@ -2,7 +2,7 @@ import type { BlockMaker, BlockRecord, InlineItem } from '../block-record.ts'
 import { InlineBuilder, type InlinePiece, type MediaPiece } from './inline-builder.ts'
 
 /** Text with pictures in it, as the row of texts and media that blocks can hold. */
-export function splitAtMedia(pieces: readonly InlinePiece[]): (InlineItem[] | MediaPiece)[] {
+function splitAtMedia(pieces: readonly InlinePiece[]): (InlineItem[] | MediaPiece)[] {
   if (!pieces.some(piece => piece.type === 'media')) return pieces.length > 0 ? [pieces as InlineItem[]] : []
   const parts: (InlineItem[] | MediaPiece)[] = []
   let text: InlineItem[] = []
@@ -56,11 +56,7 @@ export function textBlocks(
   )
 }
 
-export function mediaBlock(
-  piece: MediaPiece,
-  make: BlockMaker,
-  props: Record<string, unknown> = {},
-): BlockRecord {
+function mediaBlock(piece: MediaPiece, make: BlockMaker, props: Record<string, unknown> = {}): BlockRecord {
   const { textAlignment } = props
   const canAlign = piece.blockType !== 'audio'
   return make(piece.blockType, { ...(canAlign && { textAlignment }), ...piece.props })

@@ -1,5 +1,5 @@
 import { cjk } from '@streamdown/cjk'
-import { isValidElement, memo, type ReactElement, type ReactNode, useMemo, useState } from 'react'
+import { isValidElement, memo, type ReactElement, type ReactNode } from 'react'
 import remarkMath from 'remark-math'
 import {
   type AnimateOptions,
@@ -15,6 +15,7 @@ import { DiagramBlock } from './DiagramBlock.tsx'
 import { Formula } from './Formula.tsx'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
+import { ResponseBlock } from './ResponseBlock.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
 import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
@@ -62,8 +63,35 @@ function Preformatted({ children }: { children?: ReactNode }) {
 const PLUGINS = { cjk }
 const LINK_SAFETY = { enabled: false }
 
-const PLAIN_TEXT_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
-const HTML_PLUGINS = [defaultRehypePlugins.raw, ...PLAIN_TEXT_PLUGINS]
+/** Before it draws a block, the kit compares the options of all plug-ins: those without any cost nothing. */
+function withOptions([plugin, options]: [(options: object) => unknown, object]) {
+  return function configured(this: unknown) {
+    return plugin.call(this, options)
+  }
+}
+const gfm = withOptions(defaultRemarkPlugins.gfm as Parameters<typeof withOptions>[0])
+const math = withOptions([remarkMath, { singleDollarTextMath: false }])
+
+/** The same list for all texts of a project, so that they share one parser. */
+const remarkPluginsOf = rememberLast((workspacePath: string | undefined) => [
+  gfm,
+  math,
+  splitPathLinksWithSpaces,
+  rewriteFileLinks(workspacePath),
+  embedVisualizationReferences,
+  showUnknownElements,
+])
+
+function rememberLast<Key, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  let last: { key: Key; value: Value } | undefined
+  return key => {
+    if (!last || last.key !== key) last = { key, value: make(key) }
+    return last.value
+  }
+}
+
+const REHYPE_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
+const REHYPE_PLUGINS_WITH_HTML = [defaultRehypePlugins.raw, ...REHYPE_PLUGINS]
 
 /** Each word that fades in is an element of its own: in a long text they would be thousands. */
 const MAX_FADING_LENGTH = 8000
@@ -89,35 +117,23 @@ export const MessageResponse = memo(function MessageResponse({
   hasHtml = true,
   isStreaming = false,
 }: MessageResponseProps) {
-  // A text that has streamed stays in blocks, or all of it would be drawn anew at its end.
-  const [mode] = useState(isStreaming ? 'streaming' : 'static')
   const text = usePacedText(children)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
-  const remarkPlugins = useMemo(
-    () => [
-      defaultRemarkPlugins.gfm,
-      [remarkMath, { singleDollarTextMath: false }],
-      splitPathLinksWithSpaces,
-      [rewriteFileLinks, { workspacePath }],
-      embedVisualizationReferences,
-      showUnknownElements,
-    ],
-    [workspacePath],
-  )
   return (
     <Streamdown
       animated={isGrowing && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+      BlockComponent={ResponseBlock}
       className="chat-markdown"
       components={COMPONENTS}
       data-typed={hasHtml ? undefined : ''}
-      dir="auto"
       isAnimating={isGrowing}
       linkSafety={LINK_SAFETY}
-      mode={mode as StreamdownProps['mode']}
       plugins={PLUGINS}
-      rehypePlugins={(hasHtml ? HTML_PLUGINS : PLAIN_TEXT_PLUGINS) as StreamdownProps['rehypePlugins']}
-      remarkPlugins={remarkPlugins as StreamdownProps['remarkPlugins']}
+      rehypePlugins={
+        (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
+      }
+      remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
     >
       {text}
     </Streamdown>

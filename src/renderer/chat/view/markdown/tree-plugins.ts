@@ -66,7 +66,7 @@ function pathLink(text: string, children: PhrasingContent[]): { node: Link; rest
 }
 
 /** Gives every link to a file the one form of address that is let through on all systems. */
-export function rewriteFileLinks({ workspacePath }: { workspacePath?: string } = {}) {
+export const rewriteFileLinks = (workspacePath: string | undefined) => () => {
   return (tree: Root): void =>
     visit(tree, node => {
       if (node.type === 'paragraph') markLinkThatStandsAlone(node)

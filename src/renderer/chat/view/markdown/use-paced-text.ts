@@ -1,31 +1,15 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 
-/** What can be drawn at once without a key press having to wait for it. */
 const MAX_STEP = 2000
 
 /**
- * Follows a text that may grow faster than it can be drawn: in small steps, and with as much time between them as they
- * take, so that the rest of the page, the typing first of all, goes on as if nothing were.
+ * Follows a text that may grow faster than it can be drawn, in steps that are soon done: every key press begins a step
+ * anew, and a long one would never end while the user types.
  */
 export function usePacedText(text: string): string {
   const [shown, setShown] = useState(text)
-  const startedAt = useRef(performance.now())
-  const nextAt = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: measures how long this step took to draw
-  useLayoutEffect(() => {
-    const end = performance.now()
-    nextAt.current = end + (end - startedAt.current)
-  }, [shown])
   useEffect(() => {
-    if (shown === text) return
-    const step = () => {
-      startedAt.current = performance.now()
-      setShown(nextStep(shown, text))
-    }
-    const wait = nextAt.current - performance.now()
-    if (wait <= 0) return step()
-    const timer = setTimeout(step, wait)
-    return () => clearTimeout(timer)
+    if (shown !== text) startTransition(() => setShown(nextStep(shown, text)))
   }, [shown, text])
   return shown
 }

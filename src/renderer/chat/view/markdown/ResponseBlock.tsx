@@ -1,0 +1,31 @@
+import { memo } from 'react'
+import { Block, type BlockProps, detectTextDirection } from 'streamdown'
+
+const RIGHT_TO_LEFT = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
+/** Lines that begin with a letter and hold no mark of Markdown's. */
+const SENTENCES = /^(?:\p{L}[^\n*_`[\]<\\~&@\u{E200}]*(?:\n|$))+$/u
+const ADDRESS_BREAK_OR_FORMULA = /www\.|:\/\/|mailto:|xmpp:| {2}\n|\$\$/i
+
+/** Most blocks are sentences without any marks: they are the same with the parser and without. */
+export function isPlain(content: string): boolean {
+  const text = content.trim()
+  return SENTENCES.test(text) && !ADDRESS_BREAK_OR_FORMULA.test(text)
+}
+
+/** One block of a text. */
+export const ResponseBlock = memo(
+  function ResponseBlock(props: BlockProps) {
+    const { animatePlugin, content } = props
+    const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
+    return animatePlugin || !isPlain(content) ? (
+      <Block {...props} dir={dir} />
+    ) : (
+      <p dir={dir}>{content.trim()}</p>
+    )
+  },
+  (before, after) =>
+    before.content === after.content &&
+    before.isIncomplete === after.isIncomplete &&
+    before.rehypePlugins === after.rehypePlugins &&
+    before.remarkPlugins === after.remarkPlugins,
+)
