@@ -91,6 +91,7 @@ async function write(text: string): Promise<void> {
 
 /** Presses on a row and goes to the middle of another element, still holding it. */
 async function dragOver(source: Locator, target: Locator, height = 0.5): Promise<void> {
+  await target.hover()
   await source.hover()
   await page.mouse.down()
   const box = (await target.boundingBox())!
@@ -177,6 +178,8 @@ test('what is deleted or moved while it is being written stays where it was put'
 
 /** A drag from another program, seen by the page as the browser makes it. */
 async function dropFromOutside(files: string[], target: Locator): Promise<void> {
+  // Rows that have just moved take a moment to stand still.
+  await target.hover()
   const session = await page.context().newCDPSession(page)
   const box = (await target.boundingBox())!
   const point = { x: box.x + box.width / 2, y: box.y + box.height / 2 }

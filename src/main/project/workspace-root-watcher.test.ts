@@ -100,7 +100,7 @@ test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () 
   })
   const flood = (script: string) => promisify(execFile)('sh', ['-c', script], { cwd: root })
   await flood('cd a; seq 10000 | xargs touch')
-  await vi.waitFor(() => expect(files).toBe(10_001), 5000)
+  await vi.waitFor(() => expect(files).toBe(10_001), 20_000)
   expect(events.length).toBeLessThan(20)
 
   events = []

@@ -33,8 +33,8 @@ export class ProjectTree {
     loading: new Set(),
     openFolders: new Set(),
   })
-  /** Counts what was asked and told of each folder: an answer that was overtaken is dropped. */
-  readonly #revisions = new Map<string, number>()
+  /** What the system told last of each folder: an answer that was on its way by then is older. */
+  readonly #told = new Map<string, Listing>()
   #isConnected = false
   #refreshTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -52,7 +52,7 @@ export class ProjectTree {
         if (requiresFullRefresh) this.#refresh()
         for (const { children, directoryPath } of refreshes) {
           if (!this.#isKnown(directoryPath)) continue
-          this.#nextRevision(directoryPath)
+          this.#told.set(directoryPath, children)
           this.#take(directoryPath, children)
         }
       }),
@@ -77,8 +77,8 @@ export class ProjectTree {
 
   /** Reads a folder. What is shown of it stays until then, and also when it can't be read. */
   async list(folder: string): Promise<void> {
-    const revision = this.#nextRevision(folder)
-    const isCurrent = () => this.#isConnected && this.#revisions.get(folder) === revision
+    const told = this.#told.get(folder)
+    const isCurrent = () => this.#isConnected && this.#told.get(folder) === told
     const { rootPath } = this
     if (!this.state.get().listings.has(folder)) {
       this.#change(({ loading }) => ({ loading: new Set(loading).add(folder) }))
@@ -137,12 +137,6 @@ export class ProjectTree {
     return listings.has(folder) || loading.has(folder)
   }
 
-  #nextRevision(folder: string): number {
-    const revision = (this.#revisions.get(folder) ?? 0) + 1
-    this.#revisions.set(folder, revision)
-    return revision
-  }
-
   #change(change: (state: ProjectTreeState) => Partial<ProjectTreeState>): void {
     const state = this.state.get()
     this.state.set({ ...state, ...change(state) })
@@ -195,6 +189,10 @@ export class ProjectTree {
       const beside = listings.get(target)?.filter(other => other.path !== newPath)
       const moved = { ...entry, name: lastPathSegment(newPath), path: newPath }
       if (beside) listings.set(target, sortTreeEntries([...beside, moved]))
+      for (const folder of [source, target]) {
+        const listing = listings.get(folder)
+        if (listing) directoryListings.set(folder, listing)
+      }
       return {
         listings,
         openFolders: new Set([...state.openFolders].map(folder => rebasePath(folder, oldPath, newPath))),

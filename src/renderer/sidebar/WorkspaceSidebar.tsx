@@ -111,9 +111,12 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   )
 }
 
+/** What the user does first in a project comes before what may be asked for next. */
+const FILES_READY_AFTER_MS = 2000
+
 /**
- * The Tasks and the files. These are read as soon as nothing else is going on: a folder may hold thousands, and they
- * should be there when they are asked for.
+ * The Tasks and the files. These are read before anyone asks for them: a folder may hold thousands, and should be there
+ * at once.
  */
 function SidebarSections({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
   const { projectId } = workspace
@@ -122,8 +125,8 @@ function SidebarSections({ search, workspace }: { search: CanvasSearch; workspac
   const [filesOf, setFilesOf] = useState<string>()
   if (section === 'files' && filesOf !== projectId) setFilesOf(projectId)
   useEffect(() => {
-    const waiting = requestIdleCallback(() => setFilesOf(projectId))
-    return () => cancelIdleCallback(waiting)
+    const timer = setTimeout(() => setFilesOf(projectId), FILES_READY_AFTER_MS)
+    return () => clearTimeout(timer)
   }, [projectId])
   return (
     <>

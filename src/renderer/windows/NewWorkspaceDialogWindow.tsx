@@ -1,6 +1,5 @@
 import { XIcon } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
-import type { NewWorkspaceDialogResult } from '../../shared/window-records.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../controls/dialog.tsx'
@@ -28,11 +27,6 @@ export function NewWorkspaceDialogWindow() {
     unanswered(browser.closeNewWorkspaceDialog())
   }
 
-  async function finish(workspace: NewWorkspaceDialogResult) {
-    await browser.completeNewWorkspaceDialog(workspace)
-    close()
-  }
-
   return (
     <Dialog open onOpenChange={open => !open && !isBusy && close()}>
       <DialogContent
@@ -52,7 +46,8 @@ export function NewWorkspaceDialogWindow() {
           onBusyChange={changeBusy}
           onCancel={close}
           onChooseFolder={browser.chooseNewWorkspaceFolder}
-          onCreated={finish}
+          // The main process closes the window by itself: a second request could meet the next dialog.
+          onCreated={browser.completeNewWorkspaceDialog}
         />
         <Button
           variant="ghost"

@@ -37,7 +37,8 @@ test.each<[string, unknown, string | undefined]>([
   ['3 Mi characters of 2 bytes', 'é'.repeat(3 * 1024 * 1024), TOO_LARGE],
   ['4 MiB with its quotation marks', 'a'.repeat(4 * 1024 * 1024 - 2), undefined],
 ])('%s', (_, data, issue) => {
-  const start = performance.now()
+  const start = process.cpuUsage()
   expect(toolResultDataIssue(data)).toBe(issue)
-  expect(performance.now() - start).toBeLessThan(500)
+  // Microseconds of this process, whatever else the machine does.
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000)
 })

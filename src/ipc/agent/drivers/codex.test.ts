@@ -234,8 +234,11 @@ describe('a conversation with Codex', () => {
 describe('the Codex process', () => {
   test('a crash fails every run clearly, and the next message starts a new one', async () => {
     const [first, second] = [new Chat(), new Chat()]
-    const waiting = second.play('scenario:hang')
-    await expect.poll(() => second.runId).not.toBe('')
+    let isAnswering = false
+    const waiting = second.play('scenario:hang', event => {
+      isAnswering ||= event.type === 'text-delta'
+    })
+    await expect.poll(() => isAnswering, { timeout: 10_000 }).toBe(true)
     const runs = await Promise.all([first.play('scenario:crash'), waiting])
     for (const events of runs) {
       const message = 'Codex stopped unexpectedly. Send your message again to continue.'

@@ -1,9 +1,8 @@
-import { useCallback } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import { MessageComposer, useComposerBridge } from '../composer/index.ts'
 import type { ChatController, ChatMessage } from '../types.ts'
 import { editablePromptOf } from '../user-prompt.ts'
 import { ConversationView } from './ConversationView.tsx'
-import { useTranscript } from './use-transcript.ts'
 
 export interface AgentChatViewProps {
   active: boolean
@@ -12,7 +11,7 @@ export interface AgentChatViewProps {
 
 /** A chat over the whole page: what was said, and the message box under it, in one column. */
 export function AgentChatView({ active, controller }: AgentChatViewProps) {
-  const chat = useTranscript(controller)
+  const chat = useSyncExternalStore(controller.subscribe, controller.getSnapshot)
   const bridge = useComposerBridge()
   const edit = useCallback(
     (message: ChatMessage) => {

@@ -94,7 +94,7 @@ const REHYPE_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix
 const REHYPE_PLUGINS_WITH_HTML = [defaultRehypePlugins.raw, ...REHYPE_PLUGINS]
 
 /** Each word that fades in is an element of its own: in a long text they would be thousands. */
-const MAX_FADING_LENGTH = 8000
+const MAX_FADING_LENGTH = 4000
 
 const STREAMING_FADE_IN: AnimateOptions = {
   animation: 'corvanaStreamingFadeIn',

@@ -1,15 +1,31 @@
-import { startTransition, useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
+/** What is drawn at once, so that no key press has to wait long for it. */
 const MAX_STEP = 2000
 
 /**
- * Follows a text that may grow faster than it can be drawn, in steps that are soon done: every key press begins a step
- * anew, and a long one would never end while the user types.
+ * Follows a text that may grow faster than it can be drawn: in small steps, with as much time between them as each of
+ * them took.
  */
 export function usePacedText(text: string): string {
   const [shown, setShown] = useState(text)
+  const startedAt = useRef(performance.now())
+  const nextAt = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: measures how long this step took to draw
+  useLayoutEffect(() => {
+    const end = performance.now()
+    nextAt.current = end + (end - startedAt.current)
+  }, [shown])
   useEffect(() => {
-    if (shown !== text) startTransition(() => setShown(nextStep(shown, text)))
+    if (shown === text) return
+    const step = () => {
+      startedAt.current = performance.now()
+      setShown(nextStep(shown, text))
+    }
+    const wait = nextAt.current - performance.now()
+    if (wait <= 0) return step()
+    const timer = setTimeout(step, wait)
+    return () => clearTimeout(timer)
   }, [shown, text])
   return shown
 }
