@@ -18,16 +18,12 @@ const onPath = program =>
     }
   })
 
-/** Debian's packages, each with what tells that it is there. */
-const COMPILER = [
-  { name: 'build-essential', present: () => onPath('g++') && onPath('make') },
-  { name: 'python3', present: () => onPath('python3') },
-]
 const BROWSERS = JSON.parse(readFileSync(path.join(root, 'src/desktop-host/browsers.json'), 'utf8'))
 
 /** One that can show a window, and not only pages without any. */
 export const windowBrowser = () => BROWSERS.find(file => !file.endsWith('headless-shell') && existsSync(file))
 
+/** Debian's packages, each with what tells that it is there. */
 const BROWSER = [
   {
     name: 'chromium-headless-shell',
@@ -85,8 +81,6 @@ export function prepare({ browser = true } = {}) {
     process.exit(1)
   }
   if (!packagesArePresent()) {
-    // The terminal's native part is compiled for this machine.
-    systemPackages(COMPILER)
     console.log('Installing the packages')
     const fresh = !existsSync(path.join(root, 'node_modules'))
     if (!run('npm', [fresh ? 'ci' : 'install', '--no-audit', '--no-fund', '--loglevel=error']))
