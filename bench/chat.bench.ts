@@ -22,7 +22,7 @@ function start(): Promise<Page> {
   return application.window()
 }
 
-const messageBox = (page: Page) => page.locator('section:not([inert])').getByRole('textbox')
+const messageBox = (page: Page) => page.locator('main section:not([inert])').getByRole('textbox')
 
 async function send(page: Page, text: string): Promise<void> {
   await messageBox(page).fill(text)
@@ -76,11 +76,11 @@ function timeUntilShown(page: Page, text: string, begin: 'click-task' | 'press-s
       const button =
         begin === 'click-task'
           ? document.querySelector<HTMLElement>('[role=treeitem][title="Long talk"]')
-          : document.querySelector<HTMLElement>('section:not([inert]) [aria-label="Send"]')
+          : document.querySelector<HTMLElement>('main section:not([inert]) [aria-label="Send"]')
       const start = performance.now()
       button!.click()
       const isShown = () => {
-        const rows = document.querySelectorAll('section:not([inert]) [role=log] article')
+        const rows = document.querySelectorAll('main section:not([inert]) [role=log] article')
         return [...rows].slice(-2).some(row => row.textContent?.includes(text))
       }
       while (!isShown()) await new Promise(requestAnimationFrame)
@@ -123,7 +123,7 @@ it(`draws ${DELTAS} deltas while the user types`, async () => {
   await page.evaluate(() => {
     const delays: number[] = []
     const look = () => {
-      const last = [...document.querySelectorAll('section:not([inert]) [role=log] article')].at(-1)
+      const last = [...document.querySelectorAll('main section:not([inert]) [role=log] article')].at(-1)
       if (last?.textContent?.slice(-40).includes('The very end.')) {
         Object.assign(window, { shownAt: performance.now() })
       } else requestAnimationFrame(look)

@@ -125,7 +125,7 @@ test('an answer shows what it holds, and its links lead to their files', async (
 
   await log(page).getByRole('link', { name: 'plan' }).click()
   await page.getByRole('treeitem', { name: 'plan' }).waitFor()
-  await page.locator('section:not([inert])').getByText('The plan.').waitFor()
+  await page.locator('main section:not([inert])').getByText('The plan.').waitFor()
 })
 
 test('the transcript follows the agent until the user reads somewhere else', async () => {

@@ -137,6 +137,8 @@ test('what is dragged lands where the line shows', async () => {
 
   await drag('C', 'Other', 0.5)
   await expect.poll(() => row('Other').getAttribute('data-task-drop-target')).toBe('direct')
+  // Its text is white now, so without the fill the row would seem to vanish.
+  expect(await row('Other').evaluate(item => getComputedStyle(item).backgroundColor)).not.toMatch(/, 0\)$/)
   await page.mouse.up()
   await expect.poll(() => record().groups?.find(({ id }) => id === 'other')?.tabIds).toEqual([c!.id])
 
@@ -331,6 +333,8 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
   const question = await application.window('native-workspace-close-dialog')
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(titles).not.toContain('Party')
+  // The next row can be deleted at once.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe('treeitem')
 })
 
 /** Drops files from outside at the edge between two rows, as the system would. */

@@ -44,7 +44,11 @@ async function placeOf(selector: string): Promise<[x: number, y: number]> {
 test('what is typed, copied and pasted arrives', async () => {
   await viewer.mouse.click(...(await placeOf('#text')))
   await viewer.keyboard.type('Grüße')
-  await viewer.keyboard.insertText('你好')
+  // As an input method does: it shows what it guesses, and then what was meant.
+  const devTools = await viewer.context().newCDPSession(viewer)
+  await devTools.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 })
+  await expect.poll(() => page.inputValue('#text')).toBe('Grüßenihao')
+  await devTools.send('Input.insertText', { text: '你好' })
   await expect.poll(() => page.inputValue('#text')).toBe('Grüße你好')
   await viewer.keyboard.press('Control+a')
   await viewer.keyboard.press('Control+c')

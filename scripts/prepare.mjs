@@ -75,7 +75,7 @@ function packagesArePresent() {
   }
 }
 
-export function prepare({ browser = true } = {}) {
+export function prepare({ browser = true, window = false } = {}) {
   if (Number.parseInt(process.versions.node, 10) < 20) {
     console.error(`Corvana needs Node 20 or newer; this is ${process.version}.`)
     process.exit(1)
@@ -86,5 +86,7 @@ export function prepare({ browser = true } = {}) {
     if (!run('npm', [fresh ? 'ci' : 'install', '--no-audit', '--no-fund', '--loglevel=error']))
       process.exit(1)
   }
-  if (browser) systemPackages(BROWSER)
+  // Without it there is still the address that any browser can open, so nobody is asked to install it.
+  const isMissed = window && process.getuid?.() === 0 && !windowBrowser()
+  if (browser) systemPackages(isMissed ? [...BROWSER, { name: 'chromium', present: () => false }] : BROWSER)
 }

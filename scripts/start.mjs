@@ -12,7 +12,7 @@ const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process
 
 prepare({ browser: false })
 const electron = hasScreen ? await electronBinary() : undefined
-if (!electron) prepare()
+if (!electron) prepare({ window: Boolean(hasScreen) })
 const dist = await buildApplication()
 const words = process.argv.slice(2)
 

@@ -71,9 +71,10 @@ class App extends EventEmitter {
         mkdirSync(this.getPath('userData'), { recursive: true })
         startBrowser(this.getPath('sessionData'), this.commandLine.browserFlags())
         // How tests steer the platform, and how a person sees it: modules with the whole API to read and replace.
-        for (const hook of process.env.CORVANA_HOST_HOOK?.split(path.delimiter) ?? []) {
-          if (hook) await import(pathToFileURL(hook).href)
-        }
+        const hooks = process.env.CORVANA_HOST_HOOK?.split(path.delimiter) ?? []
+        // They are for this process, not for the programs that it starts.
+        delete process.env.CORVANA_HOST_HOOK
+        for (const hook of hooks) if (hook) await import(pathToFileURL(hook).href)
         if (this.#phase !== 'running') return
         this.#isReady = true
         this.emit('will-finish-launching')

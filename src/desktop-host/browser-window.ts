@@ -263,9 +263,6 @@ export class BrowserWindow extends EventEmitter {
   get isFramed(): boolean {
     return this.#options.frame !== false && !/^hidden/.test(String(this.#options.titleBarStyle ?? ''))
   }
-  get isTransparent(): boolean {
-    return this.#options.transparent ?? false
-  }
   getParentWindow = (): BrowserWindow | null => this.#options.parent ?? null
   setParentWindow(parent: BrowserWindow | null): void {
     this.#options.parent = parent ?? undefined

@@ -41,6 +41,15 @@ test('ten edits 100 ms apart make one save with the last text', async () => {
   expect(scheduler.hasPendingChanges()).toBe(false)
 })
 
+test('who writes without a pause is saved every two seconds', async () => {
+  const { edit, state } = setUp()
+  for (let i = 1; i <= 45; i++) {
+    edit(`${i}`)
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(state.saved).toEqual(['20', '40'])
+})
+
 test('a failed save is reported, and the next edit saves everything', async () => {
   const { edit, scheduler, state } = setUp()
   state.failing = true

@@ -4,6 +4,8 @@ declare function clearTimeout(timer: unknown): void
 
 /** Edits closer together than this are saved as one. */
 const SAVE_DELAY_MS = 350
+/** Someone who writes without a pause loses no more than this to a crash. */
+const MAX_SAVE_DELAY_MS = 2000
 
 export interface SaveSchedulerOptions<Content, Context> {
   /** Asked for when a save starts, so that it holds everything up to then. */
@@ -36,11 +38,18 @@ export function createSaveScheduler<Content, Context = undefined>({
   onSettled,
 }: SaveSchedulerOptions<Content, Context>): SaveScheduler {
   let timer: unknown
+  /** When the oldest of the edits was made that the timer is to save. */
+  let waitingSince: number | undefined
   let chain: Promise<void> = Promise.resolve()
   let context: Context | undefined
   let isDirty = false
   let isRenaming = false
   let isBlocked = false
+
+  const stopWaiting = () => {
+    clearTimeout(timer)
+    waitingSince = undefined
+  }
 
   const reportFailure = (error: unknown): never => {
     isDirty = true
@@ -49,7 +58,7 @@ export function createSaveScheduler<Content, Context = undefined>({
   }
 
   const start = (duringRename = false): Promise<void> => {
-    clearTimeout(timer)
+    stopWaiting()
     if (isBlocked || !isDirty || (isRenaming && !duringRename)) return chain
     // Taken now, not when the save before has ended. What can't be taken is a failed save like any other.
     const content = new Promise<Content>(resolve => resolve(getContent()))
@@ -72,7 +81,11 @@ export function createSaveScheduler<Content, Context = undefined>({
 
   const startSoon = () => {
     clearTimeout(timer)
-    if (!isBlocked && !isRenaming) timer = setTimeout(() => void start(), SAVE_DELAY_MS)
+    if (isBlocked || isRenaming) return
+    const now = Date.now()
+    waitingSince ??= now
+    const delay = Math.min(SAVE_DELAY_MS, waitingSince + MAX_SAVE_DELAY_MS - now)
+    timer = setTimeout(() => void start(), Math.max(0, delay))
   }
 
   return {
@@ -98,7 +111,7 @@ export function createSaveScheduler<Content, Context = undefined>({
     setBlocked(blocked) {
       if (blocked === isBlocked) return
       isBlocked = blocked
-      clearTimeout(timer)
+      stopWaiting()
       if (!blocked && isDirty) startSoon()
     },
   }

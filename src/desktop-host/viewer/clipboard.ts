@@ -4,6 +4,8 @@ import { BrowserWindow } from '../browser-window.ts'
 import { clipboard } from '../clipboard.ts'
 import type { Told } from './messages.ts'
 
+const PATIENCE_MS = 1000
+
 /**
  * Three clipboards are one to the user: the desktop's, which the viewer's page reaches, the one that all pages of the
  * hidden browser share, and the main process's own.
@@ -43,7 +45,9 @@ export class SharedClipboard {
     if (text !== '' && text === this.#shared) return
     this.#shared = text
     await this.#writeText(text)
-    await this.#inPage(`(${fillClipboard})(${JSON.stringify(parts)})`)
+    const filled = this.#inPage(`(${fillClipboard})(${JSON.stringify(parts)})`).catch(() => {})
+    // A page that hangs must not keep the user from everything else.
+    await Promise.race([filled, sleep(PATIENCE_MS, undefined, { ref: false })])
   }
 
   /** Only a page of the application's own may touch it unasked; all others ask the user. */

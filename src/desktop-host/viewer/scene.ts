@@ -1,7 +1,6 @@
 import { BrowserWindow, windowEvents } from '../browser-window.ts'
-import type { Fields } from '../devtools-pipe.ts'
 import type { View } from '../view.ts'
-import type { WebContents } from '../web-contents.ts'
+import { WebContents } from '../web-contents.ts'
 import type { Layer, Told } from './messages.ts'
 
 /** A window is followed by those that belong to it, as a desktop keeps them above it. */
@@ -11,60 +10,44 @@ function inOrder(parent: BrowserWindow | null = null): BrowserWindow[] {
     .flatMap(window => [window, ...inOrder(window)])
 }
 
-interface SeenPage {
-  contents: WebContents
-  isTransparent: boolean
-  layer: Layer
-}
-
-function pagesOf(window: BrowserWindow, blocked: boolean): SeenPage[] {
+function layersOf(window: BrowserWindow, blocked: boolean): Layer[] {
   const place = window.getContentBounds()
   const common = { window: window.id, blocked }
-  const own: Layer = { ...common, ...place, page: window.webContents.id, radius: 0 }
-  if (window.isFramed) own.title = window.getTitle() || window.webContents.getTitle()
-  const viewsIn = (view: View, x: number, y: number): SeenPage[] =>
+  const title = window.isFramed ? window.getTitle() || window.webContents.getTitle() : undefined
+  const viewsIn = (view: View, x: number, y: number): Layer[] =>
     view.children.flatMap(child => {
       const bounds = child.getBounds()
+      const page = child.webContents
       if (!child.visible || bounds.width < 1 || bounds.height < 1) return []
       const at = { ...bounds, x: x + bounds.x, y: y + bounds.y }
-      const contents = child.webContents
-      const shown: SeenPage[] =
-        contents && !contents.isDestroyed()
-          ? [
-              {
-                contents,
-                isTransparent: false,
-                layer: { ...common, ...at, page: contents.id, radius: child.borderRadius },
-              },
-            ]
-          : []
-      return [...shown, ...viewsIn(child, at.x, at.y)]
+      const shown = page?.isDestroyed() === false
+      const own = shown ? [{ ...common, ...at, page: page!.id, radius: child.borderRadius }] : []
+      return [...own, ...viewsIn(child, at.x, at.y)]
     })
   return [
-    { contents: window.webContents, isTransparent: window.isTransparent, layer: own },
+    { ...common, ...place, page: window.webContents.id, radius: 0, title },
     ...viewsIn(window.contentView, place.x, place.y),
   ]
 }
 
 /** Everything that is seen, from the undermost to the uppermost. */
-function seenPages(): SeenPage[] {
+function seenLayers(): Layer[] {
   const windows = inOrder().filter(window => window.isVisible())
-  const asking = windows.findLast(window => window.isModal())
-  const blocking = asking ? windows.indexOf(asking) : 0
-  return windows.flatMap((window, index) => pagesOf(window, index < blocking))
+  const asking = windows.findLastIndex(window => window.isModal())
+  return windows.flatMap((window, index) => layersOf(window, index < asking))
 }
 
 /** Follows the application's windows and the pictures of their pages, while somebody looks. */
 export class Scene {
   #running = false
-  #told = false
-  readonly #pictures = new Map<WebContents, () => void>()
+  #isDue = false
+  readonly #pictures = new Map<number, () => void>()
 
   constructor(readonly tell: (told: Told, picture?: string) => void) {
     windowEvents.on('layout', () => {
-      if (!this.#running || this.#told) return
+      if (!this.#running || this.#isDue) return
       // A window that moves and grows changes once.
-      this.#told = true
+      this.#isDue = true
       queueMicrotask(() => this.#update())
     })
   }
@@ -81,43 +64,35 @@ export class Scene {
     this.#pictures.clear()
   }
 
-  async drawn(page: WebContents | undefined, sessionId: number): Promise<void> {
-    const { session } = (await page?.attached.catch(() => undefined)) ?? {}
-    session?.tell('Page.screencastFrameAck', { sessionId })
-  }
-
   #update(): void {
-    this.#told = false
+    this.#isDue = false
     if (!this.#running) return
-    const seen = seenPages()
-    this.tell({ type: 'layers', layers: seen.map(({ layer }) => layer) })
-    for (const [contents, end] of this.#pictures) {
-      if (seen.some(page => page.contents === contents)) continue
+    const layers = seenLayers()
+    this.tell({ type: 'layers', layers })
+    for (const [page, end] of this.#pictures) {
+      if (layers.some(layer => layer.page === page)) continue
       end()
-      this.#pictures.delete(contents)
+      this.#pictures.delete(page)
     }
-    for (const { contents, isTransparent } of seen) {
-      if (!this.#pictures.has(contents)) this.#pictures.set(contents, this.#follow(contents, isTransparent))
+    for (const { page } of layers) {
+      if (!this.#pictures.has(page)) this.#pictures.set(page, this.#follow(WebContents.fromId(page)!))
     }
   }
 
   /** The browser sends a picture when something in the page has changed, and waits until the last ones are drawn. */
-  #follow(contents: WebContents, isTransparent: boolean): () => void {
+  #follow(contents: WebContents): () => void {
+    // Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs.
+    const isOurs = contents.session.handlers !== undefined
     let ended = false
     let end = () => {}
     contents.attached.then(
       ({ session }) => {
         if (ended) return
-        const unsubscribe = session.on('Page.screencastFrame', ({ data, metadata, sessionId }: Fields) =>
-          this.tell(
-            { type: 'picture', page: contents.id, width: metadata.deviceWidth, series: sessionId },
-            data,
-          ),
-        )
-        session.tell(
-          'Page.startScreencast',
-          isTransparent ? { format: 'png' } : { format: 'jpeg', quality: 92 },
-        )
+        const unsubscribe = session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
+          const { deviceWidth: width } = metadata
+          this.tell({ type: 'picture', page: contents.id, width, series: sessionId }, data)
+        })
+        session.tell('Page.startScreencast', isOurs ? { format: 'png' } : { format: 'jpeg', quality: 90 })
         end = () => {
           unsubscribe()
           session.tell('Page.stopScreencast')
@@ -129,5 +104,10 @@ export class Scene {
       ended = true
       end()
     }
+  }
+
+  async drawn(page: number, sessionId: number): Promise<void> {
+    const target = await WebContents.fromId(page)?.attached.catch(() => undefined)
+    target?.session.tell('Page.screencastFrameAck', { sessionId })
   }
 }

@@ -184,6 +184,8 @@ function showWindows(openQuestions: typeof createQuestions): void {
     held = under(event)
     if (!held) return
     event.preventDefault()
+    // An input method opens its list beside the field.
+    keyboard.style.translate = `${event.clientX}px ${event.clientY}px`
     keyboard.focus()
     send({ type: 'pointer', kind: 'mousePressed', ...at(held, event) })
   })
@@ -283,7 +285,7 @@ export const viewerPage = {
 <style>
   html, body { margin: 0; height: 100%; overflow: hidden; font: 13px/1.45 system-ui, sans-serif; color: #18181b; background: #fff }
   #stage { position: absolute; inset: 0 }
-  #keyboard { position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; padding: 0; resize: none }
+  #keyboard { position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; padding: 0; resize: none; pointer-events: none }
   .layer { position: absolute }
   .layer canvas { position: absolute; left: 0; top: 0 }
   .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: 30px; padding: 0 6px 0 12px;

@@ -3,7 +3,6 @@ import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { app } from '../app.ts'
 import { BrowserWindow, WORK_AREA } from '../browser-window.ts'
-import { WebContents } from '../web-contents.ts'
 import { SharedClipboard } from './clipboard.ts'
 import { Desktop } from './desktop.ts'
 import { Hands } from './hands.ts'
@@ -76,7 +75,7 @@ async function take(event: Done): Promise<void> {
       Object.assign(WORK_AREA, { width: event.width, height: event.height })
       return fillViewer()
     case 'drawn':
-      return scene.drawn(WebContents.fromId(event.page), event.series)
+      return scene.drawn(event.page, event.series)
     case 'pointer':
       return hands.pointer(event)
     case 'wheel':

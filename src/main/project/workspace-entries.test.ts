@@ -112,8 +112,8 @@ describe('renaming', () => {
   })
 
   it('of a document sets its heading below the front matter', async () => {
-    write({ 'a.md': '---\ntags: x\n---\n# Old\n\nText' })
-    expect(await renameWorkspaceDocument(root, { entryPath: at('a.md'), title: 'New *one*' })).toEqual({
+    write({ 'Old.md': '---\ntags: x\n---\n# Old\n\nText' })
+    expect(await renameWorkspaceDocument(root, { entryPath: at('Old.md'), title: 'New *one*' })).toEqual({
       entryPath: at('New *one*.md'),
       name: 'New *one*.md',
       status: 'completed',
@@ -121,6 +121,12 @@ describe('renaming', () => {
     })
     expect(list()).toEqual(['New *one*.md'])
     expect(read('New *one*.md')).toBe('---\ntags: x\n---\n# New \\*one\\*\n\nText')
+  })
+
+  it('of a document with a heading of its own leaves the text alone', async () => {
+    write({ 'README.md': '# The *great* project\n' })
+    await renameWorkspaceDocument(root, { entryPath: at('README.md'), title: 'Read me' })
+    expect(read('Read me.md')).toBe('# The *great* project\n')
   })
 
   it('of a document without a title numbers the file and leaves the text alone', async () => {

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { lstat, mkdir, readdir, readFile } from 'node:fs/promises'
 import path from 'node:path'
-import { setMarkdownTitle } from '../../shared/document/index.ts'
+import { isTitledAsFile, setMarkdownTitle } from '../../shared/document/index.ts'
 import type { EntryNameConflict } from '../../shared/entry-names.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
@@ -97,7 +97,7 @@ export async function renameWorkspaceEntry(
   return { entryPath: target, name, status: 'completed' }
 }
 
-/** A document's title is both its file's name and its heading. */
+/** A document's title is both its file's name and its heading, unless someone gave it a heading of its own. */
 export async function renameWorkspaceDocument(
   workspacePath: string,
   request: {
@@ -127,7 +127,7 @@ export async function renameWorkspaceDocument(
     const name = check.candidateName
     const target = await checkedNewPath(workspacePath, folder, name)
     const retitle = async () => {
-      if (!keepsText) await writeTitle(target, title)
+      if (!keepsText) await writeTitle(target, displayNameWithoutExtension(currentName, 'document'), title)
     }
     try {
       if (check.kind === 'unchanged') await betweenSaves(projectStore(), workspacePath, retitle)
@@ -161,11 +161,12 @@ async function moveDocument(
   })
 }
 
-async function writeTitle(filePath: string, title: string): Promise<void> {
+async function writeTitle(filePath: string, oldTitle: string, title: string): Promise<void> {
   const content = await readFile(filePath)
   // In another encoding the text would not survive being read and written.
   if (!isUtf8(content)) return
   const text = content.toString('utf8')
+  if (!isTitledAsFile(text, oldTitle)) return
   const titled = setMarkdownTitle(text, title)
   if (titled !== text) await writeFileAtomically(filePath, titled)
 }

@@ -133,6 +133,16 @@ test('follows the folder that was asked for last, and one that takes its place',
   expect(events.every(event => event.rootPath === two)).toBe(true)
 })
 
+test('goes on when the folder was away and is back', async () => {
+  renameSync(root, `${root}.away`)
+  await vi.waitFor(() => expect(events.at(-1)?.requiresFullRefresh).toBe(true))
+  events = []
+  renameSync(`${root}.away`, root)
+  await vi.waitFor(() => expect(events.at(-1)?.requiresFullRefresh).toBe(true), 3000)
+  write('a/x')
+  await vi.waitFor(() => expect(shown('a')).toEqual(['deep', 'x']), 2000)
+})
+
 test('watches through the system where that can watch whole trees', async () => {
   const link = path.join(folder, 'link')
   symlinkSync(root, link)

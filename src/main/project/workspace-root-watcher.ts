@@ -11,6 +11,7 @@ const MAX_REFRESHED_FOLDERS = 32
 /** While changes keep coming, each event is followed by a pause of so many times the work that it took. */
 const PAUSE_PER_WORK = 5
 const MAX_PAUSE_MS = 600
+const RETURN_CHECK_MS = 1000
 
 type Listener = (event: WorkspaceSyncEvent) => void
 
@@ -61,10 +62,7 @@ export class WorkspaceRootWatcher {
     this.#isStarting = rootPath !== undefined
     await this.#stop()
     if (!isCurrent() || rootPath === undefined) return
-    const isFolder = await stat(rootPath).then(
-      entry => entry.isDirectory(),
-      () => false,
-    )
+    const isFolder = await isDirectory(rootPath)
     const watch = isFolder ? await this.#startWatch(rootPath, isCurrent) : undefined
     if (!isCurrent()) return endWatch(watch)
     this.#isStarting = false
@@ -88,9 +86,25 @@ export class WorkspaceRootWatcher {
 
   async #startAgain(rootPath: string): Promise<void> {
     this.#rootPath = undefined
-    await this.setRoot(rootPath)
+    const started = this.setRoot(rootPath)
+    const request = this.#request
+    await started
+    if (request !== this.#request || this.#rootPath !== undefined) return
     // The folder itself has gone; the page learns that when it reads the tree.
-    if (this.#rootPath === undefined && !this.#isStarting) this.#emit(fullRefreshOf(rootPath))
+    this.#emit(fullRefreshOf(rootPath))
+    this.#awaitReturn(rootPath)
+  }
+
+  /** A drive that was unplugged, or a folder that another program puts in place anew, comes back after a while. */
+  #awaitReturn(rootPath: string): void {
+    const request = this.#request
+    this.#timer = setTimeout(async () => {
+      const isBack = await isDirectory(rootPath)
+      if (request !== this.#request) return
+      if (isBack) await this.setRoot(rootPath)
+      else this.#awaitReturn(rootPath)
+    }, RETURN_CHECK_MS)
+    this.#timer.unref()
   }
 
   async dispose(): Promise<void> {
@@ -182,6 +196,11 @@ async function endWatch(watch: FolderWatch | undefined): Promise<void> {
   await watch?.end().catch(() => {
     // Its folder may be gone. Nobody listens to it any more.
   })
+}
+
+async function isDirectory(folderPath: string): Promise<boolean> {
+  const entry = await stat(folderPath).catch(() => undefined)
+  return entry?.isDirectory() ?? false
 }
 
 function fullRefreshOf(rootPath: string): WorkspaceSyncEvent {

@@ -3,7 +3,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '../controls/button.tsx'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
-import { type SurfaceProps, WorkspaceTabHeader } from '../shell/index.ts'
+import { type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
 import { DocumentSession } from './document-session.ts'
 import './document.css'
 
@@ -13,12 +13,15 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
   const { saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
   useEffect(() => session.connect(), [session])
   useEffect(() => session.followTab(tab), [session, tab])
+  const { filePath, id } = tab
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a document that got a file, or another one, is followed there
+  useEffect(() => (active ? session.followOthers() : undefined), [active, filePath, session])
+  const isBeingNamed = useWorkspace(
+    workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
+  )
   useEffect(() => {
-    if (active) void session.refresh()
-  }, [active, session])
-  useEffect(() => {
-    if (active && status === 'ready') focusEmptyTitle(session)
-  }, [active, session, status])
+    if (active && status === 'ready' && !isBeingNamed) focusNewDocument(session)
+  }, [active, isBeingNamed, session, status])
 
   return (
     <>
@@ -34,7 +37,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
       ) : (
         <div
           aria-busy={status === 'loading'}
-          className="blocknote-document-preview workspace-document-editor relative min-h-0 flex-1 overflow-y-auto"
+          className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
           inert={status === 'loading'}
         >
           {status === 'loading' && (
@@ -63,11 +66,15 @@ function SaveFailure({ session }: { session: DocumentSession }) {
   )
 }
 
-/** A new document is there to be named, unless the user is already typing somewhere. */
-function focusEmptyTitle({ editor }: DocumentSession): void {
-  const [title] = editor.document
-  const isEmpty = title?.type === 'heading' && title.content.length === 0
-  if (!isEmpty || isKeyboardInUse()) return
-  editor.setTextCursorPosition(title, 'start')
+/** A new document is there to be named, and then to be written, unless the user is already busy somewhere. */
+function focusNewDocument(session: DocumentSession): void {
+  if (isKeyboardInUse()) return
+  const { editor } = session
+  const [title, ...body] = editor.document
+  if (title?.type !== 'heading') return
+  const hasTitle = title.content.length > 0
+  // A row of the sidebar that was renamed by keyboard goes on having the keyboard.
+  if (hasTitle && (body.length > 0 || document.activeElement !== document.body)) return
+  editor.setTextCursorPosition(hasTitle ? session.addFirstLine(title) : title, 'start')
   editor.focus()
 }

@@ -17,9 +17,9 @@ afterEach(() => {
 })
 
 /** A note in an open Task, with what was written to its store. */
-async function open(stored?: string) {
+async function open(stored?: string, filePath?: string) {
   const store = { failing: false, writes: [] as string[] }
-  const session = new DocumentSession(tab, {
+  const session = new DocumentSession(filePath ? { ...tab, filePath } : tab, {
     read: async () => store.writes.at(-1) ?? stored,
     write: async (_, markdown) => {
       if (store.failing) throw new Error('disk full')
@@ -45,6 +45,15 @@ test('opening a document writes nothing; an edit is saved with its front matter'
   type('two')
   await vi.advanceTimersByTimeAsync(400)
   expect(store.writes).toEqual([`${frontMatter}# Plan\n\n- one\n\ntwo\n`])
+})
+
+test('what was typed last is sent when the page goes, which hears no answer any more', async () => {
+  const { store, type } = await open('# Plan\n')
+  type('before')
+  await vi.advanceTimersByTimeAsync(400)
+  type('last')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(store.writes.at(-1)).toContain('last')
 })
 
 test('a failed save is told, keeps the Task open and is made up for', async () => {
@@ -108,4 +117,39 @@ test('what an agent wrote meanwhile is shown, but never in place of unsaved text
   store.writes.push('# Plan\n')
   await session.refresh()
   expect(session.toMarkdown()).toBe('# Plan\n\nby an agent\nmine\n')
+})
+
+test('what another program writes while the user types is neither overwritten nor does it replace the typing', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n\n> quoted\n\nlast\n', '/p/Plan.md')
+  const shownIds = session.editor.document.map(block => block.id)
+  type('mine')
+  store.writes.push('---\na: b\n---\n# Plan\n\nchanged\n\n> quoted\n\nlast\n\n- added\n')
+  await vi.advanceTimersByTimeAsync(400)
+  const merged = '---\na: b\n---\n# Plan\n\nchanged\n\n> quoted\n\nlast\nmine\n\n- added\n'
+  expect(store.writes.at(-1)).toBe(merged)
+  expect(session.toMarkdown()).toBe(merged)
+  // The cursor is in one of the blocks that stay.
+  expect(session.editor.document.map(block => block.id)).toEqual(
+    expect.arrayContaining([shownIds[0], shownIds[2], shownIds[3]]),
+  )
+})
+
+test('a heading that someone gave a file stays, and the file its name', async () => {
+  const { session, store, type } = await open('# The great project\n', '/p/README.md')
+  const commits: string[] = []
+  const stop = onWindowEvent('corvana:workspace-title-commit', ({ title }) => commits.push(title))
+  session.editor.updateBlock(session.editor.document[0]!, { content: 'The greatest project' })
+  await vi.advanceTimersByTimeAsync(800)
+  sendWindowEvent('corvana:workspace-file-renamed', {
+    name: 'Read me.md',
+    newPath: '/p/Read me.md',
+    oldPath: '/p/README.md',
+    operationId: undefined,
+    title: 'Read me',
+  })
+  type('Text')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(commits).toEqual([])
+  expect(store.writes.at(-1)).toBe('# The greatest project\n\nText\n')
+  stop()
 })

@@ -1,27 +1,44 @@
+import { ORPCError } from '@orpc/client'
 import {
+  isTitledAsFile,
   isUntouchedDocument,
   markdownForTitle,
   setMarkdownTitle,
   splitDocumentHead,
 } from '../../shared/document/index.ts'
+import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { createSaveScheduler, type SaveScheduler } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { onWindowEvent, titleTargetOf, trackContentEdited, trackTaskOpenFailed } from '../shell/index.ts'
+import {
+  onChangeAround,
+  onWindowEvent,
+  titleTargetOf,
+  trackContentEdited,
+  trackTaskOpenFailed,
+} from '../shell/index.ts'
 import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
 import { registerLiveResourceReader } from '../tools/index.ts'
+import { addFiles, multiImageDrop, pastedFiles } from './added-files.ts'
 import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
 import { documentTitleOf, repairDocumentTitle, setDocumentTitle, type TitledBlock } from './document-title.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
+import { type Keyed, mergeChanges } from './merge-changes.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
 const TITLE_COMMIT_DELAY_MS = 700
 
 /** Marks changes that put stored text into the editor: they are no edits and can't be undone. */
 const RESOURCE_LOAD = 'corvana:document-resource-load'
+
+type Block = DocumentEditor['document'][number]
+
+interface KeyedBlock extends Keyed {
+  block: Block
+}
 
 export interface DocumentState {
   status: 'error' | 'loading' | 'ready'
@@ -37,6 +54,13 @@ export class DocumentSession {
   #tab: WorkspaceTab
   #state: DocumentState = { status: 'loading' }
   #frontMatter = ''
+  /** The text as this session last read or wrote it. What differs from it is someone else's. */
+  #stored: string | undefined
+  /** The Task, or the file, is called as the heading tells, and the other way round. */
+  #namesTask = true
+  /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
+  #lastAccess: Promise<unknown> = Promise.resolve()
+  #isSaving = false
   #title = ''
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
@@ -52,6 +76,13 @@ export class DocumentSession {
     this.#source = source
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
+      extensions: [multiImageDrop()],
+      pasteHandler: ({ defaultPasteHandler, event }) => {
+        const files = pastedFiles(event.clipboardData)
+        if (files.length === 0) return defaultPasteHandler()
+        void addFiles(this.editor, files, this.editor.getTextCursorPosition().block)
+        return true
+      },
       placeholders: {
         checkListItem: 'To-do',
         default: 'Type / to run a command',
@@ -80,7 +111,9 @@ export class DocumentSession {
   followTab(tab: WorkspaceTab): void {
     const becomesFile = !this.#tab.filePath && tab.filePath
     this.#tab = tab
-    if (becomesFile) this.#change(() => this.#applyTitle(displayNameWithoutExtension(tab.title, 'document')))
+    if (!becomesFile) return
+    this.#stored = undefined
+    this.#change(() => this.#applyTitle(displayNameWithoutExtension(tab.title, 'document')))
   }
 
   /** Starts to load and to answer the page; the answer ends both, with a last save. */
@@ -113,7 +146,11 @@ export class DocumentSession {
         this.#tab = { ...this.#tab, filePath: newPath }
         // The user may have gone on typing the title while the file got its name.
         const isTyping = this.#titleTimer !== undefined
-        if (title && !preserveEmptyTitle && !isTyping) this.#change(() => this.#applyTitle(title))
+        if (title && !preserveEmptyTitle && this.#namesTask) {
+          // The heading in the file was changed along with its name.
+          if (this.#stored !== undefined) this.#stored = setMarkdownTitle(this.#stored, title)
+          if (!isTyping) this.#change(() => this.#applyTitle(title))
+        }
         this.#endRename()
       }),
       onWindowEvent('corvana:workspace-title-conflict', ({ target }) => {
@@ -137,14 +174,21 @@ export class DocumentSession {
         if (applied.tabId !== this.#tab.id) return
         applied.handled = true
         if (!applied.title || applied.preserveEmptyTitle) return
-        if (this.#state.status === 'ready') this.#applyTitle(applied.title)
-        else this.#titleWhenLoaded = applied.title
+        if (this.#state.status !== 'ready') {
+          this.#titleWhenLoaded = applied.title
+        } else if (applied.title !== this.#documentTitle()) {
+          this.#change(() => this.#applyTitle(applied.title))
+          this.#saves.schedule()
+        }
       }),
     ]
-    const leave = () => void flush().catch(() => undefined)
+    const leave = () => this.#sendUnsaved()
     const askToStay = (event: BeforeUnloadEvent) => {
       leave()
-      if (this.#hasUnsavableChanges()) event.preventDefault()
+      if (!this.#hasUnsavableChanges()) return
+      event.preventDefault()
+      // Whoever stays is told whether it worked by now.
+      this.retrySave()
     }
     window.addEventListener('pagehide', leave)
     window.addEventListener('beforeunload', askToStay)
@@ -168,6 +212,7 @@ export class DocumentSession {
       this.#saves = this.#createSaves()
       const renamed = this.#titleWhenLoaded
       const text = stored ?? markdownForTitle(this.#tab.title)
+      this.#stored = text
       this.#apply(renamed === undefined ? text : setMarkdownTitle(text, renamed))
       this.#titleWhenLoaded = undefined
       this.#setState({ status: 'ready' })
@@ -180,34 +225,105 @@ export class DocumentSession {
     }
   }
 
-  /** Takes over what an agent or another program has written since, unless something here is still to be saved. */
+  /** Goes along with what others write while the document is looked at. The answered function ends it. */
+  followOthers(): (() => void) | undefined {
+    void this.refresh()
+    const { filePath } = this.#tab
+    return filePath === undefined ? undefined : onChangeAround(filePath, () => void this.refresh())
+  }
+
+  /** Shows what an agent or another program has written since. */
   async refresh(): Promise<void> {
     if (this.#state.status !== 'ready') return
     try {
-      await this.#saves.flush()
-      const shown = this.#content
-      const stored = await this.#source.read(this.#tab)
-      if (stored !== undefined && shown === this.#content) this.#applyIfChanged(stored)
+      await this.#inTurn(() => this.#takeOver(this.#tab, () => this.#saves.hasPendingChanges()))
     } catch (error) {
       // What is on screen stays. A failed save has its own message.
       console.warn('The document could not be read again.', error)
     }
   }
 
-  #applyIfChanged(stored: string): void {
-    const document = markdownToBlocks(this.editor, stored)
-    const { frontmatter } = splitDocumentHead(stored)
-    const text = blocksToStoredMarkdown({ document, schema: this.editor.schema }, frontmatter)
-    if (text !== this.toMarkdown()) this.#apply(stored)
+  #inTurn<Result>(access: () => Promise<Result>): Promise<Result> {
+    const result = this.#lastAccess.then(access)
+    this.#lastAccess = result.catch(() => undefined)
+    return result
+  }
+
+  /** Puts what others have written since into the editor, beside what is unsaved there. Answers whether there was any. */
+  async #takeOver(tab: WorkspaceTab, hasChanges: () => boolean): Promise<boolean> {
+    const load = this.#loadCount
+    const text = await this.#source.read(tab).catch(error => {
+      // A file that was deleted meanwhile has nothing to take over.
+      if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
+      throw error
+    })
+    const base = this.#stored
+    if (text === undefined || text === base || load !== this.#loadCount) return false
+    this.#stored = text
+    if (base === undefined) return false
+    const mine = this.#keyed(this.editor.document)
+    const theirs = this.#keyed(markdownToBlocks(this.editor, text) as Block[])
+    const before = hasChanges() ? this.#keyed(markdownToBlocks(this.editor, base) as Block[]) : mine
+    this.#frontMatter = splitDocumentHead(text).frontmatter
+    this.#change(() => {
+      this.#show(mergeChanges(before, mine, theirs), mine)
+      repairDocumentTitle(this.editor)
+    })
+    this.#followStoredTitle(text)
+    return true
+  }
+
+  #keyed(blocks: readonly Block[]): KeyedBlock[] {
+    const { schema } = this.editor
+    return blocks.map(block => {
+      const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
+      return { block, key: blocksToStoredMarkdown({ document: [anyBlock], schema }) }
+    })
+  }
+
+  /** Leaves the blocks that stay untouched, and with them the cursor. */
+  #show(wanted: readonly KeyedBlock[], shown: readonly KeyedBlock[]): void {
+    const { editor } = this
+    const old = new Set(shown)
+    let before: Block | undefined
+    let added: PartialDocumentBlock[] = []
+    const insert = () => {
+      const place = before ?? shown[0]!.block
+      if (added.length > 0) editor.insertBlocks(added, place, before ? 'after' : 'before')
+      added = []
+    }
+    for (const part of wanted) {
+      if (old.delete(part)) {
+        insert()
+        before = part.block
+      } else {
+        added.push({ ...part.block, id: undefined } as PartialDocumentBlock)
+      }
+    }
+    insert()
+    if (old.size > 0) editor.removeBlocks([...old].map(part => part.block))
   }
 
   toMarkdown(): string {
     return blocksToStoredMarkdown(this.editor, this.#frontMatter)
   }
 
+  /** A line to write on. It is stored with what is written there. */
+  addFirstLine(title: Block): Block {
+    this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
+    return this.editor.document[1]!
+  }
+
   retrySave(): void {
     // A failure comes back through the scheduler's report.
     this.#saves.flush().catch(() => undefined)
+  }
+
+  /** A page that goes gets no answers any more: its last text has to leave in one message, without a look at the file. */
+  #sendUnsaved(): void {
+    if (!this.#isSaving && !this.#saves.hasPendingChanges()) return
+    this.#change(() => repairDocumentTitle(this.editor))
+    this.#source.write(this.#tab, this.toMarkdown()).catch(() => undefined)
   }
 
   /** The scheduler reports what it couldn't save. */
@@ -224,7 +340,15 @@ export class DocumentSession {
       },
       getContext: getEditOrigin,
       save: async ({ markdown, tab }, origin) => {
-        await this.#source.write(tab, markdown)
+        this.#isSaving = true
+        await this.#inTurn(async () => {
+          const isMerged = await this.#takeOver(tab, () => true)
+          const text = isMerged ? this.toMarkdown() : markdown
+          await this.#source.write(tab, text)
+          this.#stored = text
+        }).finally(() => {
+          this.#isSaving = false
+        })
         trackContentEdited('document', tab.id, origin ?? getEditOrigin())
       },
       onSettled: ({ error }) => {
@@ -247,9 +371,17 @@ export class DocumentSession {
       repairDocumentTitle(this.editor)
       this.editor.setTextCursorPosition(this.editor.document[0]!, 'end')
     })
+    this.#followStoredTitle(markdown)
+  }
+
+  #followStoredTitle(markdown: string): void {
+    const { filePath, title } = this.#tab
     this.#title = this.#documentTitle()
-    // A note that was changed while it was closed brings its name with it.
-    if (!this.#tab.filePath && this.#title && this.#title !== this.#tab.title) this.#commitTitle()
+    this.#namesTask =
+      !filePath ||
+      isTitledAsFile(markdown, displayNameWithoutExtension(lastPathSegment(filePath), 'document'))
+    // A note that someone else has changed brings its name with it.
+    if (!filePath && this.#title && this.#title !== title) this.#commitTitle()
   }
 
   /** A change that is no edit of the user's: it is neither saved by itself nor undone. */
@@ -287,6 +419,7 @@ export class DocumentSession {
     const title = this.#documentTitle()
     if (title === this.#title) return
     this.#title = title
+    if (!this.#namesTask) return
     dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#titleDetail(), source: 'document' })
     clearTimeout(this.#titleTimer)
     this.#titleTimer = setTimeout(() => this.#commitTitle(), TITLE_COMMIT_DELAY_MS)

@@ -91,6 +91,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
     if (event.key === 'ArrowDown') setActiveIndex((active + 1) % rows.length)
     else if (event.key === 'ArrowUp') setActiveIndex(active <= 0 ? rows.length - 1 : active - 1)
     else if (event.key === 'Enter' && rows[active]) choose(rows[active])
+    else if (event.key === 'Escape') field.current?.blur()
     else return
     event.preventDefault()
   }
@@ -172,8 +173,8 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
                   {detail && (
                     <span
                       className={cn(
-                        'truncate text-muted-foreground',
-                        row.kind !== 'search' && 'ml-auto max-w-[45%] shrink-0 text-xs',
+                        'shrink-0 truncate text-muted-foreground',
+                        row.kind !== 'search' && 'ml-auto max-w-[45%] text-xs',
                       )}
                     >
                       {detail}

@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import {
   activateWorkspaceSession,
   ipc,
+  loadInAdvance,
   openProjectWorkspace,
   returnToWorkspace,
   showCanvas,
@@ -26,6 +27,8 @@ import './onboarding.css'
 export function OnboardingFlow({ entry }: { entry: OnboardingEntry }) {
   const [step, setStep] = useState<OnboardingStep>(entry === 'create-workspace' ? 'project' : 'cover')
   const [direction, setDirection] = useState<Direction>(1)
+  // The workspace is there at once when the last step is done.
+  useEffect(loadInAdvance, [])
   const choice = useFolderChoice(async workspace => {
     const opened = await openProjectWorkspace(workspace)
     // Not before: whoever couldn't open a folder is asked again next time.

@@ -134,7 +134,7 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
       return (
         <PreviewStage>
           <div className="flex w-[min(28rem,100cqw)] flex-col gap-3 rounded-xl border bg-card p-4">
-            <p className="truncate font-medium" title={title}>
+            <p className="truncate font-medium" dir="auto" title={title}>
               {title}
             </p>
             <Player active={active} address={address} kind="audio" title={title} onError={onError} />
@@ -248,7 +248,9 @@ function PreviewMessage({
   return (
     <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center" role="status">
       <FileIcon className="mb-2 size-8" name={name} />
-      <p className="max-w-full truncate font-medium">{title}</p>
+      <p className="max-w-full truncate font-medium" dir="auto">
+        {title}
+      </p>
       <p className="text-muted-foreground">{text}</p>
       {filePath !== undefined && (
         <Button

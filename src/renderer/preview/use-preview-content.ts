@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { isStrictlyInsidePath } from '../../shared/file-paths.ts'
-import { onWindowEvent, trackTaskOpenFailed } from '../shell/index.ts'
+import { onChangeAround, trackTaskOpenFailed } from '../shell/index.ts'
 import type { PreviewFile } from './preview-file.ts'
 
 export type PreviewContent =
@@ -53,10 +52,7 @@ function useChangesAround(filePath: string | undefined): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
     if (filePath === undefined) return undefined
-    return onWindowEvent('corvana:workspace-sync', ({ refreshes, requiresFullRefresh }) => {
-      const isAround = refreshes.some(({ directoryPath }) => isStrictlyInsidePath(directoryPath, filePath))
-      if (requiresFullRefresh || isAround) setCount(last => last + 1)
-    })
+    return onChangeAround(filePath, () => setCount(last => last + 1))
   }, [filePath])
   return count
 }

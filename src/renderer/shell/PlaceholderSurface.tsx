@@ -29,7 +29,7 @@ export function PlaceholderSurface({ tab }: SurfaceProps) {
       <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
         <Glyph aria-hidden className="mb-2 size-6 text-muted-foreground" strokeWidth={1.5} />
         <p className="font-medium">{KIND_NOUNS[tab.kind]} can't be shown here yet</p>
-        <p className="max-w-sm text-muted-foreground">
+        <p className="max-w-sm text-balance text-muted-foreground">
           “{tab.title || 'Untitled'}” keeps its place and its content until they can.
         </p>
         {outside && (

@@ -1,10 +1,11 @@
-import { memo, useCallback, useEffect, useMemo, useState } from 'react'
+import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
 import { cn } from '../controls/cn.ts'
 import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from './canvas-search.ts'
 import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
+import { loadInAdvance } from './on-demand.ts'
 import { openAndShowWorkspace, restoreStartupWorkspace, type WorkspaceOpenRequest } from './open-project.ts'
 import { PageChatDock } from './PageChatDock.tsx'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
@@ -65,6 +66,7 @@ export const MemoWorkspacePage = memo(
 function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
   const { activeTabId, awakeTabIds, groups, projectId, rootPath, tabs } = workspace
   useRouteSync(search, workspace)
+  useEffect(loadInAdvance, [])
 
   const isRouted = search.projectId === projectId
   const startPage = isRouted ? search.sidebarPage : undefined
@@ -79,8 +81,11 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   const Scheduled = WORKSPACE_PAGES.scheduled ?? ComingSoonPage
   return (
     <>
-      {startPage === 'new-task' && <NewTask workspacePath={rootPath} />}
-      {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
+      {/* While a page loads, the rest of the window stays. */}
+      <Suspense>
+        {startPage === 'new-task' && <NewTask workspacePath={rootPath} />}
+        {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
+      </Suspense>
       {(startPage === 'inbox' || startPage === 'agent') && <ComingSoonPage />}
       {isRouted && !startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
       <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>

@@ -59,6 +59,7 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
             <button
               type="button"
               className="focus-ring block max-w-full truncate rounded-sm font-medium text-foreground"
+              dir="auto"
               title={title}
               onDoubleClick={() => setRenaming(true)}
             >

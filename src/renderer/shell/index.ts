@@ -49,6 +49,7 @@ export {
   takeLoginCallbacks,
   useLoginSession,
 } from './login-session.ts'
+export { loadInAdvance } from './on-demand.ts'
 export { activateWorkspaceSession, openAndShowWorkspace, openProjectWorkspace } from './open-project.ts'
 export { PanelResizeHandle } from './PanelResizeHandle.tsx'
 export * from './panel-widths.ts'
@@ -56,6 +57,7 @@ export {
   changePinnedFiles,
   followDeletedEntries,
   moveEntries,
+  onChangeAround,
   renameFolder,
   settleEditors,
 } from './project-files.ts'

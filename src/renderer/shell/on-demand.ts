@@ -1,6 +1,31 @@
 import { type ComponentType, lazy } from 'react'
 
+const notLoaded: (() => Promise<unknown>)[] = []
+
 /** A component that is loaded when it is first drawn. `load` answers it, so that modules export it by name. */
 export function onDemand<Props>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
-  return lazy(async () => ({ default: await load() }))
+  let loaded: { default: ComponentType<Props> } | undefined
+  const loadOnce = async () => {
+    loaded = { default: await load() }
+    return loaded
+  }
+  notLoaded.push(loadOnce)
+  return lazy(() => (loaded ? atOnce(loaded) : loadOnce()))
+}
+
+/** React holds back for a third of a second whatever it had to wait for, even for a promise that is settled. */
+function atOnce<Value>(value: Value): Promise<Value> {
+  // biome-ignore lint/suspicious/noThenProperty: React asks for nothing more of what it waits for
+  return { then: (resolve: (value: Value) => unknown) => resolve(value) } as Promise<Value>
+}
+
+/** Loads the rest while the user looks around, one after another, so that each is there when it is first asked for. */
+export function loadInAdvance(): void {
+  requestIdleCallback(() => {
+    const load = notLoaded.shift()
+    load?.().then(loadInAdvance, error => {
+      // Whoever draws it tries again, and can tell the user.
+      console.warn('A part of the page could not be loaded in advance.', error)
+    })
+  })
 }

@@ -179,12 +179,6 @@ export async function restoreStartupWorkspace(): Promise<string | undefined> {
   }
 }
 
-/** Asks for a folder and opens it. */
-export async function chooseAndOpenWorkspace(): Promise<void> {
-  const rootPath = await ipc.client.workspace.chooseWorkspaceFolder()
-  if (rootPath) await openAndShowWorkspace({ rootPath })
-}
-
 export function workspaceName(workspace: Pick<OpenWorkspace, 'rootPath'>): string {
   return lastPathSegment(workspace.rootPath)
 }

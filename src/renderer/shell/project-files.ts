@@ -106,6 +106,14 @@ export function refreshAffectsPath(event: WorkspaceSyncEvent, path: string): boo
   )
 }
 
+/** Tells whenever a file may have changed on disk. The answered function ends it. */
+export function onChangeAround(filePath: string, listener: () => void): () => void {
+  return onWindowEvent('corvana:workspace-sync', ({ refreshes, requiresFullRefresh }) => {
+    const isAround = refreshes.some(({ directoryPath }) => isStrictlyInsidePath(directoryPath, filePath))
+    if (requiresFullRefresh || isAround) listener()
+  })
+}
+
 /** Follows what happens to the files from elsewhere. The answered function ends it. */
 export function followProjectFiles(): () => void {
   const stops = [

@@ -26,7 +26,7 @@ export interface StartPageProps {
 /** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
 export const SURFACES: { readonly [Kind in TabKind]?: ComponentType<SurfaceProps> } = {
   agent: onDemand(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
-  document: onDemand(() => import('../document/index.ts').then(document => document.DocumentSurface)),
+  document: onDemand(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
   preview: onDemand(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 

@@ -112,7 +112,8 @@ export function InlineRenameInput({
             aria-busy={pending || undefined}
             aria-invalid={error ? true : undefined}
             aria-label={ariaLabel}
-            className="w-full select-text border-0 bg-transparent p-0 text-inherit leading-[inherit] outline-none [font:inherit]"
+            className="w-full select-text border-0 bg-transparent p-0 text-left text-inherit leading-[inherit] outline-none [font:inherit]"
+            dir="auto"
             maxLength={maxLength}
             placeholder={placeholder}
             readOnly={pending}

@@ -79,8 +79,11 @@ export const TaskGroupRow = memo(function TaskGroupRow({
       className={cn(
         'group/row',
         sidebarRowClass,
-        isMenuOpen || isSelected ? sidebarRowMarkedClass : sidebarRowQuietClass,
-        isDropTarget && sidebarDropTargetClass,
+        isDropTarget
+          ? sidebarDropTargetClass
+          : isMenuOpen || isSelected
+            ? sidebarRowMarkedClass
+            : sidebarRowQuietClass,
         gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
         isOpening && 'pointer-events-none',
       )}

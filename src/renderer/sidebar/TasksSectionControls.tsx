@@ -34,8 +34,8 @@ export function SidebarSectionPanel({
     <div
       aria-hidden={!isActive}
       className={cn(
-        'absolute inset-0 flex flex-col gap-2 px-2 pb-2 *:shrink-0 transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
-        scrollable ? 'scrollbar-thin overflow-y-auto overflow-x-hidden' : 'overflow-hidden',
+        'absolute inset-0 flex flex-col gap-2 pb-2 pl-2 *:shrink-0 transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
+        scrollable ? 'scrollbar-as-padding overflow-y-auto overflow-x-hidden' : 'overflow-hidden pr-2',
         !isActive && 'pointer-events-none',
         !isActive && (section === 'files' ? 'translate-x-full' : '-translate-x-full'),
       )}

@@ -194,7 +194,9 @@ export function ReadOnlyFileTree({
               ) : (
                 <FileIcon className="size-4 shrink-0" name={entry.name} fileType={entry.fileType} />
               )}
-              <span className="truncate">{entry.name}</span>
+              <span className="truncate" dir="auto">
+                {entry.name}
+              </span>
             </div>
           )
         })}

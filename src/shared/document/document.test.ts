@@ -58,9 +58,10 @@ describe('titles', () => {
     expect(setMarkdownTitle(markdown, title)).toBe(expected)
   })
 
-  test('a title that was left empty, or not asked for, is not filled in', () => {
+  test('a title that is there, or was left empty, is not replaced unasked', () => {
     expect(ensureMarkdownTitle('\n# \ntext', 'New')).toBe('\n# \ntext')
     expect(ensureMarkdownTitle('text', 'New')).toBe('# New\n\ntext')
+    expect(ensureMarkdownTitle('# The great project', 'README')).toBe('# The great project')
     expect(retitleMarkdownIfTitled('# Old\n', ' ', 'New')).toBe('# Old\n')
     expect(retitleMarkdownIfTitled('# Old\n', 'Asked', 'Asked 2')).toBe('# Asked 2\n')
   })

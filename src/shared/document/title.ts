@@ -1,4 +1,4 @@
-import { joinFrontMatter, splitDocumentHead, splitFrontMatter } from './front-matter.ts'
+import { joinFrontMatter, splitDocumentHead } from './front-matter.ts'
 import { appendTrailers, splitTrailers } from './trailers.ts'
 
 /** A document's title is the first level-1 heading of its Markdown. */
@@ -7,7 +7,6 @@ const PLACEHOLDER_TITLE = /^(?:new note(?: \d+)?|untitled(?: \(\d+\))?)$/i
 
 /** Blank lines before the heading, the heading line's text, and its line end. */
 const LEADING_HEADING = /^(\ufeff?(?:[ \t]*\r?\n)*)( {0,3}#(?:[ \t][^\r\n]*)?)(\r?\n|$)/
-const EMPTY_LEADING_HEADING = /^\ufeff?(?:[ \t]*\r?\n)*[ \t]*#[ \t]*(?:\r?\n|$)/
 
 /** Names that the application gives by itself: they count as no title. */
 export function isPlaceholderDocumentTitle(title: string): boolean {
@@ -47,18 +46,31 @@ function colorsWithTitle(colors: unknown, body: string, title: string): unknown 
   const existing = LEADING_HEADING.exec(body)
   if (!existing) return [null, ...colors]
   const [, before = '', heading = ''] = existing
-  const oldTitle = heading.replace(/^ *#/, '').replace(/\\([^\w\s])/g, '$1')
-  if (oldTitle.trim() === title.trim()) return colors
+  if (headingText(heading) === title.trim()) return colors
   // Every blank line above the heading is a block of its own.
   const index = before.split('\n').length - 1
   return colors.map((block, place) => (place === index && block ? { ...block, content: null } : block))
 }
 
-/** As `setMarkdownTitle`, but a document whose title was left empty on purpose keeps it empty. */
+function headingText(heading: string): string {
+  return heading
+    .replace(/^ *#/, '')
+    .replace(/\\([^\w\s])/g, '$1')
+    .trim()
+}
+
+/** Gives a text without a title one. A title that is there stays, also when it was left empty. */
 export function ensureMarkdownTitle(markdown: string, title: string): string {
-  return EMPTY_LEADING_HEADING.test(splitFrontMatter(markdown).body)
-    ? markdown
-    : setMarkdownTitle(markdown, title)
+  return LEADING_HEADING.test(splitDocumentHead(markdown).body) ? markdown : setMarkdownTitle(markdown, title)
+}
+
+/**
+ * Whether a document's title goes along with the name of its file. Someone who wrote another heading, as in most
+ * READMEs, keeps it: neither follows the other.
+ */
+export function isTitledAsFile(markdown: string, fileTitle: string): boolean {
+  const heading = LEADING_HEADING.exec(splitDocumentHead(markdown).body)?.[2]
+  return heading !== undefined && ['', fileTitle.trim()].includes(headingText(heading))
 }
 
 /** The text of a new document. */

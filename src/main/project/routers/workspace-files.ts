@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { lstat, mkdir, readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { dialog } from 'electron'
@@ -103,7 +104,10 @@ export const fileProcedures = {
       if (fileExtension(input.filePath) !== 'md')
         throw new UserError('Only Markdown documents can be opened as documents.')
       const title = path.parse(input.filePath).name
-      return { content: ensureMarkdownTitle(await readText(file), title), title }
+      const content = await readFile(file).catch(rethrowForUser)
+      // In another encoding the text would not survive being read and written.
+      if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
+      return { content: ensureMarkdownTitle(content.toString('utf8'), title), title }
     }),
 
   /** Asked of links and of files that may be gone, so it answers instead of failing. */

@@ -15,7 +15,7 @@ export function MessageList({
   scroller,
   ...handlers
 }: MessageListProps & { scroller: RefObject<HTMLElement | null> }) {
-  const left = useOlderRows(messages.length, scroller)
+  const left = useOlderRows(messages, scroller)
   const lastId = messages.at(-1)?.id
   return (
     <SelectionMenu>

@@ -1,4 +1,6 @@
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ChatMessage } from '../types.ts'
+import { messagePlainText } from './message-text.ts'
 
 const ROWS_A_STEP = 16
 /** How much is kept ready above what is seen. */
@@ -8,13 +10,16 @@ const RESERVE_VIEWPORTS = 3
  * How many of the oldest rows are left out. A conversation opens with its end; what came before is drawn above it when
  * the user comes near, and what he reads stays in its place.
  */
-export function useOlderRows(rowCount: number, scroller: RefObject<HTMLElement | null>): number {
+export function useOlderRows(
+  messages: readonly ChatMessage[],
+  scroller: RefObject<HTMLElement | null>,
+): number {
   const [left, setLeft] = useState(0)
   const [wasEmpty, setWasEmpty] = useState(true)
   // The conversation arrives after its view.
-  if (wasEmpty && rowCount > 0) {
+  if (wasEmpty && messages.length > 0) {
     setWasEmpty(false)
-    setLeft(Math.max(0, rowCount - ROWS_A_STEP))
+    setLeft(firstRow(messages))
   }
 
   const heightAtTop = useRef<number>(undefined)
@@ -50,5 +55,21 @@ export function useOlderRows(rowCount: number, scroller: RefObject<HTMLElement |
     container.scrollTop += container.scrollHeight - heightAtTop.current
     heightAtTop.current = undefined
   }, [left, scroller])
-  return Math.min(left, rowCount)
+  return Math.min(left, messages.length)
+}
+
+/** Enough for a tall window, by a low guess at each row's height. */
+const FIRST_HEIGHT_PX = 1600
+const ROW_PX = 60
+const PX_PER_CHARACTER = 0.2
+
+function firstRow(messages: readonly ChatMessage[]): number {
+  let height = 0
+  return Math.max(
+    0,
+    messages.findLastIndex(message => {
+      height += ROW_PX + messagePlainText(message).length * PX_PER_CHARACTER
+      return height > FIRST_HEIGHT_PX
+    }),
+  )
 }

@@ -32,11 +32,14 @@ export function createDocumentCodeBlockSpec() {
         const displayMath = language === DISPLAY_MATH_LANGUAGE || element.dataset.displayMath === 'true'
         return { displayMath, language: displayMath ? 'latex' : language }
       },
-      parseContent: ({ el, schema }) =>
-        DOMParser.fromSchema(schema).parse(el.firstElementChild!, {
+      parseContent: ({ el, schema }) => {
+        const { content } = DOMParser.fromSchema(schema).parse(el.firstElementChild!, {
           preserveWhitespace: 'full',
           topNode: schema.nodes.codeBlock!.create(),
-        }).content,
+        })
+        // Pages end the last line of a code, too.
+        return content.lastChild?.text?.endsWith('\n') ? content.cut(0, content.size - 1) : content
+      },
       render: (block, editor) => {
         const dom = document.createDocumentFragment()
         const pre = document.createElement('pre')

@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, type MouseEvent, useRef } from 'react'
 import { cn } from '../../controls/cn.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
+import { useFocusAfterRemoval } from './use-focus-after-removal.ts'
 
 export interface TreeRow {
   id: string
@@ -35,6 +36,7 @@ export function SidebarTree({
   label,
   onContextMenu,
   onDelete,
+  onFocus,
   onRename,
   onReveal,
   onSelect,
@@ -46,6 +48,7 @@ export function SidebarTree({
   ...props
 }: SidebarTreeProps) {
   const anchorId = useRef<string>(undefined)
+  const { expectRemoval, noteFocus, tree } = useFocusAfterRemoval(rows, rowAttribute)
 
   /** The row in which something happened, unless it was one of the row's own buttons or its title field. */
   function rowOf(event: MouseEvent): TreeRow | undefined {
@@ -130,6 +133,7 @@ export function SidebarTree({
         onRename(row.id)
         break
       case 'Delete':
+        expectRemoval(row.id)
         onDelete(row.id)
         break
       default:
@@ -141,6 +145,7 @@ export function SidebarTree({
   return (
     <div
       {...props}
+      ref={tree}
       aria-label={label}
       aria-multiselectable
       className={cn('relative flex flex-col gap-(--task-tree-row-gap)', className)}
@@ -148,9 +153,15 @@ export function SidebarTree({
       onClick={handleClick}
       onContextMenu={event => {
         const row = rowOf(event)
-        if (row) onContextMenu(row.id, event)
+        if (!row) return
+        expectRemoval(row.id)
+        onContextMenu(row.id, event)
       }}
       onDoubleClick={handleDoubleClick}
+      onFocus={event => {
+        noteFocus(event)
+        onFocus?.(event)
+      }}
       onKeyDown={handleKey}
     />
   )

@@ -117,12 +117,12 @@ export const MessageResponse = memo(function MessageResponse({
   hasHtml = true,
   isStreaming = false,
 }: MessageResponseProps) {
-  const text = usePacedText(children)
+  const { isCalm, text } = usePacedText(children)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   return (
     <Streamdown
-      animated={isGrowing && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+      animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
       BlockComponent={ResponseBlock}
       className="chat-markdown"
       components={COMPONENTS}

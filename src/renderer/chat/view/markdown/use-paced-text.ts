@@ -3,12 +3,21 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 /** What is drawn at once, so that no key press has to wait long for it. */
 const MAX_STEP = 2000
 
+/** Words that come faster than this don't fade in: nobody would see it, and it takes longer than the words. */
+const MAX_CALM_STEP = 200
+
+export interface PacedText {
+  text: string
+  /** It has come word by word so far. */
+  isCalm: boolean
+}
+
 /**
  * Follows a text that may grow faster than it can be drawn: in small steps, with as much time between them as each of
  * them took.
  */
-export function usePacedText(text: string): string {
-  const [shown, setShown] = useState(text)
+export function usePacedText(text: string): PacedText {
+  const [shown, setShown] = useState<PacedText>({ text, isCalm: text.length <= MAX_CALM_STEP })
   const startedAt = useRef(performance.now())
   const nextAt = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: measures how long this step took to draw
@@ -17,10 +26,12 @@ export function usePacedText(text: string): string {
     nextAt.current = end + (end - startedAt.current)
   }, [shown])
   useEffect(() => {
-    if (shown === text) return
+    if (shown.text === text) return
     const step = () => {
       startedAt.current = performance.now()
-      setShown(nextStep(shown, text))
+      const next = nextStep(shown.text, text)
+      const isCalm = shown.isCalm && next.length - shown.text.length <= MAX_CALM_STEP
+      setShown({ text: next, isCalm })
     }
     const wait = nextAt.current - performance.now()
     if (wait <= 0) return step()

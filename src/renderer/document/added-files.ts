@@ -1,0 +1,100 @@
+import { type BlockNoteEditor, createExtension } from '@blocknote/core'
+import { Plugin } from 'prosemirror-state'
+import { fileExtension } from '../../shared/file-types.ts'
+import { toast } from '../controls/toast.tsx'
+import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+
+type Block = DocumentEditor['document'][number]
+
+const IMAGE_EXTENSIONS = new Set(['apng', 'avif', 'gif', 'jpeg', 'jpg', 'png', 'svg', 'webp'])
+
+/** The kind of block that shows a file. */
+export function droppedFileBlockType({ schema }: DocumentEditor, { name, type }: File): string {
+  const extension = fileExtension(name)
+  if (type.startsWith('image/') || IMAGE_EXTENSIONS.has(extension)) return 'image'
+  const specs = Object.entries(schema.blockSpecs as Record<string, { implementation: { meta?: unknown } }>)
+  const accepting = specs.find(([, { implementation }]) => {
+    const { fileBlockAccept = [] } = (implementation.meta ?? {}) as { fileBlockAccept?: string[] }
+    return fileBlockAccept.some(accepted =>
+      accepted.endsWith('/*')
+        ? type.startsWith(accepted.slice(0, -1))
+        : accepted === type || accepted === `.${extension}`,
+    )
+  })
+  return accepting?.[0] ?? 'file'
+}
+
+/** The files of a paste that brings nothing else; a picture that was copied from a page comes with its address. */
+export function pastedFiles(data: DataTransfer | null): File[] {
+  return data?.types.every(type => type === 'Files') ? [...data.files] : []
+}
+
+/**
+ * Puts files into the document in their order, and the cursor below them. They are stored while the user writes on.
+ */
+export async function addFiles(
+  editor: DocumentEditor,
+  files: readonly File[],
+  place: Block,
+  side: 'after' | 'before' = 'after',
+): Promise<void> {
+  const blocks = files.map(
+    file =>
+      ({ type: droppedFileBlockType(editor, file), props: { name: file.name } }) as PartialDocumentBlock,
+  )
+  const added = editor.transact(() => {
+    const isTitle = place.id === editor.document[0]?.id
+    const isEmpty = Array.isArray(place.content) && place.content.length === 0 && place.children.length === 0
+    const inserted =
+      isEmpty && !isTitle
+        ? editor.replaceBlocks([place], blocks).insertedBlocks
+        : editor.insertBlocks(blocks, place, isTitle ? 'after' : side)
+    const last = inserted.at(-1)!
+    const next = editor.getNextBlock(last)
+    const line = Array.isArray(next?.content)
+      ? next
+      : editor.insertBlocks([{ type: 'paragraph' }], last, 'after')[0]!
+    editor.setTextCursorPosition(line, 'start')
+    return inserted
+  })
+  for (const [index, { id }] of added.entries()) {
+    const file = files[index]!
+    try {
+      const stored = await editor.uploadFile!(file, id)
+      if (!editor.getBlock(id)) continue
+      editor.transact(transaction => {
+        // Taking the file back is one step, not two.
+        transaction.setMeta('addToHistory', false)
+        editor.updateBlock(id, (typeof stored === 'string' ? { props: { url: stored } } : stored) as never)
+      })
+    } catch (error) {
+      console.warn('A file could not be added to a document.', error)
+      const description = error instanceof Error && error.message
+      toast.error(`“${file.name}” could not be added.`, { description })
+    }
+  }
+}
+
+/** The kit's own handler puts several files in reverse, and leaves the keyboard to the last one. */
+export const multiImageDrop = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
+  const editor = anyEditor as unknown as DocumentEditor
+  const drop = (event: DragEvent): boolean => {
+    const files = [...(event.dataTransfer?.files ?? [])]
+    const { prosemirrorView: view } = editor
+    const position = view.posAtCoords({ left: event.clientX, top: event.clientY })
+    if (!editor.isEditable || !editor.uploadFile || files.length === 0 || !position) return false
+    const { node } = view.domAtPos(position.pos)
+    const element = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('[data-id]')
+    const place = element?.dataset.id === undefined ? undefined : editor.getBlock(element.dataset.id)
+    if (!element || !place) return false
+    event.preventDefault()
+    const { bottom, top } = element.getBoundingClientRect()
+    void addFiles(editor, files, place, event.clientY < (top + bottom) / 2 ? 'before' : 'after')
+    return true
+  }
+  return {
+    key: 'multiImageDrop',
+    prosemirrorPlugins: [new Plugin({ props: { handleDOMEvents: { drop: (_, event) => drop(event) } } })],
+    runsBefore: ['default'],
+  }
+})

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { mergeChanges } from './merge-changes.ts'
+
+const parts = (text: string) => text.split(' ').flatMap(key => (key ? [{ key }] : []))
+
+test.each([
+  ['only they changed it', 'a b c', 'a b c', 'a x c y', 'a x c y'],
+  ['only I changed it', 'a b c', 'a c d', 'a b c', 'a c d'],
+  ['different places', 'a b c d', 'a1 b c d', 'a b d e', 'a1 b d e'],
+  ['the same change', 'a b', 'a x', 'a x', 'a x'],
+  ['the same part', 'a b c', 'a b1 c', 'a b2 c', 'a b1 b2 c'],
+  ['I write in the last line, they add one', 'a b', 'a b1', 'a b c', 'a b1 c'],
+  ['both add at the end', 'a', 'a m', 'a t', 'a m t'],
+  ['they delete what I changed', 'a b c', 'a b1 c', 'a c', 'a b1 c'],
+  ['they emptied it', 'a b', 'a b', '', ''],
+  ['repeated parts', 'a - b -', 'a - b - m', 'a - t b -', 'a - t b - m'],
+])('%s', (_, base, mine, theirs, expected) => {
+  const merged = mergeChanges(parts(base), parts(mine), parts(theirs))
+  expect(merged.map(part => part.key).join(' ')).toBe(expected)
+})

@@ -1,0 +1,36 @@
+import { type FocusEvent, useEffect, useRef } from 'react'
+import type { TreeRow } from './SidebarTree.tsx'
+
+/**
+ * A row that is deleted takes the focus with it, and the next arrow key would lead nowhere. The row that follows it
+ * gets the focus instead, so that one after the other can be deleted.
+ */
+export function useFocusAfterRemoval(rows: readonly TreeRow[], rowAttribute: string) {
+  const tree = useRef<HTMLDivElement>(null)
+  const leaving = useRef<{ id: string; order: readonly TreeRow[] }>(undefined)
+
+  useEffect(() => {
+    const row = leaving.current
+    if (!row || rows.some(({ id }) => id === row.id)) return
+    leaving.current = undefined
+    if (document.activeElement !== document.body) return
+    const left = new Set(rows.map(({ id }) => id))
+    const place = row.order.findIndex(({ id }) => id === row.id)
+    const next =
+      row.order.slice(place).find(({ id }) => left.has(id)) ??
+      row.order.slice(0, place).findLast(({ id }) => left.has(id))
+    if (next) tree.current?.querySelector<HTMLElement>(`[${rowAttribute}="${CSS.escape(next.id)}"]`)?.focus()
+  }, [rowAttribute, rows])
+
+  return {
+    tree,
+    /** A row may be deleted from here on; most often the user is asked first, in another window. */
+    expectRemoval: (id: string) => {
+      leaving.current = { id, order: rows }
+    },
+    /** The row itself gets the focus back when its window does. Any other place means that the user went on. */
+    noteFocus: ({ target }: FocusEvent) => {
+      if (target.getAttribute(rowAttribute) !== leaving.current?.id) leaving.current = undefined
+    },
+  }
+}
