@@ -24,22 +24,40 @@ function storedNote(folder: string): string {
   return note ? readFileSync(path.join(tabs, note), 'utf8') : ''
 }
 
-test('a note is saved while it is written, named by its heading, and there again after a restart', async () => {
+/** As a screenshot comes from the clipboard. */
+function pastePicture(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const picture = Uint8Array.from(atob('R0lGODlhAQABAAAAACwAAAAAAQABAAA='), byte => byte.charCodeAt(0))
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([picture], 'a.gif', { type: 'image/gif' }))
+    const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
+    document.activeElement!.dispatchEvent(paste)
+  })
+}
+
+test('a note is named, written and saved without a click, and there again after a restart', async () => {
   application = startApplication()
   const page = await application.window()
   const folder = await openProject(page)
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
-  await page.getByRole('textbox', { name: /^Rename/ }).press('Escape')
-  const editor = page.locator('.bn-editor[contenteditable="true"]')
-  await editor.click()
-  await page.keyboard.type('Plans')
+  await page.getByRole('textbox', { name: /^Rename/ }).fill('Plans')
   await page.keyboard.press('Enter')
+  const editor = page.locator('.bn-editor[contenteditable="true"]')
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
   await page.keyboard.type('Ship it, snake_case and all')
+  await page.keyboard.press('Enter')
+  await pastePicture(page)
+  await editor.locator('img[src]').waitFor({ state: 'attached' })
+  await page.keyboard.type('Below the picture')
   await page.keyboard.press('Enter')
   await page.keyboard.type('---')
   await editor.getByRole('separator').waitFor()
-  await expect.poll(() => storedNote(folder)).toMatch(/^# Plans\n\nShip it, snake_case and all\n\n---\n/)
+  await expect
+    .poll(() => storedNote(folder))
+    .toMatch(
+      /^# Plans\n\nShip it, snake_case and all\n\n!\[a\.gif\]\(asset:\S+\)\n\nBelow the picture\n\n---\n/,
+    )
   await page.getByRole('treeitem', { name: 'Plans' }).waitFor()
 
   await page.emulateMedia({ colorScheme: 'dark' })

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import path from 'node:path'
 import type * as Electron from 'electron'
@@ -99,6 +100,7 @@ test('menus, questions and the choice of files are the desktop’s part', async 
   expect(await answers).toEqual([1, 0])
 
   const { home } = application
+  writeFileSync(path.join(home, 'other.txt'), '')
   const files = application.main(async ({ dialog }, defaultPath) => {
     const folder = await dialog.showOpenDialog({ defaultPath, properties: ['openDirectory'] })
     const file = await dialog.showSaveDialog({ defaultPath: `${defaultPath}/new.txt` })
@@ -108,6 +110,7 @@ test('menus, questions and the choice of files are the desktop’s part', async 
   await viewer.getByRole('button', { name: 'Open' }).click()
   await viewer.getByRole('textbox', { name: 'Name' }).fill('other.txt')
   await viewer.getByRole('button', { name: 'Save' }).click()
+  await viewer.getByRole('button', { name: 'Replace' }).click()
   expect(await files).toEqual([`${home}/user-data`, `${home}/other.txt`])
 })
 

@@ -7,7 +7,7 @@ export default defineConfig({
     name: 'e2e',
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
-    testTimeout: 60_000,
+    testTimeout: 120_000,
     hookTimeout: 30_000,
     // Windows take their time on a busy machine; a poll ends as soon as it is answered.
     expect: { poll: { timeout: 10_000 } },

@@ -295,7 +295,10 @@ test('a group stays whole when one of its chats can’t be archived', async () =
     await row(page, 'Launch').hover()
     await page.getByRole('button', { name: '向Launch添加资源' }).click()
     await page.getByRole('menuitem', { exact: true, name: kind }).click()
-    if (kind === 'New Note') await page.keyboard.press('Escape')
+    if (kind !== 'New Note') continue
+    // The desktop host holds the page for this key, and a menu whose fading ends just then would never go.
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.keyboard.press('Escape')
   }
   await expect.poll(() => record(folder).groups?.[0]?.tabIds).toHaveLength(3)
   const before = record(folder)

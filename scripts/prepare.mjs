@@ -39,6 +39,8 @@ const BROWSER = [
   },
 ]
 
+const WINDOW = { name: 'chromium', present: () => Boolean(windowBrowser()) }
+
 const run = (command, args) => spawnSync(command, args, { cwd: root, stdio: 'inherit' }).status === 0
 
 function systemPackages(wanted) {
@@ -86,7 +88,6 @@ export function prepare({ browser = true, window = false } = {}) {
     if (!run('npm', [fresh ? 'ci' : 'install', '--no-audit', '--no-fund', '--loglevel=error']))
       process.exit(1)
   }
-  // Without it there is still the address that any browser can open, so nobody is asked to install it.
-  const isMissed = window && process.getuid?.() === 0 && !windowBrowser()
-  if (browser) systemPackages(isMissed ? [...BROWSER, { name: 'chromium', present: () => false }] : BROWSER)
+  // Nobody is asked to install the window by hand: any browser can show the application as well.
+  if (browser) systemPackages(window && process.getuid?.() === 0 ? [...BROWSER, WINDOW] : BROWSER)
 }

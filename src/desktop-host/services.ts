@@ -24,7 +24,8 @@ export const dialog = platformObject('dialog', {
   showErrorBox: (title: string, text: string) => console.error(`${title}\n${text}`),
 })
 
-function cancelAnswer({ cancelId, buttons = [] }: { cancelId?: number; buttons?: string[] }): number {
+/** The button that changes nothing. */
+export function cancelAnswer({ cancelId, buttons = [] }: { cancelId?: number; buttons?: string[] }): number {
   if (cancelId !== undefined) return cancelId
   return Math.max(
     0,

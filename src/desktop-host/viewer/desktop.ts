@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { BrowserWindow } from '../browser-window.ts'
 import { Menu, type MenuItem, type PopupOptions } from '../menu.ts'
-import { dialog, shell } from '../services.ts'
+import { cancelAnswer, dialog, shell } from '../services.ts'
 import type { FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
 
 interface MessageOptions {
@@ -80,7 +80,8 @@ export class Desktop {
           folders: false,
           several: false,
         })
-        return { canceled: filePath === '', filePath }
+        const isKept = filePath !== '' && existsSync(filePath) && !(await this.#mayReplace(filePath))
+        return isKept ? { canceled: true, filePath: '' } : { canceled: filePath === '', filePath }
       },
     })
     Object.assign(shell, {
@@ -146,15 +147,23 @@ export class Desktop {
     return (answer as string[] | undefined) ?? []
   }
 
+  async #mayReplace(file: string): Promise<boolean> {
+    const question = questionOf({
+      message: `“${path.basename(file)}” already exists.`,
+      detail: 'Replacing it overwrites what it holds.',
+      buttons: ['Cancel', 'Replace'],
+    })
+    return (await this.#ask(id => ({ type: 'question', id, question }))) === 1
+  }
+
   async #popUp(menu: Menu, { x, y, window }: PopupOptions): Promise<void> {
     const items = new Map<number, MenuItem>()
-    const { x: left, y: top } = (window ?? BrowserWindow.getFocusedWindow())?.getContentBounds() ?? {
-      x: 0,
-      y: 0,
-    }
-    const place = x === undefined || y === undefined ? { x: -1, y: -1 } : { x: left + x, y: top + y }
+    const owner = (window ?? BrowserWindow.getFocusedWindow())?.getContentBounds()
+    // Without a place it opens at the pointer, which the viewer knows.
+    const place =
+      x === undefined || y === undefined || !owner ? undefined : { x: owner.x + x, y: owner.y + y }
     const entries = entriesOf(menu, items)
-    const chosen = await this.#ask(id => ({ type: 'menu', id, ...place, entries }))
+    const chosen = await this.#ask(id => ({ type: 'menu', id, place, entries }))
     menu.closePopup()
     items.get(chosen as number)?.click()
   }
@@ -168,12 +177,7 @@ function questionOf({ title, message, detail, buttons, defaultId, cancelId }: Me
     detail: detail ?? '',
     buttons: labels,
     defaultButton: defaultId ?? 0,
-    cancelButton:
-      cancelId ??
-      Math.max(
-        0,
-        labels.findIndex(label => /^(cancel|no)$/i.test(label)),
-      ),
+    cancelButton: cancelAnswer({ cancelId, buttons: labels }),
   }
 }
 

@@ -59,7 +59,7 @@ export type Told =
   | { type: 'cursor'; cursor: string }
   | { type: 'clipboard'; text: string }
   | { type: 'link'; address: string }
-  | { type: 'menu'; id: number; x: number; y: number; entries: MenuEntry[] }
+  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[] }
   | { type: 'question'; id: number; question: Question }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }

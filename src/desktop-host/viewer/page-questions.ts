@@ -110,7 +110,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     first.focus()
   }
 
-  const openMenu = (id: number, x: number, y: number, entries: MenuEntry[]) => {
+  const openMenu = (id: number, { x, y }: { x: number; y: number }, entries: MenuEntry[]) => {
     const finish = async (entry?: MenuEntry) => {
       cover.remove()
       giveKeyboardBack()
@@ -185,9 +185,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     if (told.type === 'question') ask(told.id, told.question)
     if (told.type === 'files') askFiles(told.id, told.question)
     if (told.type === 'folder') list(told.listing)
-    if (told.type !== 'menu') return
-    const isPlaced = told.x >= 0
-    openMenu(told.id, isPlaced ? told.x : pointer.x, isPlaced ? told.y : pointer.y, told.entries)
+    if (told.type === 'menu') openMenu(told.id, told.place ?? pointer, told.entries)
   }
   return { hear, sendClipboard }
 }

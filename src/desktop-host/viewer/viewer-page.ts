@@ -205,28 +205,29 @@ function showWindows(openQuestions: typeof createQuestions): void {
   )
 
   // The field takes what an input method writes; plain keys go on before it sees them.
+  let pasteKey: KeyboardEvent | undefined
   const passKey = (event: KeyboardEvent) => {
-    const isPaste = event.key.toLowerCase() === 'v' && (event.ctrlKey || event.metaKey)
     if (event.isComposing || event.keyCode === 229 || event.key === 'Dead') return
-    // The browser first gives the field what the desktop's clipboard holds.
-    if (isPaste && event.type === 'keydown') return
+    if (event.type === 'keydown' && event.key.toLowerCase() === 'v' && (event.ctrlKey || event.metaKey)) {
+      // The browser first gives the field what the desktop's clipboard holds.
+      pasteKey = event
+      return
+    }
     event.preventDefault()
     sendKey(event)
   }
-  const sendKey = (event: KeyboardEvent | { type: string; key: string; code: string; keyCode: number }) => {
-    const modifiers = event instanceof KeyboardEvent ? modifiersOf(event) : 2
-    const { type, key, code, keyCode } = event
-    const isDown = type === 'keydown'
-    const more = event instanceof KeyboardEvent ? event : { location: 0, repeat: false }
+  const sendKey = (event: KeyboardEvent) => {
+    const { type, key, code, keyCode, location, repeat } = event
+    const modifiers = modifiersOf(event)
     send({
       type: 'key',
-      isDown,
+      isDown: type === 'keydown',
       key,
       code,
       keyCode,
       modifiers,
-      location: more.location,
-      isRepeat: more.repeat,
+      location,
+      isRepeat: repeat,
     })
   }
   keyboard.addEventListener('keydown', passKey)
@@ -247,7 +248,7 @@ function showWindows(openQuestions: typeof createQuestions): void {
   keyboard.addEventListener('paste', async event => {
     event.preventDefault()
     await questions.sendClipboard(event.clipboardData!)
-    sendKey({ type: 'keydown', key: 'v', code: 'KeyV', keyCode: 86 })
+    if (pasteKey) sendKey(pasteKey)
   })
 
   addEventListener('dragover', event => event.preventDefault())

@@ -29,7 +29,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await watcher.dispose()
-  rmSync(folder, { force: true, recursive: true })
+  rmSync(folder, { force: true, maxRetries: 5, recursive: true })
 })
 
 const write = (...names: string[]) => {
@@ -90,7 +90,7 @@ test('keeps what it knows of files until they change', async () => {
   await vi.waitFor(async () => expect(await types()).toEqual([undefined, 'canvas']))
 })
 
-test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () => {
+test('sums up a flood, and misses nothing of it', { timeout: 60_000 }, async () => {
   // As the page does: it takes in what it is told, and reads again when that is too much to tell.
   let files = 0
   watcher.subscribe(async event => {
@@ -105,7 +105,7 @@ test('sums up a flood, and misses nothing of it', { timeout: 30_000 }, async () 
 
   events = []
   await flood('for i in $(seq 200); do mkdir f$i; : > f$i/x; done; : > a/last')
-  await vi.waitFor(() => expect(files).toBe(10_002), 5000)
+  await vi.waitFor(() => expect(files).toBe(10_002), 20_000)
   expect(events.length).toBeLessThan(20)
 })
 

@@ -20,7 +20,10 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
   )
   useEffect(() => {
-    if (active && status === 'ready' && !isBeingNamed) focusNewDocument(session)
+    if (!active || status !== 'ready' || isBeingNamed) return
+    // What was chosen in a menu has closed it by then, and the row may have taken the keyboard back.
+    const frame = requestAnimationFrame(() => focusNewDocument(session))
+    return () => cancelAnimationFrame(frame)
   }, [active, isBeingNamed, session, status])
 
   return (
@@ -41,7 +44,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
           inert={status === 'loading'}
         >
           {status === 'loading' && (
-            <div className="absolute inset-0 flex items-center justify-center text-muted-foreground">
+            <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
               <Spinner aria-label="Loading document" />
             </div>
           )}

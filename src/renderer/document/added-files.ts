@@ -3,6 +3,7 @@ import { Plugin } from 'prosemirror-state'
 import { fileExtension } from '../../shared/file-types.ts'
 import { toast } from '../controls/toast.tsx'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import { lineBelow } from './write-below.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -29,14 +30,12 @@ export function pastedFiles(data: DataTransfer | null): File[] {
   return data?.types.every(type => type === 'Files') ? [...data.files] : []
 }
 
-/**
- * Puts files into the document in their order, and the cursor below them. They are stored while the user writes on.
- */
+/** Puts files into the document in their order. They are stored while the user writes on. */
 export async function addFiles(
   editor: DocumentEditor,
   files: readonly File[],
   place: Block,
-  side: 'after' | 'before' = 'after',
+  { goesOnBelow = false, side = 'after' }: { goesOnBelow?: boolean; side?: 'after' | 'before' } = {},
 ): Promise<void> {
   const blocks = files.map(
     file =>
@@ -49,12 +48,7 @@ export async function addFiles(
       isEmpty && !isTitle
         ? editor.replaceBlocks([place], blocks).insertedBlocks
         : editor.insertBlocks(blocks, place, isTitle ? 'after' : side)
-    const last = inserted.at(-1)!
-    const next = editor.getNextBlock(last)
-    const line = Array.isArray(next?.content)
-      ? next
-      : editor.insertBlocks([{ type: 'paragraph' }], last, 'after')[0]!
-    editor.setTextCursorPosition(line, 'start')
+    if (goesOnBelow) editor.setTextCursorPosition(lineBelow(editor, inserted.at(-1)!), 'start')
     return inserted
   })
   for (const [index, { id }] of added.entries()) {
@@ -75,7 +69,7 @@ export async function addFiles(
   }
 }
 
-/** The kit's own handler puts several files in reverse, and leaves the keyboard to the last one. */
+/** The kit's own handler puts several files in reverse. */
 export const multiImageDrop = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
   const editor = anyEditor as unknown as DocumentEditor
   const drop = (event: DragEvent): boolean => {
@@ -89,7 +83,7 @@ export const multiImageDrop = createExtension(({ editor: anyEditor }: { editor: 
     if (!element || !place) return false
     event.preventDefault()
     const { bottom, top } = element.getBoundingClientRect()
-    void addFiles(editor, files, place, event.clientY < (top + bottom) / 2 ? 'before' : 'after')
+    void addFiles(editor, files, place, { side: event.clientY < (top + bottom) / 2 ? 'before' : 'after' })
     return true
   }
   return {

@@ -27,6 +27,7 @@ import { markdownToBlocks } from './markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
 import { type Keyed, mergeChanges } from './merge-changes.ts'
+import { writeBelow } from './write-below.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
 const TITLE_COMMIT_DELAY_MS = 700
@@ -76,11 +77,11 @@ export class DocumentSession {
     this.#source = source
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
-      extensions: [multiImageDrop()],
+      extensions: [multiImageDrop(), writeBelow()],
       pasteHandler: ({ defaultPasteHandler, event }) => {
         const files = pastedFiles(event.clipboardData)
         if (files.length === 0) return defaultPasteHandler()
-        void addFiles(this.editor, files, this.editor.getTextCursorPosition().block)
+        void addFiles(this.editor, files, this.editor.getTextCursorPosition().block, { goesOnBelow: true })
         return true
       },
       placeholders: {

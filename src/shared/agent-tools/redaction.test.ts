@@ -46,9 +46,10 @@ describe('text', () => {
     'a='.repeat(400_000),
     'token='.repeat(150_000),
   ])('a long text of one kind takes no longer than any other (%#)', text => {
-    const start = performance.now()
+    const start = process.cpuUsage()
     redactSensitiveText(text)
-    expect(performance.now() - start).toBeLessThan(1000)
+    // Microseconds of this process, whatever else the machine does.
+    expect(process.cpuUsage(start).user).toBeLessThan(1_000_000)
   })
 })
 

@@ -25,6 +25,7 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
     <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
       <ConversationView
         conversationId={chat.conversationId}
+        hasQueue={chat.queuedMessages.length > 0}
         isStreaming={chat.status === 'streaming'}
         messages={chat.messages}
         onEdit={chat.loaded ? edit : undefined}

@@ -10,16 +10,18 @@ import './conversation.css'
 
 export interface ConversationViewProps extends MessageListProps {
   conversationId: string
+  /** Messages wait to be sent by themselves. */
+  hasQueue: boolean
 }
 
 /** Close behind the agent: the newest line must not wait under the edge. */
 const FOLLOWING = { damping: 0.5, mass: 1, stiffness: 0.2 }
 
 /** The transcript. It follows what is written while the user is at its end, and else stays where he reads. */
-export function ConversationView({ conversationId, ...list }: ConversationViewProps) {
+export function ConversationView({ conversationId, hasQueue, ...list }: ConversationViewProps) {
   const scroll = useStickToBottom({ initial: 'instant', resize: FOLLOWING })
   useScrollMemory(conversationId, list.isStreaming, scroll)
-  useFollowNewTurn(list.isStreaming, scroll)
+  useFollowNewTurn(list.isStreaming, hasQueue, scroll)
   const isEmpty = list.messages.length === 0
   return (
     <div className="relative min-h-0 flex-1">
@@ -58,12 +60,16 @@ function EmptyChat() {
   )
 }
 
-function useFollowNewTurn(isStreaming: boolean, { scrollToBottom }: StickToBottomInstance): void {
-  const wasStreaming = useRef(isStreaming)
+/** What the user sends he wants to see; what was sent from the queue doesn't take him away from where he reads. */
+function useFollowNewTurn(isStreaming: boolean, hasQueue: boolean, scroll: StickToBottomInstance): void {
+  const { scrollToBottom } = scroll
+  const before = useRef({ hasQueue, isStreaming })
   useLayoutEffect(() => {
-    if (isStreaming && !wasStreaming.current) void scrollToBottom()
-    wasStreaming.current = isStreaming
-  }, [isStreaming, scrollToBottom])
+    if (isStreaming && !before.current.isStreaming) {
+      void scrollToBottom({ preserveScrollPosition: before.current.hasQueue })
+    }
+    before.current = { hasQueue, isStreaming }
+  }, [hasQueue, isStreaming, scrollToBottom])
 }
 
 /** Further away than this the way down is of no interest. */

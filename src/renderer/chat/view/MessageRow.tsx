@@ -3,6 +3,7 @@ import { MessageContextReferences } from '../context/MessageContextReferences.ts
 import { isBlank } from '../message-parts.ts'
 import type { ChatMessage } from '../types.ts'
 import { AssistantMessageBody } from './AssistantMessageBody.tsx'
+import { BrowserSelectionCard } from './BrowserSelectionCard.tsx'
 import { AssistantMessageActions, UserMessageActions } from './MessageActions.tsx'
 import { MessageAttachments } from './MessageAttachments.tsx'
 import { MessageResponse } from './markdown/MessageResponse.tsx'
@@ -36,6 +37,9 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
     <article aria-label="You" className="group/message flex flex-col items-end gap-1 pl-14" data-role="user">
       <MessageContextReferences message={message} />
       <MessageAttachments message={message} />
+      {message.metadata?.browserSelectionReferences?.map(selection => (
+        <BrowserSelectionCard key={selection.tabId} selection={selection} />
+      ))}
       {!isBlank(text) && (
         <div className="max-w-full rounded-xl bg-muted px-3 py-2" {...{ [MESSAGE_CONTENT]: '' }}>
           <MessageResponse hasHtml={false}>{text}</MessageResponse>

@@ -1,5 +1,10 @@
 import type { MouseEvent, ReactNode } from 'react'
-import { lastPathSegment } from '../../../../shared/file-paths.ts'
+import {
+  isStrictlyInsidePath,
+  lastPathSegment,
+  parentPath,
+  withoutTrailingSeparators,
+} from '../../../../shared/file-paths.ts'
 import { getWorkspace } from '../../../shell/index.ts'
 import { FileIcon } from '../../../sidebar/index.ts'
 import { fileUrlForPath, localFilePathFromHref, resolveRelativeLink } from './link-paths.ts'
@@ -58,9 +63,16 @@ function FileLink({
     >
       <FileIcon className="size-4 shrink-0" name={name} />
       <span data-markdown-file-link-name="">{label}</span>
-      {layout === 'block' && <span data-markdown-file-link-path="">{path}</span>}
+      {layout === 'block' && <span data-markdown-file-link-path="">{folderInProject(path)}</span>}
     </a>
   )
+}
+
+/** The folder, from the project's own on: whoever works in a project knows where it lies. */
+function folderInProject(path: string): string {
+  const rootPath = getWorkspace()?.rootPath
+  const isInside = rootPath !== undefined && isStrictlyInsidePath(rootPath, path)
+  return parentPath(isInside ? path.slice(withoutTrailingSeparators(rootPath).length + 1) : path)
 }
 
 /** Files open here and anchors scroll; every other link opens in a window of its own. */

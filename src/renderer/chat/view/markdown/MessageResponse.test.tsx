@@ -42,7 +42,33 @@ test('a visualisation shows in the place of its marker, and only whole', () => {
   expect(draw(marker({ path: '/atlas/a.pdf' })).textContent).toBe('Visualization reference unavailable.')
 })
 
+test('formulas are set in all the marks that models use, and in no code', () => {
+  const page = draw(
+    String.raw`So \(a^2\) and $$b^2$$ but ` +
+      '`\\(c\\)`' +
+      String.raw`.
+
+\[
+  \frac{1}{2}
+\]
+
+$$d^2$$
+
+Five $ and ten $.`,
+  )
+  expect([...page.querySelectorAll('span')].map(formula => [formula.className, formula.textContent])).toEqual(
+    [
+      ['', 'a^2'],
+      ['', 'b^2'],
+      ['chat-formula scrollbar-thin', '\\frac{1}{2}'],
+      ['chat-formula scrollbar-thin', 'd^2'],
+    ],
+  )
+  expect(page.querySelector('code')?.textContent).toBe('\\(c\\)')
+  expect(page.textContent).toContain('Five $ and ten $.')
+})
+
 test('code is there to the letter', () => {
   const code = 'if (a < b) {\n\n  return "x"  \n}'
-  expect(draw(`\`\`\`ts\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code)
+  expect(draw(`\`\`\`\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code)
 })

@@ -13,6 +13,7 @@ import { useWorkspace } from '../../../shell/index.ts'
 import { CodeBlock } from './CodeBlock.tsx'
 import { DiagramBlock } from './DiagramBlock.tsx'
 import { Formula } from './Formula.tsx'
+import { setFormulasApart, withDollarFormulas } from './formula-marks.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
 import { ResponseBlock } from './ResponseBlock.tsx'
@@ -76,6 +77,7 @@ const math = withOptions([remarkMath, { singleDollarTextMath: false }])
 const remarkPluginsOf = rememberLast((workspacePath: string | undefined) => [
   gfm,
   math,
+  setFormulasApart,
   splitPathLinksWithSpaces,
   rewriteFileLinks(workspacePath),
   embedVisualizationReferences,
@@ -135,7 +137,7 @@ export const MessageResponse = memo(function MessageResponse({
       }
       remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
     >
-      {text}
+      {withDollarFormulas(text)}
     </Streamdown>
   )
 })
