@@ -202,7 +202,8 @@ test('the number keys choose Tasks as the sidebar lists them', async () => {
 test('of two projects chosen quickly only the second opens', async () => {
   const { page } = await start()
   const second = await openFolder(page, 'borealis')
-  await create(page, 'New Chat')
+  // No chat: one without an agent would open the agent's set-up over the menu.
+  await create(page, 'New Canvas', 'Sketch')
   const third = await openFolder(page, 'corona')
   const choose = async (name: string) => {
     await page.getByRole('button', { name: /^切换工作区/ }).click()
@@ -215,7 +216,7 @@ test('of two projects chosen quickly only the second opens', async () => {
   await expect
     .poll(() => record(path.join(application.home, 'atlas')).tabs?.map(tab => tab.title))
     .toEqual(['Only here'])
-  expect(record(second).tabs?.map(tab => tab.title)).toEqual(['New Chat 1'])
+  expect(record(second).tabs?.map(tab => tab.title)).toEqual(['Sketch'])
   expect(record(third).tabs ?? []).toEqual([])
   const current = JSON.parse(readFileSync(path.join(application.userData, 'workspace.json'), 'utf8'))
   expect(current.rootPath).toBe(path.join(application.home, 'atlas'))

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /** What is drawn at once, so that no key press has to wait long for it. */
-const MAX_STEP = 2000
+const MAX_STEP = 1000
 
 /** Words that come faster than this don't fade in: nobody would see it, and it takes longer than the words. */
 const MAX_CALM_STEP = 200
