@@ -26,7 +26,7 @@ const messageBox = (page: Page) => page.locator('main section:not([inert])').get
 
 async function send(page: Page, text: string): Promise<void> {
   await messageBox(page).fill(text)
-  await messageBox(page).press('Enter')
+  await page.locator('main section:not([inert])').getByRole('button', { name: 'Send' }).click()
 }
 
 /** A new chat, named after its first message. */
@@ -139,6 +139,7 @@ it(`draws ${DELTAS} deltas while the user types`, async () => {
     look()
   })
   await send(page, 'scenario:flood')
+  await messageBox(page).focus()
   const isShown = () => page.evaluate(() => 'shownAt' in window)
   while (!(await isShown())) await page.keyboard.type('Typed meanwhile. ', { delay: 60 })
   const { delays, late } = await page.evaluate(() => {

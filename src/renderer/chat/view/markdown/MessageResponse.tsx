@@ -119,7 +119,7 @@ export const MessageResponse = memo(function MessageResponse({
   hasHtml = true,
   isStreaming = false,
 }: MessageResponseProps) {
-  const { isCalm, text } = usePacedText(children)
+  const { isCalm, text } = usePacedText(children, isStreaming)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   return (

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /** What is drawn at once, so that no key press has to wait long for it. */
-const MAX_STEP = 1000
+const MAX_STEP = 1500
 
 /** Words that come faster than this don't fade in: nobody would see it, and it takes longer than the words. */
 const MAX_CALM_STEP = 200
@@ -14,9 +14,9 @@ export interface PacedText {
 
 /**
  * Follows a text that may grow faster than it can be drawn: in small steps, with as much time between them as each of
- * them took.
+ * them took. Once the text is whole, the steps follow each other.
  */
-export function usePacedText(text: string): PacedText {
+export function usePacedText(text: string, isStreaming: boolean): PacedText {
   const [shown, setShown] = useState<PacedText>({ text, isCalm: text.length <= MAX_CALM_STEP })
   const startedAt = useRef(performance.now())
   const nextAt = useRef(0)
@@ -33,11 +33,11 @@ export function usePacedText(text: string): PacedText {
       const isCalm = shown.isCalm && next.length - shown.text.length <= MAX_CALM_STEP
       setShown({ text: next, isCalm })
     }
-    const wait = nextAt.current - performance.now()
+    const wait = isStreaming ? nextAt.current - performance.now() : 0
     if (wait <= 0) return step()
     const timer = setTimeout(step, wait)
     return () => clearTimeout(timer)
-  }, [shown, text])
+  }, [isStreaming, shown, text])
   return shown
 }
 
