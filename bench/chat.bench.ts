@@ -84,7 +84,8 @@ function timeUntilShown(page: Page, text: string, begin: 'click-task' | 'press-s
         return [...rows].slice(-2).some(row => row.textContent?.includes(text))
       }
       while (!isShown()) await new Promise(requestAnimationFrame)
-      await new Promise(requestAnimationFrame)
+      // The next task comes after the painting of this frame.
+      await new Promise(resolve => setTimeout(resolve))
       return performance.now() - start
     },
     [text, begin] as const,
@@ -94,6 +95,7 @@ function timeUntilShown(page: Page, text: string, begin: 'click-task' | 'press-s
 it(`opens a conversation of ${MESSAGES} messages and takes one more`, async () => {
   const page = await start()
   await page.getByRole('log').getByText('Yes.').waitFor()
+  await page.waitForTimeout(1000)
   within('the newest message after opening', await timeUntilShown(page, 'The newest.', 'click-task'), 500)
   const times: number[] = []
   for (const text of ['One more', 'And one', 'The last one']) {
@@ -112,14 +114,16 @@ it(`draws ${DELTAS} deltas while the user types`, async () => {
     const { addEventListener } = MessagePort.prototype
     MessagePort.prototype.addEventListener = function (this: MessagePort, type: string, ...rest: unknown[]) {
       const note = ({ data }: MessageEvent) => {
-        if (String(data).includes('The very end.')) Object.assign(window, { lastEventAt: performance.now() })
+        const isLast = !('lastEventAt' in window) && String(data).includes('The very end.')
+        if (isLast) Object.assign(window, { lastEventAt: performance.now() })
       }
       if (type === 'message') addEventListener.call(this, type, note as EventListener)
       return Reflect.apply(addEventListener, this, [type, ...rest])
     }
   })
   await page.reload()
-  await messageBox(page).waitFor()
+  await page.getByRole('treeitem', { name: 'Short talk' }).click()
+  await page.waitForTimeout(1000)
   await page.evaluate(() => {
     const delays: number[] = []
     const look = () => {

@@ -1,6 +1,6 @@
 #!/usr/bin/env node
 /**
- * `npm test`: what is missing, then everything that has to hold before a change lands, side by side where it can.
+ * `npm test`: what is missing, then everything that has to hold before a change lands, the quick checks side by side.
  * Each check counts as one test; the last line sums them all.
  */
 import { spawn } from 'node:child_process'
@@ -63,14 +63,14 @@ async function suite(name, ...args) {
 prepare()
 rmSync(results, { recursive: true, force: true })
 mkdirSync(results, { recursive: true })
-await Promise.all([
+const [built] = await Promise.all([
+  check('Build', 'scripts/build.mjs'),
   check('Types', 'node_modules/typescript/bin/tsc', '-b', 'tsconfig.json'),
   check('Format and lint', 'node_modules/@biomejs/biome/bin/biome', 'check'),
   check('Imports', 'scripts/check-imports.mjs'),
-  suite('unit'),
-  check('Build', 'scripts/build.mjs').then(
-    built => built && suite('end-to-end', '--config', 'e2e/vitest.config.ts'),
-  ),
 ])
+// One after the other: both use the whole machine, and people at a window don't wait for a busy one either.
+await suite('unit')
+if (built) await suite('end-to-end', '--config', 'e2e/vitest.config.ts')
 console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
 process.exitCode = totals.failed > 0 ? 1 : 0

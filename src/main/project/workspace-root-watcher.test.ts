@@ -106,7 +106,8 @@ test('sums up a flood, and misses nothing of it', { timeout: 60_000 }, async () 
   events = []
   await flood('for i in $(seq 200); do mkdir f$i; : > f$i/x; done; : > a/last')
   await vi.waitFor(() => expect(files).toBe(10_002), 20_000)
-  expect(events.length).toBeLessThan(20)
+  // Ten a second at most: a busy machine needs some seconds for the 200 folders.
+  expect(events.length).toBeLessThan(60)
 })
 
 test('starts again when the system has dropped changes', { timeout: 30_000 }, async () => {

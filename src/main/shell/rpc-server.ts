@@ -4,8 +4,14 @@ import { trustedRendererUrl } from './app-page.ts'
 import { appWebContents, describeSenderFrame } from './app-windows.ts'
 import { RpcPortClaims } from './rpc-port-claims.ts'
 
-/** Ports whose page is still there or has messages left for us. */
-const openPorts = new Set<MessagePortMain>()
+/**
+ * Reading a call takes some turns of the event loop after its message has arrived. Work counts as begun only then, and
+ * a quit that comes between would cut off what a closing page has just saved.
+ */
+const READING_MS = 50
+
+/** The ends of all ports whose page is still there or has calls left for us. */
+const openPorts = new Set<Promise<void>>()
 
 /**
  * Serves the RPC router on the ports that application pages offer. The router starts loading at once, so that
@@ -33,11 +39,14 @@ export function startRpcServerListener(): void {
       return
     }
     const { port } = offer
-    openPorts.add(port)
-    port.once('close', () => {
-      openPorts.delete(port)
-      claims.release(sender, port)
+    const ended = new Promise<void>(resolve => {
+      port.once('close', () => {
+        claims.release(sender, port)
+        setTimeout(resolve, READING_MS)
+      })
     })
+    openPorts.add(ended)
+    void ended.then(() => openPorts.delete(ended))
     loading.then(
       ({ serveRpcPort }) => {
         // Listeners first: once started, the port delivers what the page has sent already.
@@ -57,11 +66,10 @@ export const hasOpenRpcPorts = (): boolean => openPorts.size > 0
 
 /** A port closes after its last message, so whatever the pages asked for has begun when this resolves. */
 export async function rpcPortsClosed(limitMs: number): Promise<void> {
-  const closed = [...openPorts].map(port => new Promise<void>(resolve => port.once('close', resolve)))
   let timer: NodeJS.Timeout | undefined
   const timeUp = new Promise<void>(resolve => {
     timer = setTimeout(resolve, limitMs)
   })
-  await Promise.race([Promise.all(closed), timeUp])
+  await Promise.race([Promise.all(openPorts), timeUp])
   clearTimeout(timer)
 }
