@@ -148,17 +148,23 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   await log(page).hover()
   await page.mouse.wheel(0, -150)
   await page.waitForTimeout(200)
-  const place = await scroll()
+  // Where the text stands in the window: what is folded above it changes only the scroll position.
+  const readPlace = () =>
+    log(page)
+      .getByText('One more paragraph')
+      .nth(5)
+      .evaluate(line => Math.round(line.getBoundingClientRect().top))
+  const place = await readPlace()
   await log(page).getByText('The end.').waitFor({ state: 'attached', timeout: 15_000 })
   await page.waitForTimeout(500)
-  expect(await scroll()).toBe(place)
+  expect(await readPlace()).toBe(place)
 
   // Another Task and back.
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   await page.getByRole('treeitem', { name: 'Tell me' }).click()
   await page.waitForTimeout(600)
-  expect(await scroll()).toBe(place)
+  expect(await readPlace()).toBe(place)
   await page.getByRole('button', { name: 'Scroll to latest' }).click()
   await expect.poll(distance).toBeLessThan(2)
 })

@@ -164,7 +164,11 @@ test('a dialog that creates a workspace stays until that is done', async () => {
   const view = 'native-new-workspace-dialog'
   const dialog = await application.window(view)
   await expect.poll(() => windowState(view)).toMatchObject({ focused: true, visible: true })
-  await dialog.evaluate(() => window.browser.setNewWorkspaceDialogBusy(true))
+  await dialog.evaluate(async () => {
+    window.browser.setNewWorkspaceDialogBusy(true)
+    // Its answer tells that the message before it has arrived, too.
+    await window.browser.resizeNewWorkspaceDialog(400)
+  })
   await application.main(({ BrowserWindow }) => BrowserWindow.getFocusedWindow()?.close())
   await dialog.evaluate(() => window.browser.closeNewWorkspaceDialog())
   expect(await windowState(view)).toMatchObject({ visible: true })

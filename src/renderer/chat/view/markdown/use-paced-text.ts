@@ -33,9 +33,8 @@ export function usePacedText(text: string, isStreaming: boolean): PacedText {
       const isCalm = shown.isCalm && next.length - shown.text.length <= MAX_CALM_STEP
       setShown({ text: next, isCalm })
     }
-    const wait = isStreaming ? nextAt.current - performance.now() : 0
-    if (wait <= 0) return step()
-    const timer = setTimeout(step, wait)
+    // Always by itself: in the middle of a key press, one step would draw the next until all is drawn.
+    const timer = setTimeout(step, isStreaming ? nextAt.current - performance.now() : 0)
     return () => clearTimeout(timer)
   }, [isStreaming, shown, text])
   return shown
