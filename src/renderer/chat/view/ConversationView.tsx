@@ -45,6 +45,7 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
           )}
         </div>
       </div>
+      <div className="chat-fade" />
       {!scroll.isAtBottom && !isEmpty && (
         <ScrollToLatestButton isStreaming={list.isStreaming} scroll={scroll} />
       )}

@@ -53,7 +53,7 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
 
 function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<MessageRowProps, 'onEdit'>) {
   return (
-    <article aria-label="Agent" className="group/message flex flex-col gap-3" data-role="assistant">
+    <article aria-label="Agent" className="group/message flex flex-col gap-2" data-role="assistant">
       <div {...{ [MESSAGE_CONTENT]: '' }}>
         <AssistantMessageBody isLive={isLive} message={message} />
       </div>

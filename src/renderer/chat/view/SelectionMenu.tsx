@@ -80,7 +80,7 @@ export function SelectionMenu({ children }: { children: ReactNode }) {
         <ContextMenuTrigger asChild>
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the text itself is what is selected */}
           <div
-            className="space-y-3"
+            className="space-y-1"
             onContextMenuCapture={openMenu}
             onKeyUp={showToolbar}
             onMouseUp={showToolbar}

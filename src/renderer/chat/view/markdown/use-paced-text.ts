@@ -1,7 +1,7 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /** What is drawn at once, so that no key press has to wait long for it. */
-const MAX_STEP = 800
+const MAX_STEP = 2000
 
 /** Words that come faster than this don't fade in: nobody would see it, and it takes longer than the words. */
 const MAX_CALM_STEP = 200
@@ -25,8 +25,7 @@ export function usePacedText(text: string, isStreaming: boolean): PacedText {
     const end = performance.now()
     nextAt.current = end + (end - startedAt.current)
   }, [shown])
-  // Not an effect that waits for the next frame: several steps fit into one.
-  useLayoutEffect(() => {
+  useEffect(() => {
     if (shown.text === text) return
     const step = () => {
       startedAt.current = performance.now()
