@@ -7,8 +7,7 @@ import { type Application, type StartOptions, startApplication } from './support
 
 const started: Application[] = []
 afterEach(async () => {
-  // Later ones first: they may live in the home of an earlier one, which goes with its application.
-  for (const application of started.splice(0).reverse()) await application.dispose()
+  for (const application of started.splice(0)) await application.dispose()
 })
 
 function start(options?: StartOptions): Application {

@@ -43,9 +43,10 @@ type MainFunction<Argument, Result> = (
   argument: Argument,
 ) => Result | Promise<Result>
 
-const running = new Set<ChildProcess>()
+/** Each with its home, which several may share. */
+const running = new Map<ChildProcess, string>()
 process.on('exit', () => {
-  for (const child of running) child.kill('SIGKILL')
+  for (const child of running.keys()) child.kill('SIGKILL')
 })
 
 export class Application {
@@ -62,7 +63,7 @@ export class Application {
     readonly home: string,
     readonly userData: string,
   ) {
-    running.add(process)
+    running.set(process, home)
     for (const stream of [process.stdout, process.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
         this.output += text
@@ -159,10 +160,11 @@ export class Application {
     await this.exited
   }
 
-  /** For the end of a test: whatever state it is in, nothing stays. */
+  /** For the end of a test: whatever state it is in, nothing stays. The last one of a home takes that along. */
   async dispose(): Promise<void> {
     const ended = await Promise.race([this.quit().then(() => true), sleep(5000, false, { ref: false })])
     if (!ended) await this.kill()
+    if ([...running.values()].includes(this.home)) return
     rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
   }
 }
