@@ -69,13 +69,13 @@ class App extends EventEmitter {
       setImmediate(async () => {
         if (this.#phase !== 'running') return
         mkdirSync(this.getPath('userData'), { recursive: true })
-        startBrowser(this.getPath('sessionData'), this.commandLine.browserFlags())
         // How tests steer the platform, and how a person sees it: modules with the whole API to read and replace.
         const hooks = process.env.CORVANA_HOST_HOOK?.split(path.delimiter) ?? []
         // They are for this process, not for the programs that it starts.
         delete process.env.CORVANA_HOST_HOOK
         for (const hook of hooks) if (hook) await import(pathToFileURL(hook).href)
         if (this.#phase !== 'running') return
+        startBrowser(this.getPath('sessionData'), this.commandLine.browserFlags())
         this.#isReady = true
         this.emit('will-finish-launching')
         this.emit('ready', {}, {})

@@ -17,6 +17,9 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
  * CORVANA_HOST_HOOK; CORVANA_VIEWER_WINDOW names a Chromium that can open a window for it.
  */
 
+// Its other way to draw, without a graphics card, takes twice as long to hand out a picture.
+app.commandLine.appendSwitch('use-angle', 'swiftshader')
+
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
 const program = process.env.CORVANA_VIEWER_WINDOW
 const workerData: WorkerSetup = {
