@@ -114,6 +114,8 @@ describe('a running application', () => {
   })
 
   test('a window that start-up did not make gets no port', async () => {
+    const refusal = 'Rejected an untrusted ORPC transport upgrade.'
+    expect(application.output).not.toContain(refusal)
     await application.main(({ BrowserWindow }) => {
       const dist = process.argv[1]?.replace(/main[\\/]main\.js$/, '')
       const window = new BrowserWindow({
@@ -126,7 +128,7 @@ describe('a running application', () => {
     await foreign.addInitScript(`window.version = (${askForVersion})()`)
     await foreign.reload()
     expect(await foreign.evaluate(versionOf)).toBe('silence')
-    expect(application.output).toContain('Rejected an untrusted ORPC transport upgrade.')
+    expect(application.output).toContain(refusal)
     await foreign.close()
   })
 

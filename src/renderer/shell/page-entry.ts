@@ -8,8 +8,9 @@ Object.assign(globalThis, { __zod_globalConfig: { jitless: true } })
 // Overlay windows stay empty until their own page shows.
 if (!new URLSearchParams(window.location.search).has('corvanaView')) {
   showStartupScreen()
-  // Fetched beside what will ask for it. Should it fail, it fails again there, and is reported.
-  import('./MainWindowApp.tsx').catch(() => undefined)
+  // The port to the main process first, and the rest beside what will ask for it. Should one fail, it fails again
+  // there, and is reported.
+  for (const part of [import('./ipc.ts'), import('./MainWindowApp.tsx')]) part.catch(() => undefined)
 }
 
 import('./page.tsx').then(({ startPage }) => startPage()).catch(showStartupFailure)

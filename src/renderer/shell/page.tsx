@@ -1,5 +1,3 @@
-// First, so that the port is on its way to the main process before anything else runs.
-import './ipc.ts'
 import './page.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
