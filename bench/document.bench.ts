@@ -17,5 +17,6 @@ test('a document of 5,000 blocks', async () => {
   await page.waitForFunction('globalThis.measureDocument')
   const times = (await page.evaluate('measureDocument(5000)')) as DocumentTimes
   within('Write 5,000 blocks', times.write, 500)
+  compare('Save an edit in 5,000 blocks', { ours: times.save, baseline: times.write, limit: 0.5 })
   compare('Read 5,000 blocks', { ours: times.read, baseline: times.kit, limit: 1.5 })
 })

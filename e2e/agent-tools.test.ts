@@ -107,12 +107,27 @@ test('Tasks and files are changed as the answers say, and only inside the projec
     }
   })
 
-  const opened = (await call(['task_open_file', { paths: ['Plan.md'] }])) as unknown as {
+  const opened = (await call(['task_open_file', { paths: ['./Plan.md'] }])) as unknown as {
     data: { tasks: { id: string; groupId: string }[] }
   }
   const { groupId, id } = opened.data.tasks[0]!
   expect(record().groups?.find(group => group.id === groupId)?.tabIds).toContain(id)
   expect((await call(['task_open_file', { paths: ['photo.bin'] }])).message).toContain('Unsupported file')
+
+  const chatRow = page.locator(
+    `[data-task-node-id="tab:${record().tabs!.find(tab => tab.kind === 'agent')!.id}"]`,
+  )
+  // Two editors hold it now, and neither is looked at while another program changes the file.
+  await page.getByRole('treeitem', { exact: true, name: 'Plan' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await page.getByRole('treeitem', { exact: true, name: 'Plan.md' }).click()
+  await page.locator('section:not([inert]) .bn-editor').waitFor()
+  await page.getByRole('button', { exact: true, name: 'Tasks' }).click()
+  await chatRow.click()
+  writeFileSync(path.join(folder, 'Plan.md'), '# Plan\n\nBuy stamps\n')
+  const plan = await call(['workspace_read_resource', { resourceId: 'file:Plan.md' }])
+  expect(plan.data).toMatchObject({ content: expect.stringContaining('stamps'), source: 'editor' })
+
   expect((await call(['task_move', { taskIds: [id], zone: 'pinned' }])).message).toBe('Moved 1 Task(s).')
   expect(record().tabs?.find(tab => tab.id === id)?.pinned).toBe(true)
 

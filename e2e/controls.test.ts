@@ -110,6 +110,19 @@ describe('overlays', () => {
     },
   )
 
+  test.each(['Dialog', 'Dropdown menu'])('%s leaves the focus to what the user has turned to', async name => {
+    const other = trigger('Popover', 0)
+    await trigger(name, 0).focus()
+    await page.keyboard.press('Enter')
+    const overlay = page.locator('[data-state=open]:is([role=dialog], [role=menu])')
+    await overlay.waitFor()
+    await page.keyboard.press('Escape')
+    await other.focus()
+    await page.locator('[data-state=closed]:is([role=dialog], [role=menu])').waitFor({ state: 'detached' })
+    await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 50)))
+    expect(await other.evaluate(element => element === document.activeElement)).toBe(true)
+  })
+
   test('a dialog without a trigger of its own gives the focus back too', async () => {
     const opener = page.getByRole('button', { name: 'Command dialog' })
     await opener.focus()

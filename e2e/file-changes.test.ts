@@ -15,6 +15,7 @@ import { takeRpcPort } from './support/rpc-client.ts'
 let application: Application
 let page: Page
 let files: RouterClient<RpcRouter>['workspace']
+let projects: RouterClient<RpcRouter>['canvasStorage']
 let rootPath: string
 beforeAll(async () => {
   rootPath = mkdtempSync(path.join(tmpdir(), 'corvana-files-'))
@@ -28,7 +29,9 @@ afterAll(async () => {
 async function start(home?: string): Promise<void> {
   application = startApplication({ home, project: rootPath })
   page = await application.window()
-  files = (await takeRpcPort(page)).workspace
+  const client = await takeRpcPort(page)
+  files = client.workspace
+  projects = client.canvasStorage
   expect(await files.getCurrentWorkspace()).toEqual({ rootPath })
 }
 
@@ -164,7 +167,7 @@ test('files are read and written inside the project, and nowhere else', async ()
   )
 })
 
-test('a copy that was cut off is gone at the next start', async () => {
+test('a copy that was cut off is gone once the project is opened again', async () => {
   mkdirSync(at('big'))
   for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')
   files.copyWorkspaceEntry({ entryPath: at('big'), rootPath, targetDirectoryPath: rootPath }).catch(() => {})
@@ -174,6 +177,7 @@ test('a copy that was cut off is gone at the next start', async () => {
   await application.kill()
   expect([unfinished().length, existsSync(at('big copy'))]).toEqual([1, false])
   await start(home)
+  await projects.openProject({ rootPath })
   expect(unfinished()).toEqual([])
   expect(visible('big')).toHaveLength(5000)
 })

@@ -51,6 +51,40 @@ async function hear(
   return () => heard.evaluate(heard => heard)
 }
 
+/** What can't be pressed because a press there moves the window. */
+const moversOfTheWindow = () =>
+  page.evaluate(() => {
+    // The desktop adds up the strips in the page's order, whatever lies on top, and the last word counts.
+    const areas = [...document.querySelectorAll<HTMLElement>('body *')].flatMap(element => {
+      const { appRegion, visibility } = getComputedStyle(element) as CSSStyleDeclaration & {
+        appRegion: string
+      }
+      if (appRegion === 'none' || visibility !== 'visible') return []
+      return [{ area: element.getBoundingClientRect(), moves: appRegion === 'drag' }]
+    })
+    if (!areas.some(({ moves }) => moves)) return ['There is no strip at all.']
+    return [...document.querySelectorAll<HTMLElement>('a, button, input, [role=separator]')].flatMap(
+      element => {
+        const { height, left, top, width } = element.getBoundingClientRect()
+        const [x, y] = [left + width / 2, top + height / 2]
+        const isOnTop = element.contains(document.elementFromPoint(x, y))
+        const last = areas.findLast(
+          ({ area }) => x >= area.left && x < area.right && y >= area.top && y < area.bottom,
+        )
+        return isOnTop && last?.moves ? [element.ariaLabel || element.textContent] : []
+      },
+    )
+  })
+
+test('a press on a button never moves the window', async () => {
+  await page.getByPlaceholder('Enter URL or search...').waitFor()
+  await page.getByRole('button', { name: 'Close', exact: true }).waitFor()
+  expect(await moversOfTheWindow()).toEqual([])
+  await page.getByRole('button', { name: 'Toggle sidebar' }).click()
+  expect(await moversOfTheWindow()).toEqual([])
+  await page.getByRole('button', { name: 'Toggle sidebar' }).click()
+})
+
 test('the History menu offers the closed Tasks, and the shortcut the newest', async () => {
   expect(await historyMenu()).toEqual([
     'Reopen Closed Task (off)',

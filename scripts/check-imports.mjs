@@ -24,11 +24,12 @@ const ROOMS = [
   { room: 'src/desktop-host', rooms: ['src/shared'] },
 ]
 
+const withSlashes = file => file.replaceAll(path.sep, '/')
 const within = (file, room) => file === room || file.startsWith(`${room}/`)
 
 const files = readdirSync(path.join(root, 'src'), { recursive: true, withFileTypes: true })
   .filter(entry => entry.isFile() && /\.tsx?$/.test(entry.name) && !/\.test\.tsx?$/.test(entry.name))
-  .map(entry => path.relative(root, path.join(entry.parentPath, entry.name)))
+  .map(entry => withSlashes(path.relative(root, path.join(entry.parentPath, entry.name))))
 
 const IMPORT =
   /^\s*(?:import|export)\s+(?<type>type\s)?(?:[^'"();]*?\sfrom\s+)?['"](?<name>[^'"]+)['"]|\bimport\(\s*['"](?<lazy>[^'"]+)['"]/gm
@@ -43,7 +44,7 @@ function fault(file, name, typeOnly) {
   if (!name.startsWith('.')) {
     return rule.packages && !rule.packages.test(name) ? `may not use the package ${name}` : undefined
   }
-  const target = path.normalize(path.join(path.dirname(file), name)).replace(/\?.*$/, '')
+  const target = path.posix.join(path.dirname(file), name).replace(/\?.*$/, '')
   if (within(target, rule.room) && rule.room !== 'src/renderer') return undefined
   if (!rule.rooms.some(room => within(target, room))) {
     // A type is gone when the page is built, and the client infers itself from this one.

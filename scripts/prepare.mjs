@@ -41,7 +41,13 @@ const BROWSER = [
 
 const WINDOW = { name: 'chromium', present: () => Boolean(windowBrowser()) }
 
-const run = (command, args) => spawnSync(command, args, { cwd: root, stdio: 'inherit' }).status === 0
+const options = { cwd: root, stdio: 'inherit' }
+const run = (command, args) => spawnSync(command, args, options).status === 0
+/** On Windows npm is a batch file, which only the command processor can start. */
+const npm = words =>
+  process.platform === 'win32'
+    ? spawnSync(`npm ${words.join(' ')}`, { ...options, shell: true }).status === 0
+    : run('npm', words)
 
 function systemPackages(wanted) {
   if (process.platform !== 'linux') return
@@ -78,15 +84,18 @@ function packagesArePresent() {
 }
 
 export function prepare({ browser = true, window = false } = {}) {
-  if (Number.parseInt(process.versions.node, 10) < 20) {
-    console.error(`Corvana needs Node 20 or newer; this is ${process.version}.`)
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  // Those before lack what the build and the installation of Electron use.
+  if (major < 20 || (major === 20 && minor < 19) || major === 21 || (major === 22 && minor < 12)) {
+    console.error(`Corvana needs Node 20.19, 22.12 or newer; this is ${process.version}.`)
     process.exit(1)
   }
   if (!packagesArePresent()) {
     console.log('Installing the packages')
     const fresh = !existsSync(path.join(root, 'node_modules'))
-    if (!run('npm', [fresh ? 'ci' : 'install', '--no-audit', '--no-fund', '--loglevel=error']))
-      process.exit(1)
+    // A shell in which NODE_ENV is "production" would leave out what builds the application.
+    const words = [fresh ? 'ci' : 'install', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+    if (!npm(words)) process.exit(1)
   }
   // Nobody is asked to install the window by hand: any browser can show the application as well.
   if (browser) systemPackages(window && process.getuid?.() === 0 ? [...BROWSER, WINDOW] : BROWSER)

@@ -5,22 +5,34 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildApplication } from './build.mjs'
-import { electronBinary } from './electron-binary.mjs'
+import { electronBinary, electronFlags } from './electron-binary.mjs'
 import { prepare, windowBrowser } from './prepare.mjs'
 
-const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+const isLinux = process.platform === 'linux'
+const hasScreen = !isLinux || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+/** On Linux a browser can be installed to run on; elsewhere there must be one already. */
+const hasStandIn = isLinux || Boolean(windowBrowser())
 
 prepare({ browser: false })
-const electron = hasScreen ? await electronBinary() : undefined
+const electron = hasScreen ? await electronBinary({ hasStandIn }) : undefined
+if (!electron && !hasStandIn) {
+  console.error(
+    'Corvana needs it. Start again when there is a connection, or name a mirror in ELECTRON_MIRROR.',
+  )
+  process.exit(1)
+}
 if (!electron) prepare({ window: Boolean(hasScreen) })
 const dist = await buildApplication()
 const words = process.argv.slice(2)
 
 let application
 if (electron) {
-  // Chromium refuses its sandbox to root.
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  application = spawn(electron, [...asRoot, appFolder(dist), ...words], { stdio: 'inherit' })
+  // Editors that are built on Electron set it for their terminals' programs; it would make this one a plain Node.
+  const { ELECTRON_RUN_AS_NODE: _, ...env } = process.env
+  application = spawn(electron, [...electronFlags(electron), appFolder(dist), ...words], {
+    stdio: 'inherit',
+    env,
+  })
 } else {
   console.log('Corvana runs on Chromium, without Electron. Ctrl+C ends it.')
   const host = pathToFileURL(path.join(dist, 'host/register.js')).href
@@ -39,10 +51,17 @@ let firstAsked = 0
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   process.on(signal, () => {
     firstAsked ||= Date.now()
-    application.kill(Date.now() - firstAsked > 1000 ? 'SIGKILL' : signal)
+    if (Date.now() - firstAsked > 1000) application.kill('SIGKILL')
+    else askToQuit(signal)
   })
 }
 application.on('exit', code => process.exit(code ?? (firstAsked ? 0 : 1)))
+
+function askToQuit(signal) {
+  // Windows has no signals: there the same call would end the application before it has saved.
+  if (process.platform === 'win32') spawn('taskkill', ['/pid', `${application.pid}`], { stdio: 'ignore' })
+  else application.kill(signal)
+}
 
 /** Electron takes name and version from the package that it is given; a build elsewhere has none of its own. */
 function appFolder(dist) {

@@ -8,10 +8,13 @@ import { createDocumentEditor } from '../../src/renderer/document/document-schem
 import { markdownToBlocks } from '../../src/renderer/document/markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from '../../src/renderer/document/markdown/markdown-writer.ts'
 import { tableBlock } from '../../src/renderer/document/markdown/table-blocks.ts'
+import { WrittenText } from '../../src/renderer/document/markdown/written-text.ts'
 
 export interface DocumentTimes {
   kit: number
   read: number
+  /** The text of an open document after an edit. */
+  save: number
   write: number
 }
 
@@ -65,14 +68,22 @@ function time(work: () => unknown): number {
 export function measure(blockCount: number): DocumentTimes {
   const source = { document: createDocument(blockCount), schema: editor.schema }
   const markdown = blocksToStoredMarkdown(source)
+  const written = new WrittenText(editor, markdown)
+  const shown = written.blocks.slice()
+  written.showAs(shown)
+  const edit = (index: number) => {
+    shown[index] = { ...shown[index]!, content: [text(`Edited ${crypto.randomUUID()}`)] }
+    return [...shown]
+  }
   const runs = Array.from({ length: 7 }, () => ({
     kit: time(() => editor.tryParseHTMLToBlocks(marked.parse(markdown, { async: false }))),
     read: time(() => markdownToBlocks(editor, markdown)),
+    save: time(() => written.write(edit(blockCount / 2 + 4))),
     write: time(() => blocksToStoredMarkdown(source)),
   }))
   // A busy machine only ever adds time.
   const fastest = (name: keyof DocumentTimes) => Math.min(...runs.map(run => run[name]))
-  return { kit: fastest('kit'), read: fastest('read'), write: fastest('write') }
+  return { kit: fastest('kit'), read: fastest('read'), save: fastest('save'), write: fastest('write') }
 }
 
 Object.assign(globalThis, { measureDocument: measure })

@@ -50,6 +50,8 @@ function serve() {
   class Turn {
     id = randomUUID()
     steered = []
+    /** Ends when the user stops it. */
+    obeys = true
     interrupted = new Promise(resolve => {
       this.interrupt = () => resolve('interrupted')
     })
@@ -204,6 +206,22 @@ function serve() {
       turn.say('Working.')
       return new Promise(() => {})
     },
+    /** Goes on after a stop, and asks each time whether it may run a command. */
+    async insist(turn) {
+      turn.obeys = false
+      const decision = async () =>
+        (await turn.ask('item/commandExecution/requestApproval', { itemId: shell.id })).result.decision
+      turn.say(await decision())
+      await turn.interrupted
+      turn.thread.inputs.push(await decision())
+      return 'interrupted'
+    },
+    /** Goes on whatever the user does. */
+    ignore(turn) {
+      turn.obeys = false
+      turn.say('Working.')
+      return new Promise(() => {})
+    },
     /** From now on nothing but a kill ends the process. */
     deaf(turn) {
       process.on('SIGTERM', () => {})
@@ -217,10 +235,8 @@ function serve() {
 
   async function play(turn) {
     notify('turn/started', { threadId: turn.thread.id, turn: { id: turn.id, status: 'inProgress' } })
-    const outcome = await Promise.race([
-      (scenarios[scenarioOf(turn.text)] ?? scenarios.default)(turn),
-      turn.interrupted,
-    ])
+    const work = (scenarios[scenarioOf(turn.text)] ?? scenarios.default)(turn)
+    const outcome = await (turn.obeys ? Promise.race([work, turn.interrupted]) : work)
     turns.delete(turn.thread.id)
     save(turn.thread)
     const error = outcome?.message ? { additionalDetails: null, ...outcome } : null

@@ -27,8 +27,8 @@ if (process.env.CORVANA_E2E_GUEST === '1') {
   const source = `if (window === top) sessionStorage.setItem('corvana-guest-mode', 'true')`
   electron.app.on('browser-window-created', (_event, window) => {
     if (window.getParentWindow()) return
-    const { loadFile } = window
-    window.loadFile = async (...file) => {
+    const { loadURL } = window
+    window.loadURL = async (...address) => {
       const { debugger: devTools } = window.webContents
       try {
         devTools.attach()
@@ -37,7 +37,7 @@ if (process.env.CORVANA_E2E_GUEST === '1') {
       } catch {
         // The window is closing already, which its own load will find out.
       }
-      await loadFile.apply(window, file)
+      await loadURL.apply(window, address)
       if (devTools.isAttached()) devTools.detach()
     }
   })

@@ -9,7 +9,7 @@ import type {
 } from '../shared/bridge-api.ts'
 import { IPC_CHANNELS, type IpcChannel, type RequestOutcome } from '../shared/ipc-channels.ts'
 import type { WorkspaceShortcut } from '../shared/window-records.ts'
-import { acceptRpcPortMessage, expectedOfferOrigin } from './rpc-port-offer.ts'
+import { acceptRpcPortMessage } from './rpc-port-offer.ts'
 import { readMacWindowControls } from './window-controls.ts'
 
 /** Asks the main process and throws its refusal with the message that it was given there. */
@@ -263,7 +263,7 @@ function forwardRpcPort(): void {
       data: event.data,
       isFromOwnWindow: event.source === window,
       origin: event.origin,
-      expectedOrigin: expectedOfferOrigin(window.location),
+      location: window.location,
       portCount: event.ports.length,
     })
     if (!accepted) {

@@ -6,13 +6,13 @@ export interface RpcPortOffer {
   data: unknown
   isFromOwnWindow: boolean
   origin: string
-  expectedOrigin: string
+  location: { protocol: string; origin: string }
   portCount: number
 }
 
-/** A page that was opened from a file posts with the origin "null". */
-export function expectedOfferOrigin(location: { protocol: string; origin: string }): string {
-  return location.protocol === 'file:' ? 'null' : location.origin
+/** Whether a page from a file posts as "file://" or as "null" depends on the rights that the platform gives to files. */
+function isPagesOwnOrigin(origin: string, location: RpcPortOffer['location']): boolean {
+  return origin === location.origin || (location.protocol === 'file:' && origin === 'null')
 }
 
 /** One port a page load, and only from the page's own script: a frame inside it must never get an RPC client. */
@@ -21,7 +21,7 @@ export function acceptRpcPortMessage(offer: RpcPortOffer): boolean {
     !offer.alreadyForwarded &&
     offer.data === IPC_CHANNELS.START_ORPC_SERVER &&
     offer.isFromOwnWindow &&
-    offer.origin === offer.expectedOrigin &&
+    isPagesOwnOrigin(offer.origin, offer.location) &&
     offer.portCount === 1
   )
 }

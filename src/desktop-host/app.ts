@@ -90,7 +90,8 @@ class App extends EventEmitter {
       if (!this.emit('window-all-closed')) this.quit()
     })
     process.on('exit', () => this.#lock?.release())
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
+    // As on Electron, a second one ends the process, unless the application listens to them itself.
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => this.quit())
   }
 
   whenReady = (): Promise<void> => this.#ready
@@ -171,7 +172,7 @@ class App extends EventEmitter {
       return
     }
     for (const window of BrowserWindow.getAllWindows()) {
-      if (window.getParentWindow() && !window.isDestroyed()) continue
+      if (window.isDestroyed() || window.getParentWindow()) continue
       if (!(await window.tryClose())) {
         this.#phase = 'running'
         return

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import type { NativeImage } from './native-image.ts'
 import { PreventableEvent } from './preventable-event.ts'
-import { refuseTheRest } from './unavailable.ts'
-import { type Rectangle, View } from './view.ts'
+import { refuseTheRest, retire } from './unavailable.ts'
+import { type Rectangle, refuseFractions, View } from './view.ts'
 import { WebContents, type WebPreferences } from './web-contents.ts'
 
 export interface WindowOptions extends Partial<Rectangle> {
@@ -154,6 +154,7 @@ export class BrowserWindow extends EventEmitter {
   getContentSize = (): [number, number] => this.getSize()
   getPosition = (): [number, number] => [this.#bounds.x, this.#bounds.y]
   setBounds(wanted: Partial<Rectangle>): void {
+    refuseFractions(wanted)
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity } = this.#options
     const next = { ...this.#bounds, ...wanted }
     next.width = Math.min(Math.max(next.width, minWidth), maxWidth)
@@ -239,6 +240,7 @@ export class BrowserWindow extends EventEmitter {
     })
   }
   destroy(): void {
+    if (this.#destroyed) return
     this.webContents.destroy()
     this.#closed()
   }
@@ -255,6 +257,7 @@ export class BrowserWindow extends EventEmitter {
       const next = this.#options.parent ?? stack.findLast(window => window.isVisible())
       next?.focus()
     }
+    retire(this, 'id', 'destroy', 'tryClose')
     this.emit('closed')
     if (stack.length === 0) windowEvents.emit('all-closed')
   }

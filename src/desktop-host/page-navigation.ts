@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
 import { declaredSchemes, fromBrowserAddress, serveFolderOf, toBrowserAddress } from './addresses.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { netErrorCode } from './net-errors.ts'
@@ -98,7 +99,7 @@ export class PageNavigation {
   }
 
   async load(session: DevToolsSession, address: string): Promise<void> {
-    if (address.startsWith('file:')) serveFolderOf(new URL(address).pathname)
+    if (address.startsWith('file:')) serveFolderOf(fileURLToPath(new URL(address)))
     this.loading = true
     this.#started = true
     const { page } = this
@@ -112,6 +113,11 @@ export class PageNavigation {
     try {
       const answer = await session
         .send('Page.navigate', { url: toBrowserAddress(address) })
+        .catch(async error => {
+          // The page has closed; that it has is only just on its way to us.
+          if (/Session with given id not found/.test(error.message)) await finished
+          throw error
+        })
         .finally(() => this.#ownLoads--)
       if (answer.errorText) throw this.#failed(answer.loaderId, answer.errorText, address)
       // A new place in the same document loads nothing.

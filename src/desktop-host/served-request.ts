@@ -82,7 +82,7 @@ export async function answerRequest(
     session.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: response.status,
-      responseHeaders: responseHeaders(response, request),
+      responseHeaders: responseHeaders(response, request, address),
       body: (isPage ? widenPageText(bytes) : bytes).toString('base64'),
     })
   } catch (error) {
@@ -124,16 +124,20 @@ async function respond(
   )
 }
 
-function responseHeaders(response: Response, request: Fields): { name: string; value: string }[] {
+function responseHeaders(
+  response: Response,
+  request: Fields,
+  address: string,
+): { name: string; value: string }[] {
   const headers = new Headers(response.headers)
   // The browser is given the whole, decoded body.
   headers.delete('content-length')
   headers.delete('content-encoding')
   const policy = headers.get('content-security-policy')
   if (policy) headers.set('content-security-policy', widenPolicy(policy))
+  // A scheme that is open to other origins is so to all of them, sandboxed pages included, whatever its handler says.
   const origin = request.headers.Origin ?? request.headers.origin
-  // A sandboxed page has the origin "null", and may read no more than what the application itself offers it.
-  if (origin && origin !== 'null' && !headers.has('access-control-allow-origin')) {
+  if (origin && !address.startsWith('file:')) {
     headers.set('access-control-allow-origin', origin)
     headers.set('access-control-allow-headers', '*')
     headers.set('access-control-allow-methods', '*')

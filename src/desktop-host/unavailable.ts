@@ -34,3 +34,21 @@ export function refuseTheRest(type: { prototype: object; name: string }): void {
   if (emitter) Object.defineProperties(root, Object.getOwnPropertyDescriptors(EventEmitter.prototype))
   Object.setPrototypeOf(type.prototype, root)
 }
+
+/**
+ * Electron's objects outlive what they stand for, and then fail at every use but the question whether it is gone. The
+ * named members are those that the host itself still needs.
+ */
+export function retire(object: object, ...kept: string[]): void {
+  const names = [object, Object.getPrototypeOf(object)].flatMap(Object.getOwnPropertyNames)
+  for (const name of names) {
+    if (name === 'constructor' || name === 'isDestroyed' || name.startsWith('_') || kept.includes(name))
+      continue
+    Object.defineProperty(object, name, {
+      configurable: true,
+      get() {
+        throw new TypeError('Object has been destroyed')
+      },
+    })
+  }
+}

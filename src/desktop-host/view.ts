@@ -9,6 +9,12 @@ export interface Rectangle {
   height: number
 }
 
+/** As Electron does, which takes whole pixels alone and says no more than this. */
+export function refuseFractions(bounds: Partial<Rectangle>): void {
+  if (Object.values(bounds).every(Number.isInteger)) return
+  throw new TypeError('Error processing argument at index 0, conversion failure from #<Object>')
+}
+
 /** A place in a window. Views lie over the window's own page, the last one uppermost. */
 export class View extends EventEmitter {
   readonly children: View[] = []
@@ -34,6 +40,7 @@ export class View extends EventEmitter {
     this.#tellWindow('changed')
   }
   setBounds(bounds: Rectangle): void {
+    refuseFractions(bounds)
     this.#bounds = { ...bounds }
     this.emit('bounds-changed')
     this.#tellWindow('changed')

@@ -17,7 +17,7 @@ import { pdfOptions } from './pdf-options.ts'
 import { PreloadWorlds } from './preload-worlds.ts'
 import { PreventableEvent } from './preventable-event.ts'
 import { type Session, sessionFor } from './session.ts'
-import { platformObject, refuseTheRest } from './unavailable.ts'
+import { platformObject, refuseTheRest, retire } from './unavailable.ts'
 
 export interface WebPreferences {
   preload?: string
@@ -518,6 +518,7 @@ export class WebContents extends EventEmitter {
     this.#worlds.end()
     everyPage.delete(this.id)
     this.emit('destroyed')
+    retire(this, 'id', 'attached', 'session', 'destroy', 'resizeTo', 'focusOwner')
   }
 
   #tell(method: string, params: Fields = {}): void {

@@ -6,6 +6,8 @@ import {
   lastPathSegment,
   parentPath,
   rebasePath,
+  resolvePath,
+  topmostPaths,
 } from './file-paths.ts'
 
 it.each([
@@ -15,7 +17,7 @@ it.each([
   ['/a.md', '/', '/c', '/c/a.md'],
   ['c:/plans/a/b.md', 'C:\\plans\\a', 'C:\\plans\\c', 'C:\\plans\\c/b.md'],
   ['\\\\server\\a\\b.md', '\\\\server\\a', 'C:\\c', 'C:\\c\\b.md'],
-  // Elsewhere a backslash is a letter like any other.
+  // Outside of Windows a backslash is a letter like any other.
   ['/plans/a\\b', '/plans/a', '/plans/c', '/plans/a\\b'],
 ])('%s leads on after %s has become %s', (path, oldRoot, newRoot, rebased) => {
   expect(rebasePath(path, oldRoot, newRoot)).toBe(rebased)
@@ -30,7 +32,21 @@ it.each([
   ['C:\\a', 'C:\\'],
   ['C:\\', 'C:\\'],
   ['a.md', ''],
+  ['/a/b\\c', '/a'],
 ])('%s lies in %s', (path, parent) => expect(parentPath(path)).toBe(parent))
+
+it.each([
+  ['/plans', './a//b/../c.md', '/plans/a/c.md'],
+  ['/plans/', '/other/./x.md', '/other/x.md'],
+  ['/plans', '../x.md', '/x.md'],
+  ['/plans', 'a\\b', '/plans/a\\b'],
+  ['C:\\plans', 'a/b.md', 'C:\\plans\\a\\b.md'],
+  ['\\\\server\\plans', './a.md', '\\\\server\\plans\\a.md'],
+])('in %s, %s is %s', (folder, path, resolved) => expect(resolvePath(folder, path)).toBe(resolved))
+
+it('lets a folder speak for what is in it', () => {
+  expect(topmostPaths(['/p/a/b/x.md', '/p/a', '/p/ab', '/p/a'])).toEqual(['/p/a', '/p/ab'])
+})
 
 it('names the folders on the way to a file', () => {
   expect(ancestorDirectoryPaths('/p', '/p/a/b/c.md')).toEqual(['/p/a', '/p/a/b'])

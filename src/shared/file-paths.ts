@@ -20,7 +20,7 @@ export function lastPathSegment(path: string): string {
 export function parentPath(path: string): string {
   if (FILE_SYSTEM_ROOT.test(path)) return path
   const trimmed = withoutTrailingSeparators(path)
-  const end = Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\'))
+  const end = Math.max(trimmed.lastIndexOf('/'), WINDOWS_PATH.test(path) ? trimmed.lastIndexOf('\\') : -1)
   const parent = trimmed.slice(0, Math.max(end, 0))
   // A drive without its separator would mean the folder that is current there.
   return FILE_SYSTEM_ROOT.test(parent) ? trimmed.slice(0, end + 1) : parent
@@ -36,6 +36,32 @@ export function isStrictlyInsidePath(parent: string, child: string): boolean {
 
 export function isPathInsideRoot(root: string, path: string): boolean {
   return isSamePath(root, path) || isStrictlyInsidePath(root, path)
+}
+
+/**
+ * Where a path leads that may start from a folder and take detours, as agents and links write it. Paths are compared as
+ * text, and "./a.md" would be another file than "a.md".
+ */
+export function resolvePath(folder: string, path: string): string {
+  const isWindows = WINDOWS_PATH.test(folder)
+  const isWhole = path.startsWith('/') || (isWindows && WINDOWS_PATH.test(path))
+  const whole = isWhole ? path : `${folder}/${path}`
+  const names: string[] = []
+  for (const name of whole.split(isWindows ? /[\\/]/ : '/')) {
+    if (name === '..') names.pop()
+    else if (name !== '.' && name !== '') names.push(name)
+  }
+  return isWindows ? /^[\\/]*/.exec(whole) + names.join('\\') : `/${names.join('/')}`
+}
+
+/** Each path once, and none that goes along with a folder among them. */
+export function topmostPaths(paths: readonly string[]): string[] {
+  const distinct = new Set(paths)
+  const goesAlong = (path: string): boolean => {
+    const parent = parentPath(path)
+    return parent !== path && (distinct.has(parent) || goesAlong(parent))
+  }
+  return [...distinct].filter(path => !goesAlong(path))
 }
 
 /** The folders between a root and an entry below it, outermost first. */

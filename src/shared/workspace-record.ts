@@ -219,6 +219,17 @@ export function closedDraftTabs(draft: ClosedDraft): WorkspaceTab[] {
   return draft.tabs ?? (draft.tab ? [draft.tab] : [])
 }
 
+/** The drafts after a change of their Tasks. */
+export function changeClosedTasks(
+  drafts: readonly ClosedDraft[],
+  change: (tabs: WorkspaceTab[]) => WorkspaceTab[],
+): ClosedDraft[] {
+  return drafts.map(draft => {
+    const tabs = change(closedDraftTabs(draft))
+    return draft.tabs ? { ...draft, tabs } : { ...draft, tab: tabs[0] }
+  })
+}
+
 export function closedDraftKey(draft: ClosedDraft): string | undefined {
   return draft.groupSnapshot ? `group:${draft.groupSnapshot.id}` : draft.tab?.id
 }

@@ -1,4 +1,4 @@
-import { realpath } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import { type AgentProgram, captureLoginShellEnvironment } from './login-shell.ts'
 
@@ -23,9 +23,11 @@ export async function findAgent(program: AgentProgram, { refresh = false } = {})
   if (process.platform !== 'win32' && path.isAbsolute(folder) && !folders.includes(folder)) {
     environment.PATH = [...folders, folder].join(path.delimiter)
   }
-  try {
-    return { executable: await realpath(candidate), found: true, environment }
-  } catch {
-    return { executable: candidate, found: false, environment }
-  }
+  // Links stay as they are: version managers link all programs to one, which goes by the name that it is called by. And
+  // an agent that updates itself is the same one afterwards, though its link leads elsewhere.
+  const found = await stat(candidate).then(
+    entry => entry.isFile(),
+    () => false,
+  )
+  return { executable: candidate, found, environment }
 }

@@ -8,15 +8,16 @@ const folder = testFolder()
 
 test("the user's shell profile is read, also when it never ends", async () => {
   const shell = path.join(folder(), 'shell')
-  await writeFile(shell, '#!/bin/sh\nexport PATH="/from/profile:$PATH" NOTE="two\nlines"\neval "$2"\n', {
-    mode: 0o700,
-  })
+  const profile = 'export PATH="/from/profile:$PATH" NOTE="two\nlines"\n'
+  await writeFile(shell, `#!/bin/sh\n${profile}eval "$2"\n`, { mode: 0o700 })
   expect(await readShellVariables(shell)).toMatchObject({
     PATH: expect.stringMatching(/^\/from\/profile:/),
     NOTE: 'two\nlines',
   })
-  await writeFile(shell, '#!/bin/sh\nsleep 60\n')
   const start = Date.now()
+  await writeFile(shell, `#!/bin/sh\n${profile}sleep 6 &\neval "$2"\n`)
+  expect(await readShellVariables(shell)).toMatchObject({ NOTE: 'two\nlines' })
+  await writeFile(shell, '#!/bin/sh\nsleep 60\n')
   expect(await readShellVariables(shell, 200)).toEqual({})
   expect(Date.now() - start).toBeLessThan(5000)
   expect(await readShellVariables(path.join(folder(), 'none'))).toEqual({})

@@ -78,22 +78,31 @@ export async function readShellVariables(
       stdio: ['ignore', 'pipe', 'ignore'],
       env: { ...process.env, DISABLE_AUTO_UPDATE: 'true', ZSH_TMUX_AUTOSTART: 'false' },
     })
-    const finish = () => {
-      clearTimeout(timer)
-      resolve(text)
-    }
-    const timer = setTimeout(() => {
+    const kill = () => {
       try {
         // The whole group: a profile may be waiting for a program that it started.
         if (child.pid) process.kill(-child.pid, 'SIGKILL')
       } catch {
         // It ended by itself in this moment.
       }
+    }
+    const finish = () => {
+      clearTimeout(timer)
+      process.off('exit', kill)
+      child.stdout.off('data', read).resume()
+      resolve(text)
+    }
+    const read = (chunk: string) => {
+      text += chunk
+      // Not at the pipe's end: what a profile leaves running in the background would keep it open.
+      if (text.split(MARK).length > 2) finish()
+    }
+    const timer = setTimeout(() => {
+      kill()
       finish()
     }, limitMs)
-    child.stdout.setEncoding('utf8').on('data', chunk => {
-      text += chunk
-    })
+    process.once('exit', kill)
+    child.stdout.setEncoding('utf8').on('data', read)
     child.on('error', finish)
     child.on('close', finish)
   })

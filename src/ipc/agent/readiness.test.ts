@@ -74,7 +74,11 @@ describe('an agent on this machine', () => {
     expect(await check()).toMatchObject({ state: 'notInstalled' })
     expect(await statusOf('codex')).toMatchObject({ installed: false })
     await mkdir(path.dirname(program))
-    await symlink(standIn('codex'), program)
+    // As version managers do it: one program behind all names.
+    const manager = path.join(folder(), 'manager')
+    const run = `[ "$(basename "$0")" = codex ] && exec '${standIn('codex')}' "$@"`
+    await writeFile(manager, `#!/bin/sh\n${run}\n`, { mode: 0o755 })
+    await symlink(manager, program)
     expect(await check()).toMatchObject({ state: 'loginRequired' })
   })
 

@@ -72,8 +72,7 @@ export async function* streamAgentRun(
       const reader = run.read(services.driver(driverId).stream({ ...resolved, signal: run.signal }))
       for (let event = await reader.next(); event; event = await reader.next()) {
         if (event.type === 'artifact-ready') {
-          run.finish('failed')
-          yield { type: 'error', errorText: 'Agent Driver emitted an unsupported artifact event.' }
+          yield run.fail('Agent Driver emitted an unsupported artifact event.')
           return
         }
         run.observe(event)
@@ -109,15 +108,12 @@ export async function* streamAgentRun(
       }
       if (run.signal.aborted) return
       yield* failOpenArtifacts()
-      run.finish('failed')
-      yield { type: 'error', errorText: 'Agent stream ended early' }
+      yield run.fail('Agent stream ended early')
     } catch (error) {
       if (run.signal.aborted) return
       run.reportFailure('streaming', error)
       const diagnosticId = await services.reportFailure(driverId, error)
-      run.finish('failed')
-      const errorText = `Agent stream failed unexpectedly. Diagnostic ID: ${diagnosticId}.`
-      yield { type: 'error', errorText }
+      yield run.fail(`Agent stream failed unexpectedly. Diagnostic ID: ${diagnosticId}.`)
     }
   } finally {
     run.finish('interrupted')
@@ -199,6 +195,14 @@ class RunInProgress {
   observe(event: AgentRunEvent): void {
     if (event.type === 'usage') this.#meter.observe(event.usage)
     for (const observer of this.#observers) observer.observe(event)
+  }
+
+  /** Ends a run whose driver didn't, and answers the event that says so. */
+  fail(errorText: string): AgentRunEvent {
+    const event: AgentRunEvent = { type: 'error', errorText }
+    this.observe(event)
+    this.finish('failed')
+    return event
   }
 
   reportFailure(phase: RunFailurePhase, error: unknown): void {

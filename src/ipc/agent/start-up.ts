@@ -1,14 +1,13 @@
 import { readdirSync, rmdirSync } from 'node:fs'
 import path from 'node:path'
 import { fileErrorCode } from '../../main/project/file-errors.ts'
-import { projectServices } from '../../main/project/project-services.ts'
 import { scratchDirectories } from '../../main/project/scratch-directory.ts'
 import { stopAgentProcesses } from './agent-process.ts'
 import { agentReadiness } from './agents.ts'
 import { type SecureStorage, setSecureStorage } from './credentials.ts'
 import { closeCodexClients } from './drivers/codex/shared-client.ts'
 import { captureLoginShellEnvironment } from './login-shell.ts'
-import { agentRuntime, modelCatalogs } from './runtime.ts'
+import { modelCatalogs } from './runtime.ts'
 import { type AgentServices, agentServices } from './services.ts'
 
 /** What start-up does for the agents. Nothing waits for it: the first run does, if it comes that early. */
@@ -18,7 +17,6 @@ export function startAgentRuntime(
 ): void {
   agentServices.application = application
   setSecureStorage(secureStorage)
-  projectServices.releaseAgentSessions = request => agentRuntime.releaseSessions(request)
   captureLoginShellEnvironment()
     .then(() => modelCatalogs.warmUp())
     .catch(error => console.warn('Agents could not be prepared:', error))

@@ -3,7 +3,6 @@ import path from 'node:path'
 import { z } from 'zod'
 import { userDataPath } from './app-paths.ts'
 import { writeFileAtomically } from './atomic-write.ts'
-import { finishEntryChanges } from './entry-changes.ts'
 import type { ProjectRegistryEntry } from './project-records.ts'
 import { projectStore } from './project-store.ts'
 import { UserError } from './user-error.ts'
@@ -49,7 +48,6 @@ export async function requireCurrentWorkspace(rootPath: string): Promise<string>
 export async function ensureCurrentWorkspaceProject(folder: string): Promise<ProjectRegistryEntry> {
   const store = projectStore()
   const rootPath = path.resolve(folder)
-  await finishEntryChanges(rootPath)
   const findEntry = async () =>
     (await store.listProjects()).find(project => path.resolve(project.workspacePath) === rootPath)
   const known = await findEntry()

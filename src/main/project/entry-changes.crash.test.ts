@@ -20,10 +20,11 @@ const FILES: Files = {
 
 let fixture: StoreFixture
 let script: string
+let projectId: string
 beforeAll(async () => {
   fixture = await StoreFixture.create()
   script = await buildProcessScript('changing-process.ts', fixture.path('script'))
-  await fixture.open()
+  projectId = (await fixture.open()).projectId
   for (const [name, text] of Object.entries(FILES)) {
     await mkdir(path.dirname(fixture.path('work', name)), { recursive: true })
     await writeFile(fixture.path('work', name), text)
@@ -47,7 +48,9 @@ async function filesAfterKill(folder: string, [name, request]: FileChange, befor
   })
   const [code, signal] = await once(child, 'close')
   expect(signal ?? code).toBe(signal ? 'SIGKILL' : 0)
-  await new ProjectStore(new GlobalRoot(path.join(folder, 'user-data', 'project-store'))).openProject(root)
+  // A known project is opened by reading its record, any other as a folder.
+  const store = new ProjectStore(new GlobalRoot(path.join(folder, 'user-data', 'project-store')))
+  await (beforeChange % 2 === 0 ? store.readWorkspace(projectId) : store.openProject(root))
   return { files: await readFiles(root), wasKilled: signal !== null }
 }
 

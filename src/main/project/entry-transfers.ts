@@ -1,6 +1,7 @@
 import { lstat, readdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
 import { copyNameOf } from '../../shared/entry-names.ts'
+import { topmostPaths } from '../../shared/file-paths.ts'
 import { copyEntry, moveEntry } from './entry-changes.ts'
 import { isNameTaken } from './exclusive-copy.ts'
 import { trackRenamedFile } from './file-analytics.ts'
@@ -57,7 +58,7 @@ export async function moveWorkspaceEntries(
 ): Promise<SeveralMoved> {
   const destination = await checkedDestination(workspacePath, request.targetDirectoryPath)
   const entries: CheckedEntry[] = []
-  for (const entryPath of topmostPaths(request.entryPaths)) {
+  for (const entryPath of topmostPaths(request.entryPaths.map(entryPath => path.resolve(entryPath)))) {
     const entry = await checkedEntry(workspacePath, entryPath, 'Symbolic links cannot be moved.')
     assertNotIntoItself(entry, destination, INTO_ITSELF)
     if (path.dirname(entry.entryPath) !== destination.entryPath) entries.push(entry)
@@ -77,16 +78,6 @@ export async function moveWorkspaceEntries(
       ? { names: ['A file or folder'], reason: 'name-conflict-race', status: 'cancelled' }
       : { error, reason: 'failed', status: 'cancelled' }
   }
-}
-
-/** Each path once, and none that goes along with a folder above it. */
-function topmostPaths(entryPaths: readonly string[]): string[] {
-  const paths = new Set(entryPaths.map(entryPath => path.resolve(entryPath)))
-  const goesAlong = (entryPath: string): boolean => {
-    const parent = path.dirname(entryPath)
-    return parent !== entryPath && (paths.has(parent) || goesAlong(parent))
-  }
-  return [...paths].filter(entryPath => !goesAlong(entryPath))
 }
 
 /** The claims on pictures and the open Office documents go along. Fails when the name is taken, as `isNameTaken` tells. */

@@ -95,6 +95,14 @@ export function notFound(): Response {
   return new Response('Not found', { status: 404 })
 }
 
+/** The scripts of such a page may ask the web, but read no address of ours: the platform lets any page read these. */
+const DOCUMENT_POLICY = `sandbox allow-scripts; connect-src https: wss: data: blob: ${[
+  'localhost',
+  '127.0.0.1',
+]
+  .map(host => `http://${host}:* ws://${host}:*`)
+  .join(' ')}`
+
 /**
  * A document that comes from a file runs without the application's origin, whatever frame shows it. Media cannot run
  * anything, and the viewer of PDF files does not work inside a sandbox.
@@ -103,7 +111,7 @@ export function contentHeaders(contentType: string | undefined): Record<string, 
   const isMedia = /^(?:image\/(?!svg)|video\/|audio\/|font\/|application\/pdf)/.test(contentType ?? '')
   return {
     ...(contentType && { 'content-type': contentType }),
-    ...(!isMedia && { 'content-security-policy': 'sandbox allow-scripts' }),
+    ...(!isMedia && { 'content-security-policy': DOCUMENT_POLICY }),
     'x-content-type-options': 'nosniff',
   }
 }

@@ -1,6 +1,7 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import { Readable } from 'node:stream'
+import { open, stat } from 'node:fs/promises'
+import { ReadableStream } from 'node:stream/web'
+
+const PART_BYTES = 256 * 1024
 
 type ByteRange = { start: number; end: number } | 'unsatisfiable' | undefined
 
@@ -21,7 +22,7 @@ export async function respondWithFileRange(
   const length = end - start + 1
   answered.set('content-length', String(length))
   if (range) answered.set('content-range', `bytes ${start}-${end}/${size}`)
-  const body = length === 0 ? null : streamOf(filePath, start, end)
+  const body = length === 0 ? null : ReadableStream.from(partsOf(filePath, start, end))
   return new Response(body, { headers: answered, status: range ? 206 : 200 })
 }
 
@@ -39,7 +40,22 @@ function parseRange(header: string | null, size: number): ByteRange {
   return start > size - 1 || end < start ? 'unsatisfiable' : { end, start }
 }
 
-function streamOf(filePath: string, start: number, end: number): ReadableStream<Uint8Array> {
-  // The file system's stream gives plain bytes, which the web's type does not know.
-  return Readable.toWeb(createReadStream(filePath, { end, start })) as ReadableStream<Uint8Array>
+/**
+ * Read part by part as the page takes them. A player that seeks goes away in the middle, which a file stream of Node
+ * that was turned into one of the web's answers with an error that nobody can catch.
+ */
+async function* partsOf(filePath: string, start: number, end: number): AsyncGenerator<Uint8Array> {
+  const file = await open(filePath)
+  try {
+    for (let position = start; position <= end; ) {
+      const part = new Uint8Array(Math.min(PART_BYTES, end - position + 1))
+      const { bytesRead } = await file.read(part, 0, part.length, position)
+      // The file has become shorter.
+      if (bytesRead === 0) return
+      position += bytesRead
+      yield part.subarray(0, bytesRead)
+    }
+  } finally {
+    await file.close()
+  }
 }

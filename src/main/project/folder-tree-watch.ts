@@ -13,6 +13,8 @@ interface WatchedFolder {
   folderPath: string
   watcher: FSWatcher
   children: Map<string, WatchedFolder>
+  /** Programs fill it, or one above it. */
+  isGenerated: boolean
   isEnded?: true
 }
 
@@ -24,6 +26,8 @@ export class FolderTreeWatch implements FolderWatch {
   readonly #rootPath: string
   readonly #listener: FolderChangeListener
   #root: WatchedFolder | undefined
+  /** The generated folders that somebody has looked into. A program may put new ones in their place. */
+  readonly #included = new Set<string>()
   #burst = 0
   #isSystemFull = false
 
@@ -33,7 +37,7 @@ export class FolderTreeWatch implements FolderWatch {
   }
 
   async start(): Promise<void> {
-    this.#root = this.#watch(this.#rootPath)
+    this.#root = this.#watch(this.#rootPath, false)
     await this.#watchBelow(this.#root)
   }
 
@@ -44,14 +48,21 @@ export class FolderTreeWatch implements FolderWatch {
 
   include(folderPath: string): void {
     let folder = this.#root
-    for (const name of path.relative(this.#rootPath, folderPath).split(path.sep).filter(Boolean))
+    for (const name of path.relative(this.#rootPath, folderPath).split(path.sep).filter(Boolean)) {
       folder = folder && (folder.children.get(name) ?? this.#watchChild(folder, name))
+      if (folder?.isGenerated) this.#included.add(folder.folderPath)
+    }
   }
 
-  #watch(folderPath: string): WatchedFolder {
+  #isWanted(parent: WatchedFolder, name: string): boolean {
+    return !isGeneratedIn(parent, name) || this.#included.has(path.join(parent.folderPath, name))
+  }
+
+  #watch(folderPath: string, isGenerated: boolean): WatchedFolder {
     const folder: WatchedFolder = {
       children: new Map(),
       folderPath,
+      isGenerated,
       watcher: watch(folderPath, { persistent: false }, (event, name) => {
         this.#countBurst()
         if (name === null || name.startsWith('.')) return
@@ -74,16 +85,19 @@ export class FolderTreeWatch implements FolderWatch {
     parent.children.delete(name)
     // Somebody has just touched the entry, so the system answers from memory.
     const entry = lstatSync(path.join(parent.folderPath, name), { throwIfNoEntry: false })
-    if (!entry?.isDirectory() || isGeneratedFolder(name)) return
+    if (!entry?.isDirectory() || !this.#isWanted(parent, name)) return
     const folder = this.#watchChild(parent, name)
+    if (!folder) return
+    // What is known of the one before, or of an open one, no longer holds, also when the new one is empty.
+    if (before || folder.isGenerated) this.#listener.changed(folder.folderPath)
     // Whatever was put inside before the watch began has made no sound.
-    if (folder) void this.#watchBelow(folder, ({ folderPath }) => this.#listener.changed(folderPath))
+    void this.#watchBelow(folder, ({ folderPath }) => this.#listener.changed(folderPath))
   }
 
   #watchChild(parent: WatchedFolder, name: string): WatchedFolder | undefined {
     if (this.#isSystemFull) return undefined
     try {
-      const folder = this.#watch(path.join(parent.folderPath, name))
+      const folder = this.#watch(path.join(parent.folderPath, name), isGeneratedIn(parent, name))
       parent.children.set(name, folder)
       return folder
     } catch (error) {
@@ -104,7 +118,7 @@ export class FolderTreeWatch implements FolderWatch {
       if (folder.isEnded) return
       for (const entry of entries) {
         const { name } = entry
-        if (!entry.isDirectory() || name.startsWith('.') || isGeneratedFolder(name)) continue
+        if (!entry.isDirectory() || name.startsWith('.') || !this.#isWanted(folder, name)) continue
         const child = folder.children.has(name) ? undefined : this.#watchChild(folder, name)
         if (child) folders.push(child)
       }
@@ -126,6 +140,10 @@ export class FolderTreeWatch implements FolderWatch {
       this.#burst = 0
     })
   }
+}
+
+function isGeneratedIn(parent: WatchedFolder, name: string): boolean {
+  return parent.isGenerated || isGeneratedFolder(name)
 }
 
 function unwatch(folder: WatchedFolder): void {

@@ -1,7 +1,7 @@
 import { writeJsonAtomically } from './atomic-write.ts'
 import { type GlobalRoot, GlobalSettingsFileSchema, globalRoot } from './global-root.ts'
 import { KeyedQueue } from './keyed-queue.ts'
-import { readStoredJson } from './stored-json.ts'
+import { readOrSetAside, readStoredJson } from './stored-json.ts'
 
 /** Settings by their top-level key. Each reader checks the value that it takes. */
 export type GlobalSettings = Record<string, unknown>
@@ -18,14 +18,14 @@ export async function readGlobalSettings(root: GlobalRoot = globalRoot()): Promi
   }
 }
 
-/** Replaces the given top-level keys. A damaged file fails the update: writing would drop every other setting. */
+/** Replaces the given top-level keys. */
 export function updateGlobalSettings(
   settings: GlobalSettings,
   root: GlobalRoot = globalRoot(),
 ): Promise<void> {
   return writes.run(root.path, async () => {
     await root.ready()
-    const stored = await readStoredJson(root.settingsFile, GlobalSettingsFileSchema)
+    const stored = await readOrSetAside(root.settingsFile, GlobalSettingsFileSchema)
     await writeJsonAtomically(
       root.settingsFile,
       { schemaVersion: 1, settings: { ...stored?.settings, ...settings } },

@@ -1,4 +1,4 @@
-import { link, mkdir, rm, symlink, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, readlink, rm, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { writeCurrentWorkspaceRoot } from './current-workspace.ts'
@@ -58,6 +58,21 @@ describe('ranges', () => {
     expect(await ask(servePreview, address, range)).toMatchObject({ body, contentRange, status })
   })
 
+  it.runIf(process.platform === 'linux')('leave no file open when the player goes away', async () => {
+    const film = path.join(root, 'site', 'film.mp4')
+    await writeFile(film, Buffer.alloc(2 ** 20))
+    const { body } = await servePreview(new Request(await registerFilePreview(film, 'user-file')))
+    const reader = body!.getReader()
+    const isOpen = async () => {
+      const links = (await readdir('/proc/self/fd')).map(name => readlink(`/proc/self/fd/${name}`))
+      return (await Promise.all(links.map(link => link.catch(() => '')))).includes(film)
+    }
+    await reader.read()
+    expect(await isOpen()).toBe(true)
+    await reader.cancel()
+    expect(await isOpen()).toBe(false)
+  })
+
   it('of an empty file', async () => {
     const address = await registerFilePreview(path.join(root, 'site', 'empty.txt'), 'user-file')
     expect(await ask(servePreview, address)).toMatchObject({ body: '', status: 200 })
@@ -94,7 +109,7 @@ describe('an HTML file', () => {
     const address = await registerFilePreview(path.join(root, 'site', 'report.html'), 'user-file')
     const page = await ask(servePreview, address)
     expect(page.headers.get('content-type')).toBe('text/html; charset=utf-8')
-    expect(page.headers.get('content-security-policy')).toBe('sandbox allow-scripts')
+    expect(page.headers.get('content-security-policy')).toMatch(/^sandbox allow-scripts; connect-src https: /)
     const beside = (target: string) => ask(servePreview, address.replace('report.html', target))
     expect(await beside('img/chart.png')).toMatchObject({ body: '0123456789', status: 200 })
     for (const target of [

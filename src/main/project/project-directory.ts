@@ -20,6 +20,7 @@ const STATE_ELSEWHERE = 'Corvana project state points outside the project worksp
 const LAYOUT = [
   'project.json',
   'workspace.json',
+  'workspace.copy.json',
   'tabs',
   'sessions',
   'sessions/index.json',
@@ -135,8 +136,8 @@ export async function requireManifest(workspacePath: string, projectId: string):
 const MIGRATION_LEFTOVER = /^\..+\.migration-[0-9a-f-]{36}\.tmp$/
 
 /**
- * Removes the temporary files that a killed run left behind. This run may be writing one of its own right now; a
- * file with this process's id is only a leftover when it is older than the process, whose id was then used before.
+ * Removes the temporary files that a killed run left behind. This run, or another instance, may be writing one right
+ * now: the file of a running process is only a leftover when it is older than this one, and its id was used before.
  */
 export async function removeLeftoverTemporaryFiles(dataDirectory: string): Promise<void> {
   for (const entry of await readdir(dataDirectory, { withFileTypes: true })) {
@@ -150,8 +151,18 @@ export async function removeLeftoverTemporaryFiles(dataDirectory: string): Promi
     const owner = temporaryFileOwner(entry.name)
     const isLeftover =
       MIGRATION_LEFTOVER.test(entry.name) ||
-      (owner !== undefined && (owner !== process.pid || (await isOlderThanThisProcess(target))))
+      (owner !== undefined && (!isRunning(owner) || (await isOlderThanThisProcess(target))))
     if (isLeftover) await rm(target, { force: true })
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    process.kill(processId, 0)
+    return true
+  } catch (error) {
+    // It runs, but belongs to somebody else.
+    return fileErrorCode(error) === 'EPERM'
   }
 }
 

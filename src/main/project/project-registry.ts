@@ -6,7 +6,7 @@ import { fileVersion } from './file-version.ts'
 import type { GlobalRoot } from './global-root.ts'
 import { KeyedQueue } from './keyed-queue.ts'
 import { type ProjectRegistryEntry, ProjectRegistryFileSchema } from './project-records.ts'
-import { readStoredJson } from './stored-json.ts'
+import { InvalidRecordError, readOrSetAside, readStoredJson } from './stored-json.ts'
 
 /** The list of known projects, most recently written first. */
 export class ProjectRegistry {
@@ -23,7 +23,11 @@ export class ProjectRegistry {
     await this.#root.ready()
     const version = await fileVersion(this.#root.registryFile)
     if (this.#cached?.version === version) return this.#cached.projects
-    const file = await readStoredJson(this.#root.registryFile, ProjectRegistryFileSchema)
+    const file = await readStoredJson(this.#root.registryFile, ProjectRegistryFileSchema).catch(error => {
+      // Each project knows itself, so the list fills again as they are opened. Nobody could open any otherwise.
+      if (!(error instanceof InvalidRecordError)) throw error
+      return undefined
+    })
     const projects = file?.projects ?? []
     this.#cached = { projects, version }
     return projects
@@ -38,6 +42,10 @@ export class ProjectRegistry {
     return this.#writes.run('registry', async () => {
       const projects = await edit(await this.read())
       if (!projects) return
+      if (this.#cached?.projects.length === 0) {
+        // Perhaps only because it could not be read.
+        await readOrSetAside(this.#root.registryFile, ProjectRegistryFileSchema)
+      }
       await writeJsonAtomically(
         this.#root.registryFile,
         { projects, schemaVersion: 1 },

@@ -95,7 +95,9 @@ describe('identity', () => {
 
   it('opens a project whose very first open was killed, and removes what killed runs left', async () => {
     const data = fixture.path('work', '.corvana')
-    const leaveBehind = () => writeFile(path.join(data, `project.json.1.${crypto.randomUUID()}.tmp`), '{')
+    // No process has so high an id.
+    const leaveBehind = () =>
+      writeFile(path.join(data, `project.json.99999999.${crypto.randomUUID()}.tmp`), '{')
     await mkdir(data, { recursive: true })
     await leaveBehind()
     const { projectId } = await fixture.open()
@@ -198,6 +200,54 @@ describe('the workspace record', () => {
     expect(workspace.tabs).toEqual(good.tabs)
   })
 
+  it('keeps the Tasks that another instance has added, until the window that closes them has seen them', async () => {
+    const { projectId } = await fixture.open()
+    const [one, two, closed]: WorkspaceTab[] = ['one', 'two', 'closed'].map(id => ({
+      id,
+      kind: 'canvas',
+      title: id,
+    }))
+    const draft: ClosedDraft = {
+      closedAt: fixture.time.toISOString(),
+      expiresAt: new Date(fixture.time.getTime() + 1000).toISOString(),
+      tab: closed,
+    }
+    const own = fixture.store
+    await own.saveWorkspace(projectId, workspaceOf([one!]))
+    await own.loadWorkspace(projectId)
+    fixture.restart()
+    await fixture.store.loadWorkspace(projectId)
+    const groups = [{ id: 'g', tabIds: ['two'], title: 'g' }]
+    await fixture.store.saveWorkspace(projectId, workspaceOf([one!, two!], { closedDrafts: [draft], groups }))
+    await fixture.store.saveTabData(projectId, 'two', { text: 'written elsewhere' })
+
+    for (const title of ['renamed', 'again']) {
+      await own.saveWorkspace(projectId, workspaceOf([{ ...one!, title }]))
+      expect(await own.readWorkspace(projectId)).toMatchObject({
+        closedDrafts: [draft],
+        groups,
+        tabs: [{ title }, two],
+      })
+    }
+    expect((await own.readTabData(projectId, 'two'))?.data).toEqual({ text: 'written elsewhere' })
+
+    await own.loadWorkspace(projectId)
+    await own.saveWorkspace(projectId, workspaceOf([one!]))
+    expect(await own.readWorkspace(projectId)).toMatchObject({ tabs: [one] })
+    expect(await own.readTabData(projectId, 'two')).toBeNull()
+  })
+
+  it('outlives what another program makes of it', async () => {
+    const { projectId, root } = await fixture.open()
+    const tabs: WorkspaceTab[] = [{ id: 'a', kind: 'canvas', title: 'a' }]
+    await fixture.store.saveWorkspace(projectId, workspaceOf(tabs))
+    const file = path.join(root, '.corvana', 'workspace.json')
+    await writeFile(file, '{"tabs": [],}')
+    expect((await fixture.store.readWorkspace(projectId))?.tabs).toEqual(tabs)
+    expect((await fixture.store.openProject(root)).workspace.tabs).toEqual(tabs)
+    expect(JSON.parse(await readFile(file, 'utf8')).tabs).toEqual(tabs)
+  })
+
   it('gives a group the project that its Tasks share', async () => {
     const { projectId, root } = await fixture.open()
     const tabs: WorkspaceTab[] = [{ id: 'a', kind: 'agent', projectId, title: 'a' }]
@@ -211,6 +261,19 @@ describe('the workspace record', () => {
       workspaceRootPath: root,
     })
   })
+})
+
+it('goes on with a new project list and new settings when theirs are damaged, and keeps the old ones', async () => {
+  const { projectId } = await fixture.open()
+  const file = (name: string) => fixture.path('user-data', 'project-store', name)
+  for (const name of ['projects.json', 'global.json']) await writeFile(file(name), '{"schemaVersion"')
+  fixture.restart()
+  expect(await fixture.store.listProjects()).toEqual([])
+  expect((await fixture.open()).projectId).toBe(projectId)
+  await fixture.store.updateGlobalSettings({ onboarding: 'done' })
+  expect(await fixture.store.readGlobalSettings()).toEqual({ onboarding: 'done' })
+  for (const name of ['projects.json', 'global.json'])
+    expect(await readFile(file(`${name}.damaged`), 'utf8')).toBe('{"schemaVersion"')
 })
 
 it('renames a project for good', async () => {

@@ -13,6 +13,7 @@ import {
 import { ProjectAssetStore } from './asset-store.ts'
 import { createFile, finishEntryChanges } from './entry-changes.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { taskIdsOf, withForeignTasks } from './foreign-tasks.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
 import { type GlobalRoot, globalRoot } from './global-root.ts'
 import {
@@ -82,8 +83,10 @@ interface SaveOptions {
 /** The one service that creates, finds and guards projects, and that reads and writes their records. */
 export class ProjectStore extends ProjectAssetStore {
   readonly #openLocks = new KeyedQueue()
-  /** Data directories from which this run has removed what earlier ones left behind. */
+  /** The projects in which this run has finished, or removed, what earlier ones left behind. */
   readonly #tidied = new Set<string>()
+  /** The Tasks that the window has of each project: whatever else a stored record holds came from somebody else. */
+  readonly #shownTasks = new Map<string, ReadonlySet<string>>()
 
   /** Opens a folder as a project: adopts the data that it holds, or begins a new project in it. */
   async openProject(
@@ -128,8 +131,7 @@ export class ProjectStore extends ProjectAssetStore {
     await migrateLegacyDataDirectory(workspacePath)
     const dataDirectory = await assertProjectDataDirectory(workspacePath)
     await assertProjectLayout(workspacePath)
-    await this.#tidy(dataDirectory)
-    await finishEntryChanges(workspacePath)
+    await this.#tidy(workspacePath)
 
     const stored = await readManifest(dataDirectory)
     if (stored && stored.projectId !== projectId)
@@ -199,8 +201,12 @@ export class ProjectStore extends ProjectAssetStore {
       const { workspacePath, manifest } = await this.prepareSave(projectId)
       const now = options.now ?? this.now()
       const previous = await readWorkspaceRecord(workspacePath)
-      const { closedDrafts, ...rest } = workspace
-      const kept = keptClosedDrafts(closedDrafts ?? [], workspace.tabs ?? [], now)
+      const shown = this.#shownTasks.get(projectId)
+      const { closedDrafts, ...rest } =
+        previous && shown
+          ? withForeignTasks(workspace, rebaseFilePaths(previous, undefined, workspacePath), shown)
+          : workspace
+      const kept = keptClosedDrafts(closedDrafts ?? [], rest.tabs ?? [], now)
       const record: StoredWorkspaceRecord = {
         ...rest,
         ...(kept.length > 0 && { closedDrafts: kept }),
@@ -216,6 +222,7 @@ export class ProjectStore extends ProjectAssetStore {
       await this.claimAssets(index, new Map(claims), now)
       // Before Tasks' data is deleted: a crash in between leaves files that nobody needs, not Tasks without content.
       await writeWorkspaceRecord(workspacePath, record)
+      this.#shownTasks.set(projectId, taskIdsOf(workspace))
 
       const sources = new Map<string, Iterable<string>>()
       for (const { id } of changes.removed) {
@@ -241,11 +248,18 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
+  /** Reads the record for the window, which goes on with what it gets. */
+  async loadWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
+    const record = await this.readWorkspace(projectId)
+    if (record) this.#shownTasks.set(projectId, taskIdsOf(record))
+    return record
+  }
+
   async readWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
     return this.saveLocks.run(projectId, async () => {
       const workspacePath = await this.#prepareRead(projectId)
       if (workspacePath === undefined) return null
-      await this.#tidy(projectDataDirectoryOf(workspacePath))
+      await this.#tidy(workspacePath)
       await excludeDataDirectoryFromGit(workspacePath)
       await migrateLegacySessionFiles(workspacePath)
       const record = await readWorkspaceRecord(workspacePath)
@@ -422,9 +436,11 @@ export class ProjectStore extends ProjectAssetStore {
   }
 
   /** A known project is opened by reading its record alone, so both ways of opening one come through here. */
-  async #tidy(dataDirectory: string): Promise<void> {
-    if (this.#tidied.has(dataDirectory)) return
-    this.#tidied.add(dataDirectory)
+  async #tidy(workspacePath: string): Promise<void> {
+    if (this.#tidied.has(workspacePath)) return
+    this.#tidied.add(workspacePath)
+    await finishEntryChanges(workspacePath)
+    const dataDirectory = projectDataDirectoryOf(workspacePath)
     await removeLeftoverTemporaryFiles(dataDirectory).catch(error => {
       // They only take up space, which is no reason to keep the user from the project.
       console.warn(`[corvana] Temporary files in ${dataDirectory} could not be removed:`, error)

@@ -3,9 +3,11 @@ import { UserError, type UserErrorCode } from './user-error.ts'
 
 /** Puts a failed read of a workspace into words that the user can act on. Other errors stay as they are. */
 export function readFailure(error: unknown): unknown {
+  // Opening a folder that may only be read gets as far as the first folder of ours in it.
+  const isWriting = (error as NodeJS.ErrnoException | undefined)?.syscall === 'mkdir'
   return (
     missingFolder(error) ??
-    (isPermissionDenied(error)
+    (isPermissionDenied(error) && !isWriting
       ? said(error, 'Corvana does not have permission to read this workspace.', 'FORBIDDEN')
       : error)
   )

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, rename } from 'node:fs/promises'
 import type { z } from 'zod'
 import { isNotFound } from './file-errors.ts'
 import { UserError } from './user-error.ts'
@@ -21,6 +21,22 @@ export async function readStoredJson<T>(filePath: string, schema: z.ZodType<T>):
   const parsed = schema.safeParse(value)
   if (!parsed.success) throw new InvalidRecordError(filePath, parsed.error)
   return parsed.data
+}
+
+/**
+ * The same for a file that the application can do without: a damaged one makes way for a new one. It stays beside it
+ * under another name. Only for whoever holds the file's lock, or the new one might be moved away.
+ */
+export async function readOrSetAside<T>(filePath: string, schema: z.ZodType<T>): Promise<T | undefined> {
+  try {
+    return await readStoredJson(filePath, schema)
+  } catch (error) {
+    if (!(error instanceof InvalidRecordError)) throw error
+    const damaged = `${filePath}.damaged`
+    console.warn(`${error.message} It is kept as ${damaged}.`, error.cause)
+    await rename(filePath, damaged)
+    return undefined
+  }
 }
 
 /** Names the file, because putting it right is up to the user. */

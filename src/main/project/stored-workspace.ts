@@ -6,6 +6,7 @@ import { CLOSED_DRAFT_HISTORY_LIMIT } from '../../shared/tasks/closed-drafts.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import {
   type ClosedDraft,
+  changeClosedTasks,
   closedDraftKey,
   closedDraftTabs,
   GroupIconSchema,
@@ -108,8 +109,25 @@ function workspaceFile(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'workspace.json')
 }
 
-export function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
-  return readStoredJson(workspaceFile(workspacePath), StoredWorkspaceSchema)
+/**
+ * The record as last saved, once more: agents and other programs reach the first one, and what they make of it must not
+ * cost the user all his Tasks.
+ */
+function copyOfWorkspaceFile(workspacePath: string): string {
+  return path.join(projectDataDirectoryOf(workspacePath), 'workspace.copy.json')
+}
+
+export async function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
+  const read = (filePath: string) => readStoredJson(filePath, StoredWorkspaceSchema)
+  try {
+    return await read(workspaceFile(workspacePath))
+  } catch (error) {
+    if (!(error instanceof InvalidRecordError)) throw error
+    const copy = await read(copyOfWorkspaceFile(workspacePath)).catch(() => undefined)
+    if (!copy) throw error
+    console.warn(`[corvana] ${error.message} Its copy takes its place.`)
+    return copy
+  }
 }
 
 /** Refuses a record that could not be read again: one bad save would lock the user out of the project. */
@@ -125,6 +143,10 @@ export async function writeWorkspaceRecord(
 ): Promise<void> {
   assertStorableWorkspace(workspacePath, record)
   await writeProjectRecord(workspacePath, workspaceFile(workspacePath), record)
+  await writeProjectRecord(workspacePath, copyOfWorkspaceFile(workspacePath), record).catch(error => {
+    // The record itself is stored.
+    console.warn(`[corvana] The workspace record of ${workspacePath} has no copy:`, error)
+  })
 }
 
 function allDifferent(values: readonly string[]): boolean {
@@ -163,11 +185,7 @@ export function rebaseFilePaths(
     layout: changePinnedEntries(record.layout, entries => rebasePinnedEntries(entries, oldRoot, newRoot)),
     ...(record.tabs && { tabs: record.tabs.map(rebase) }),
     ...(record.closedDrafts && {
-      closedDrafts: record.closedDrafts.map(draft => ({
-        ...draft,
-        ...(draft.tab && { tab: rebase(draft.tab) }),
-        ...(draft.tabs && { tabs: draft.tabs.map(rebase) }),
-      })),
+      closedDrafts: changeClosedTasks(record.closedDrafts, tabs => tabs.map(rebase)),
     }),
   }
 }

@@ -66,6 +66,12 @@ test('says nothing of hidden folders, nor of generated ones that nobody looks in
   await watcher.list(path.join(root, 'node_modules'))
   write('node_modules/y')
   await vi.waitFor(() => expect(shown('node_modules')).toEqual(['x', 'y']))
+  // Programs put a new folder in the place of the one that the user has open.
+  rmSync(path.join(root, 'node_modules'), { recursive: true })
+  mkdirSync(path.join(root, 'node_modules'))
+  await vi.waitFor(() => expect(shown('node_modules')).toEqual([]))
+  write('node_modules/z')
+  await vi.waitFor(() => expect(shown('node_modules')).toEqual(['z']))
 })
 
 test('hears of files in folders that came with their content', async () => {

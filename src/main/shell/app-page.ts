@@ -32,6 +32,7 @@ export function appFiles(): AppFiles {
   return files
 }
 
+/** Windows load this very address. The platform makes another one of a path in which a per cent sign stands. */
 export function trustedRendererUrl(): string {
   return pathToFileURL(appFiles().page).href
 }

@@ -4,12 +4,18 @@ import { finishBeforeExit } from '../project/unfinished-work.ts'
 import { DEEP_LINK_SCHEME } from './deep-links.ts'
 import { onQuitAccepted } from './quit.ts'
 
-/** On macOS only an application bundle can be given links. While developing, a small one passes them on to us. */
+/** The system gives links to installed applications alone. While developing, a small stand-in passes them on to us. */
 export function followDevelopmentLogins(follow: (link: string) => void): void {
   let handler: Promise<DevelopmentLoginHandler> | undefined
 
   async function create(): Promise<DevelopmentLoginHandler> {
     try {
+      if (process.platform === 'linux') {
+        const { createDesktopEntryLoginHandler } = await import(
+          '../project/account/desktop-entry-login-handler.ts'
+        )
+        return await createDesktopEntryLoginHandler(DEEP_LINK_SCHEME)
+      }
       const { createDevelopmentLoginHandler } = await import(
         '../project/account/development-login-handler.ts'
       )

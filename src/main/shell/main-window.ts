@@ -3,7 +3,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
 import { currentVibrancyMaterial } from '../project/vibrancy-setting.ts'
-import { appFiles, trustedRendererUrl } from './app-page.ts'
+import { trustedRendererUrl } from './app-page.ts'
 import { appPagePreferences } from './app-page-preferences.ts'
 import { appState } from './app-state.ts'
 import { registerAppWindow } from './app-windows.ts'
@@ -64,10 +64,11 @@ export function createMainWindow(): BrowserWindow {
     mainWindowParts.pageGone()
   })
 
-  window.loadFile(appFiles().page).catch(error => {
-    // A window that closes while it loads aborts the load. Of any other failure crash recovery and the diagnostics
+  window.loadURL(trustedRendererUrl()).catch(error => {
+    // The window was closed, or something else loads in it. Of any other failure crash recovery and the diagnostics
     // hear by themselves.
-    if (error.errno !== ABORTED_LOAD) console.error('Unable to load the page:', error)
+    if (window.isDestroyed() || error.errno === ABORTED_LOAD) return
+    console.error('Unable to load the page:', error)
   })
   if (staysInBackground()) window.showInactive()
   if (appState.pendingShowMainWindow) {

@@ -6,6 +6,7 @@ import { acceptSignInCallbackUrl } from '../project/account/login-challenge.ts'
 import { setAppPaths } from '../project/app-paths.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
+import { finishBeforeExit } from '../project/unfinished-work.ts'
 import { loadVibrancySetting } from '../project/vibrancy-setting.ts'
 import { workspaceRootWatcher } from '../project/workspace-root-watcher.ts'
 import { buildAppMenu } from './app-menu.ts'
@@ -73,6 +74,8 @@ installFatalErrorObserver(
   }),
 )
 locateAppFiles(import.meta.url)
+// The platform shows archives of its own kind as folders. The user's are files, to be copied, moved and deleted as such.
+if (!appFiles().root.includes('.asar')) process.noAsar = true
 applyApplicationName()
 setAppPaths({
   userData: app.getPath('userData'),
@@ -141,29 +144,28 @@ function followDeepLinks(): void {
     event.preventDefault()
     follow(url)
   })
-  if (isBareOnMac()) followDevelopmentLogins(follow)
+  if (!app.isPackaged && process.platform !== 'win32') followDevelopmentLogins(follow)
 }
 
-/** While developing on macOS the system takes the bare platform for the application. */
-function isBareOnMac(): boolean {
-  return process.platform === 'darwin' && !app.isPackaged
-}
-
-/** The bare platform would be started for our links without the application, so it stays out of the system's list. */
+/** While developing, the bare platform would be started for our links; only on Windows it can be told what to run. */
 function claimDeepLinks(): void {
-  if (isBareOnMac()) app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
-  else app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+  if (app.isPackaged) app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+  else if (process.platform === 'darwin') app.removeAsDefaultProtocolClient(DEEP_LINK_SCHEME)
+  else if (process.platform === 'win32')
+    app.setAsDefaultProtocolClient(DEEP_LINK_SCHEME, process.execPath, [app.getAppPath()])
 }
 
 function pushFileChanges(): void {
   workspaceRootWatcher.subscribe(event =>
     pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.WORKSPACE_SYNC, event),
   )
-  app.on('will-quit', () => void workspaceRootWatcher.dispose())
+  // Before the quit sequence looks for unfinished work: the end of the process under a watch is a crash on macOS.
+  app.prependListener('will-quit', () => void finishBeforeExit(workspaceRootWatcher.dispose()))
 }
 
+/** While developing, macOS takes the bare platform for the application. */
 function setDockIcon(): void {
-  if (!isBareOnMac()) return
+  if (app.isPackaged || process.platform !== 'darwin') return
   const icon = nativeImage.createFromPath(path.join(appFiles().root, 'src/assets/corvana.png'))
   if (!icon.isEmpty()) app.dock?.setIcon(icon)
 }

@@ -36,6 +36,12 @@ export function installQuitSequence(): void {
     for (const step of steps) step()
   })
 
+  // The platform quits on the first signal and dies of the second, and one Ctrl+C can come from the terminal and from
+  // the program that started us. It sets its own handlers while it starts, so ours come after.
+  app.whenReady().then(() => {
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit())
+  })
+
   app.on('will-quit', event => {
     if (phase === 'finished' || (phase === 'running' && !hasUnfinishedWork() && !hasOpenRpcPorts())) return
     event.preventDefault()

@@ -1,10 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
+import { useWorkspace } from '../shell/index.ts'
 import { agentDirectory } from './agent-directory.ts'
-import { ComposerBridgeProvider, MessageComposer } from './composer/index.ts'
+import { ComposerBridgeProvider, draftOf, MessageComposer } from './composer/index.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
 
 /** The message box of a page that has no conversation: `onSubmit` makes one of what is written. */
 export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatRequest) => void }) {
+  const projectId = useWorkspace(workspace => workspace?.projectId)
   const submit = useRef(onSubmit)
   submit.current = onSubmit
   const [controller] = useState(
@@ -13,7 +15,12 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
   useEffect(() => controller.connect(), [controller])
   return (
     <ComposerBridgeProvider>
-      <MessageComposer active controller={controller} opensSetUp={false} />
+      <MessageComposer
+        active
+        controller={controller}
+        draft={draftOf(`new-task:${projectId}`)}
+        opensSetUp={false}
+      />
     </ComposerBridgeProvider>
   )
 }

@@ -46,6 +46,7 @@ const main = {
   saves: [] as ConversationSaveRequest[],
   stored: null as AgentConversation | null,
   readFails: false,
+  saveError: undefined as unknown,
   steer: async (): Promise<SteerResult> => ({ accepted: true }),
 }
 
@@ -68,6 +69,7 @@ const client = {
       return main.stored
     },
     save: async (request: ConversationSaveRequest) => {
+      if (main.saveError) throw main.saveError
       main.saves.push(structuredClone(request))
       return request.conversation
     },
@@ -101,6 +103,8 @@ beforeEach(() => {
   vi.spyOn(toast, 'error').mockReturnValue('')
   vi.spyOn(console, 'warn').mockReturnValue()
   Object.assign(main, { installed: AGENT_DRIVER_IDS, runs: [], saves: [], stored: null, readFails: false })
+  main.saveError = undefined
+  localStorage.clear()
   main.steer = async () => ({ accepted: true })
 })
 afterEach(() => {
@@ -173,6 +177,41 @@ test('a queued message that can’t be sent goes back to its place', async () =>
   expect(warnings()).toContain('The queued query could not be sent.')
 })
 
+test('what still waits when the chat is closed is there when it is opened again', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  await controller.submit(say('One'))
+  await controller.submit(say('Two'))
+  disconnect()
+  const again = await open()
+  const waiting = again.getSnapshot().queuedMessages
+  expect(waiting).toMatchObject([
+    { isHeld: true, text: 'One' },
+    { isHeld: true, text: 'Two' },
+  ])
+  expect(main.runs).toHaveLength(1)
+  void again.sendQueued(waiting[1]!.id)
+  await settle()
+  expect(again.getSnapshot().queuedMessages).toMatchObject([{ isHeld: false, text: 'One' }])
+  main.runs[1]!.emit({ type: 'done' })
+  await settle()
+  expect(main.runs.map(({ request }) => request.messages.at(-1)!.content)).toEqual(['Plan', 'Two', 'One'])
+})
+
+test('a conversation that could not be saved is saved as soon as it can be', async () => {
+  const controller = await open()
+  main.saveError = { code: 'INTERNAL_SERVER_ERROR', data: { reason: 'disk-full' } }
+  await controller.submit(say('Plan'))
+  main.runs[0]!.emit({ type: 'text-delta', text: 'Done.' }, { type: 'done' })
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(vi.mocked(toast.error)).toHaveBeenCalledOnce()
+  main.saveError = undefined
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(main.saves.map(({ conversation }) => conversation.messages.length)).toEqual([2])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(main.saves).toHaveLength(1)
+})
+
 test('nothing is sent or saved over a conversation that can’t be read', async () => {
   main.readFails = true
   const controller = await open()
@@ -230,6 +269,12 @@ test('an answer is written anew by the agent that wrote it, which forgets the fi
     model: 'opus',
     session: { reset: true },
   })
+
+  // Its own agent couldn't answer, and the user has chosen another one since.
+  main.runs[2]!.emit({ type: 'error', errorText: 'Used up.' })
+  await settle()
+  await controller.regenerate(controller.getSnapshot().messages[1]!.id)
+  expect(main.runs[3]!.request.driverId).toBe('codex')
 })
 
 test('a chat goes on with the agent that wrote it, unless that one is gone', async () => {

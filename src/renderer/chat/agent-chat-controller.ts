@@ -24,6 +24,7 @@ import { ChatAgent } from './chat-agent.ts'
 import type { ChatClient } from './chat-client.ts'
 import { ChatRun, type RunOutcome } from './chat-run.ts'
 import { ChatTitle } from './chat-title.ts'
+import { discardDraft } from './composer/kept-drafts.ts'
 import { composePromptText } from './context-items.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
@@ -119,6 +120,7 @@ export class AgentChatController implements ChatController {
       connection.abort()
       for (const dispose of disposers) dispose()
       this.#finishSaving()
+      this.#keeper?.end()
       if (this.#run) {
         this.#tellStatus('stopped')
         this.#userInputs.close(this.#run.runId)
@@ -144,7 +146,13 @@ export class AgentChatController implements ChatController {
     } catch (error) {
       if (connection.aborted) return
       console.warn('Failed to load a conversation.', error)
-      toast.error('Unable to load this conversation. It will not be overwritten.')
+      toast.error('Unable to load this conversation. It will not be overwritten.', {
+        action: { label: 'Try again', onClick: () => void this.#load(connection) },
+        closeButton: true,
+        duration: Number.POSITIVE_INFINITY,
+        id: this.#conversationId,
+      })
+      connection.addEventListener('abort', () => toast.dismiss(this.#conversationId), { once: true })
       return
     }
     if (connection.aborted) return
@@ -158,6 +166,7 @@ export class AgentChatController implements ChatController {
     const messages = record ? conversationRecordToUiMessages(record) : []
     this.#agent.continueWith(messages)
     this.#update(messages)
+    this.#followUps.restore()
     if (record && record.title !== this.#title.current) {
       // What the Task is called counts, unless it has only the name that it was made with.
       if (isDefaultTabTitle(this.#title.current)) this.#title.commit(record.title)
@@ -205,8 +214,11 @@ export class AgentChatController implements ChatController {
     const index = messages.findIndex(({ id, role }) => id === messageId && role === 'assistant')
     const request = messages.slice(0, Math.max(index, 0)).findLastIndex(message => message.role === 'user')
     if (request === -1) return false
-    const { driverId, model = null, reasoningEffort = null } = messages[index]!.metadata ?? {}
-    const target = this.#agent.targetOf({ driverId, model, reasoningEffort })
+    const { metadata = {}, parts } = messages[index]!
+    const { driverId, model = null, reasoningEffort = null } = metadata
+    // After a failure the user may have chosen another agent or model, as he was told to.
+    const hasFailed = parts.some(part => part.type === 'data-run-failure')
+    const target = this.#agent.targetOf(hasFailed ? {} : { driverId, model, reasoningEffort })
     // The agent remembers the answer that is being taken back, so it is told the conversation anew.
     return this.#startRun(messages.slice(0, request + 1), target, { reset: true })
   }
@@ -297,6 +309,7 @@ export class AgentChatController implements ChatController {
     if (!agentInitialPrompt || this.#isInitialPromptSent || !this.#keeper) return
     if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
     this.#isInitialPromptSent = true
+    this.#followUps.removeText(agentInitialPrompt)
     const message = { text: agentInitialPrompt, files: [] }
     const options = {
       contextItems: this.#readContext(),
@@ -328,6 +341,7 @@ export class AgentChatController implements ChatController {
   ): Promise<boolean> => this.#followUps.steer(message, contextItems)
 
   readonly steerQueued: ChatController['steerQueued'] = id => this.#followUps.steerQueued(id)
+  readonly sendQueued: ChatController['sendQueued'] = id => this.#followUps.sendHeld(id)
   readonly removeQueued: ChatController['removeQueued'] = id => this.#followUps.remove(id)
   readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.#followUps.reorder(id, to)
   readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.#followUps.recall(id, restore)
@@ -377,7 +391,12 @@ export class AgentChatController implements ChatController {
       await this.#run?.stop()
       await this.#keeper?.pause()
     })
-    commits.push(() => this.#followUps.clear())
+    commits.push(() => {
+      // What isn't sent yet comes back with the chat, unless there is nothing to bring back from the archive.
+      if (this.#snapshot.messages.length > 0) return
+      this.#followUps.clear()
+      discardDraft(this.#conversationId)
+    })
     cancels.push(restored => {
       if (!this.#isArchiving) return
       this.#isArchiving = false
@@ -408,7 +427,11 @@ export class AgentChatController implements ChatController {
     const loaded = this.#keeper !== undefined
     return {
       ...agent,
-      awaitsFirstMessage: loaded && messages.length === 0 && !this.#tab.agentInitialPrompt,
+      // Nobody has named a chat that was just made: it can be written in before it is known to be empty.
+      awaitsFirstMessage:
+        (loaded || isDefaultTabTitle(this.#tab.title)) &&
+        messages.length === 0 &&
+        !this.#tab.agentInitialPrompt,
       canSteer: run?.canSteer ?? false,
       conversationId: this.#conversationId,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,

@@ -20,3 +20,8 @@ test.each<[AgentDriverId, string, string]>([
   const message = createUserMessage({ files: [], text: prompt }, [plan])
   expect(userPromptOf(message)).toEqual({ selections: ['a </b>'], text: words })
 })
+
+test('words that look like the heading for Codex stay, where there is no context', () => {
+  const text = 'What does "## My request for Codex:" mean?'
+  expect(userPromptOf(createUserMessage({ files: [], text }, [])).text).toBe(text)
+})

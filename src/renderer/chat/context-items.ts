@@ -33,7 +33,9 @@ const TRAILING_CONTEXT = '\n\n<workspace-context>\n'
 export function stripPromptContext(prompt: string): string {
   const context = prompt.startsWith('/') ? prompt.lastIndexOf(TRAILING_CONTEXT) : -1
   if (context !== -1 && prompt.endsWith('\n</workspace-context>')) return prompt.slice(0, context)
-  return stripCodexRequestHeading(prompt.replace(LEADING_CONTEXT, ''))
+  const words = prompt.replace(LEADING_CONTEXT, '')
+  // Only context has the heading after it; elsewhere it is something that the user wrote.
+  return words === prompt ? prompt : stripCodexRequestHeading(words)
 }
 
 const MAX_LABEL_LENGTH = 500

@@ -4,10 +4,11 @@ import { uiMessagesToConversationMessages } from './conversation-record.ts'
 import { ConversationSaver } from './conversation-saver.ts'
 import { conversationTitleFromMessages, isDefaultTabTitle } from './conversation-title.ts'
 import { QuietTimer } from './quiet-timer.ts'
-import { reportConversationSaveError } from './save-error.ts'
+import { mayBeSavedLater, reportConversationSaveError } from './save-error.ts'
 import type { ChatMessage } from './types.ts'
 
 const SAVE_TIMES = { quietMs: 250, longestMs: 5000 }
+const RETRY_MS = 15_000
 
 export interface KeptConversation {
   client: ChatClient['conversations']
@@ -25,6 +26,8 @@ export class ConversationKeeper {
   readonly #saver: ConversationSaver
   readonly #timer = new QuietTimer(() => this.#saveNow(), SAVE_TIMES)
   readonly #createdAt: string
+  /** Runs after a save that failed for a reason which may pass, such as a full disk. */
+  #retry: ReturnType<typeof setTimeout> | undefined
   #isPaused = false
 
   constructor(conversation: KeptConversation) {
@@ -41,13 +44,22 @@ export class ConversationKeeper {
 
   /** Saves now what waits to be saved. */
   finish(): void {
+    if (this.#retry !== undefined) this.#timer.touch()
     this.#timer.finish()
+  }
+
+  /** The same, for the last time. */
+  end(): void {
+    this.finish()
+    this.#isPaused = true
+    this.#stopRetry()
   }
 
   /** Saves once more, and then nothing until `resume`: somebody else writes the conversation from here on. */
   async pause(): Promise<void> {
     this.#isPaused = true
     this.#timer.cancel()
+    this.#stopRetry()
     await this.#saver.settled()
     await this.#save()
   }
@@ -59,8 +71,20 @@ export class ConversationKeeper {
     this.#timer.touch()
   }
 
-  #saveNow(): void {
-    if (!this.#isPaused) this.#save().catch(error => reportConversationSaveError(error))
+  #saveNow({ isRetry = false } = {}): void {
+    if (this.#isPaused) return
+    this.#stopRetry()
+    this.#save().catch(error => {
+      if (!isRetry) reportConversationSaveError(error)
+      if (this.#isPaused || !mayBeSavedLater(error)) return
+      // Whoever has made room on the disk needn't come back here and write something.
+      this.#retry ??= setTimeout(() => this.#saveNow({ isRetry: true }), RETRY_MS)
+    })
+  }
+
+  #stopRetry(): void {
+    clearTimeout(this.#retry)
+    this.#retry = undefined
   }
 
   async #save(): Promise<void> {

@@ -6,6 +6,7 @@ import { canSteerWithContext } from './context-items.ts'
 import type { RunTarget } from './new-messages.ts'
 import { QueuedMessages } from './queued-messages.ts'
 import type { ChatSnapshot, ComposedMessage, QueuedChatMessage, SendOptions } from './types.ts'
+import { readUnsent, writeUnsent } from './unsent.ts'
 
 export interface FollowUpsHost {
   conversationId: string
@@ -17,6 +18,7 @@ export interface FollowUpsHost {
 }
 
 interface ShownQueue {
+  isHeld: boolean
   queued: readonly QueuedChatMessage[]
   run: ChatRun | undefined
   shown: ChatSnapshot['queuedMessages']
@@ -29,16 +31,33 @@ export class FollowUps {
   #isDraining = false
   #isSteering = false
   #isSteeringQueued = false
+  /** No turn is there whose end would send the next message: it waits for the user. */
+  #isHeld = false
   /** What the view has of the queue, and what it was made from. */
-  #last: ShownQueue = { queued: [], run: undefined, shown: [] }
+  #last: ShownQueue = { isHeld: false, queued: [], run: undefined, shown: [] }
 
   constructor(host: FollowUpsHost) {
     this.#host = host
-    this.#queue = new QueuedMessages(host.changed)
+    this.#queue = new QueuedMessages(() => {
+      const queued = this.#queue.getMessages(host.conversationId)
+      writeUnsent(this.#key, queued.length > 0 ? queued : undefined)
+      host.changed()
+    })
+  }
+
+  get #key(): string {
+    return `queue:${this.#host.conversationId}`
+  }
+
+  /** Brings back what still waited when the chat was closed. */
+  restore(): void {
+    this.#isHeld = true
+    this.#queue.restoreMessages(this.#host.conversationId, readUnsent(this.#key) ?? [])
   }
 
   enqueue({ files, text }: ComposedMessage, contextItems: readonly ContextItem[], target: RunTarget): void {
     const { driverId, model = null, reasoningEffort } = target
+    this.#isHeld = this.#host.run() === undefined
     this.#queue.enqueueMessage(this.#host.conversationId, {
       contextItems,
       driverId,
@@ -56,12 +75,28 @@ export class FollowUps {
     const [next] = this.#queue.getMessages(conversationId)
     if (!next) return
     this.#isDraining = true
+    this.#isHeld = false
     this.#queue.removeMessage(conversationId, next.id)
     const isSent = await send(next, next)
     this.#isDraining = false
     if (isSent) return this.drain()
+    this.#isHeld = true
     this.#queue.prependMessage(conversationId, next)
     toast.warning('The queued query could not be sent.')
+  }
+
+  /** Sends one that waits for the user. The others follow it. */
+  sendHeld(id: string): Promise<void> {
+    const [first] = this.#queue.getMessages(this.#host.conversationId)
+    if (first) this.reorder(id, first.id)
+    return this.drain()
+  }
+
+  /** For a message that is tried again by other means. */
+  removeText(text: string): void {
+    const { conversationId } = this.#host
+    const queued = this.#queue.getMessages(conversationId).find(message => message.text === text.trim())
+    if (queued) this.remove(queued.id)
   }
 
   remove(id: string): void {
@@ -142,12 +177,15 @@ export class FollowUps {
   describe(): ChatSnapshot['queuedMessages'] {
     const queued = this.#queue.getMessages(this.#host.conversationId)
     const run = this.#host.run()
-    if (queued !== this.#last.queued || run !== this.#last.run) {
+    const isHeld = this.#isHeld && run === undefined
+    const last = this.#last
+    if (queued !== last.queued || run !== last.run || isHeld !== last.isHeld) {
       const shown = queued.map(message => ({
         ...message,
+        isHeld,
         steerable: run?.canSteer === true && canSteerWithContext(message.contextItems, run.steerContexts),
       }))
-      this.#last = { queued, run, shown }
+      this.#last = { isHeld, queued, run, shown }
     }
     return this.#last.shown
   }

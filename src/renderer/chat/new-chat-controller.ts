@@ -1,4 +1,5 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import { getWorkspace } from '../shell/index.ts'
 import type { AgentDirectory } from './agent-directory.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ChatController, ChatSnapshot, ComposedMessage } from './types.ts'
@@ -44,7 +45,10 @@ export class NewChatController implements ChatController {
   readonly submit = async ({ text }: ComposedMessage): Promise<boolean> => {
     const prompt = text.trim()
     const driverId = this.#agent.selected
+    const projectId = getWorkspace()?.projectId
     if (!prompt || !(await this.#isAgentReady(driverId))) return false
+    // The user has turned to another project meanwhile: what was meant for the first one waits there.
+    if (getWorkspace()?.projectId !== projectId) return false
     const [firstLine = ''] = prompt.split(/\r?\n/, 1)
     this.#create({ driverId, prompt, title: [...firstLine].slice(0, MAX_TITLE_LENGTH).join('').trim() })
     return true
@@ -74,6 +78,7 @@ export class NewChatController implements ChatController {
   readonly steer = nothing
   readonly stop = async (): Promise<void> => undefined
   readonly steerQueued = this.stop
+  readonly sendQueued = this.stop
   readonly removeQueued = (): void => undefined
   readonly reorderQueued = this.removeQueued
   readonly recallQueued = this.removeQueued

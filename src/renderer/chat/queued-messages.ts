@@ -11,14 +11,15 @@ export class QueuedMessages {
     return this.#byConversation.get(conversationId) ?? NONE
   }
 
-  hasMessages(conversationId: string): boolean {
-    return this.#byConversation.has(conversationId)
-  }
-
   enqueueMessage(conversationId: string, message: Omit<QueuedChatMessage, 'id'>): QueuedChatMessage {
     const queued = { ...message, id: crypto.randomUUID() }
     this.#update(conversationId, messages => [...messages, queued])
     return queued
+  }
+
+  /** What was queued before the conversation was closed. */
+  restoreMessages(conversationId: string, messages: readonly QueuedChatMessage[]): void {
+    this.#update(conversationId, queued => (queued.length > 0 ? queued : messages))
   }
 
   removeMessage(conversationId: string, id: string): void {

@@ -50,6 +50,16 @@ test.each<[string, AgentRunEvent[], string[]]>([
     ['text done: The Agent finished without returning a response. Please try again.'],
   ],
   [
+    'only thoughts and a call that failed',
+    [think('Hm.'), start('1'), { type: 'tool-failed', toolCallId: '1', errorText: 'No.' }, done],
+    [
+      'reasoning done: Hm.',
+      'read No.',
+      'text done: The Agent finished without returning a response. Please try again.',
+    ],
+  ],
+  ['only work', [start('1'), complete('1'), done], ['read output-available']],
+  [
     'only a document',
     [artifact('application/pdf'), done],
     ['plan', 'text done: The Agent generated files for this turn.'],
@@ -77,7 +87,10 @@ test.each<[string, AgentRunEvent[], string[]]>([
 })
 
 test('a stopped run never leaves an empty place', () => {
-  expect(outline(finalizeStoppedMessage(empty))).toEqual(['text done: Run stopped before the Agent replied.'])
+  const stopped = 'text done: Run stopped before the Agent replied.'
+  expect(outline(finalizeStoppedMessage(empty))).toEqual([stopped])
+  // The call goes from sight with the run.
+  expect(outline(finalizeStoppedMessage(play(start('1')))).at(-1)).toBe(stopped)
   expect(outline(finalizeStoppedMessage(play(text('half'))))).toEqual(['text done: half'])
 })
 

@@ -111,7 +111,11 @@ export function reduceAgentRunEvent(message: ChatMessage, event: AgentRunEvent, 
     case 'done':
       return withTrajectory(
         settleMessage(
-          withFallbackText(message, 'The Agent finished without returning a response. Please try again.'),
+          withFallbackText(
+            message,
+            'The Agent finished without returning a response. Please try again.',
+            isReplyOrWork,
+          ),
           UNFINISHED_TOOL_CALL,
         ),
         now,
@@ -204,21 +208,32 @@ export function settleMessage(message: ChatMessage, openToolCalls = INTERRUPTED_
 
 export function finalizeStoppedMessage(message: ChatMessage): ChatMessage {
   return withoutProviderRetry(
-    settleMessage(withFallbackText(message, 'Run stopped before the Agent replied.')),
+    settleMessage(withFallbackText(message, 'Run stopped before the Agent replied.', isReply)),
   )
 }
 
-/** A turn never ends with nothing to see: media speaks for itself, other files need a word. */
-function withFallbackText(message: ChatMessage, emptyText: string): ChatMessage {
+/** What the user reads, sees or hears as an answer. Other files are only names. */
+function isReply(part: ChatPart): boolean {
+  return isArtifactFilePart(part)
+    ? /^(audio|image|video)\//i.test(part.mediaType)
+    : part.type === 'text' && !isBlank(part.text)
+}
+
+/** Calls that failed, or that nothing ended, aren't shown. */
+function isReplyOrWork(part: ChatPart): boolean {
+  return isReply(part) || (isToolPart(part) && part.state === 'output-available')
+}
+
+/** A turn never ends with nothing to see. */
+function withFallbackText(
+  message: ChatMessage,
+  emptyText: string,
+  isEnough: (part: ChatPart) => boolean,
+): ChatMessage {
   const { parts } = message
-  const isQuietFile = (part: ChatPart) =>
-    isArtifactFilePart(part)
-      ? !/^(audio|image|video)\//i.test(part.mediaType)
-      : isTextPart(part) && isBlank(part.text)
-  if (parts.length === 0) return appendText(message, 'text', emptyText)
-  return parts.some(isArtifactFilePart) && parts.every(isQuietFile)
-    ? appendText(message, 'text', 'The Agent generated files for this turn.')
-    : message
+  if (parts.some(isEnough)) return message
+  const text = parts.some(isArtifactFilePart) ? 'The Agent generated files for this turn.' : emptyText
+  return appendText(message, 'text', text)
 }
 
 function withTrajectory(message: ChatMessage, now: number): ChatMessage {

@@ -60,6 +60,12 @@ function readIssues(issues: readonly unknown[]): ConversationValidationIssue[] {
   )
 }
 
+/** The same words would be refused again for what they hold, or because somebody else has written meanwhile. */
+export function mayBeSavedLater(error: unknown): boolean {
+  const { code, reason } = saveErrorDetails(error)
+  return code !== 'BAD_REQUEST' && reason !== 'conflict' && reason !== 'validation'
+}
+
 const SHOWN_ISSUES = 3
 
 export function saveErrorText(error: unknown, fallback = FALLBACK): string {

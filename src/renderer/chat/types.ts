@@ -131,6 +131,8 @@ export interface QueuedChatMessage extends ComposedMessage {
 }
 
 export interface QueuedChatMessageView extends QueuedChatMessage {
+  /** Waits for the user, because no turn is there whose end would send it. */
+  isHeld: boolean
   /** Can go into the running turn as it is. */
   steerable: boolean
 }
@@ -152,7 +154,7 @@ export interface ChatSnapshot {
   readonly conversationId: string
   readonly messages: readonly ChatMessage[]
   readonly status: ChatStatus
-  /** The stored conversation has been read: the message box takes input from now on. */
+  /** The stored conversation has been read: messages can be sent from now on. */
   readonly loaded: boolean
   readonly queuedMessages: readonly QueuedChatMessageView[]
   /** The running turn takes steered messages. */
@@ -200,6 +202,8 @@ export interface ChatController {
   readonly stop: () => Promise<void>
 
   readonly steerQueued: (id: string) => Promise<void>
+  /** Sends a held message, and then the others. */
+  readonly sendQueued: (id: string) => Promise<void>
   readonly removeQueued: (id: string) => void
   /** Moves one queued message to the place of another. */
   readonly reorderQueued: (id: string, targetId: string) => void

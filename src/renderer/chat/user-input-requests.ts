@@ -5,9 +5,6 @@ import { toast } from '../controls/toast.tsx'
 import type { ChatClient } from './chat-client.ts'
 import type { UserInputCard } from './types.ts'
 
-/** One notice at a time: a second question replaces the first one's. */
-const NOTICE = 'user-input-request'
-
 const isPending = (card: UserInputCard) => card.status === undefined
 
 /** The questions of one conversation's agents. What was answered stays until the next one is asked. */
@@ -32,7 +29,6 @@ export class UserInputRequests {
     if (event.type === 'user-input-requested') {
       const { form, message, requestId, serverName } = event
       this.#add({ driverId, form, message, requestId, runId, serverName })
-      toast.info(`${serverName} needs your confirmation in the conversation.`, { id: NOTICE })
     } else if (event.type === 'user-input-resolved') {
       const { action: status, reason, requestId } = event
       this.#end(card => card.requestId === requestId && card.runId === runId, { reason, status })

@@ -4,6 +4,7 @@ import { cn } from './cn.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
+import { unlessFocusMoved } from './use-focus-return.ts'
 
 export function ContextMenu(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root {...props} />
@@ -17,13 +18,19 @@ export interface ContextMenuContentProps extends ComponentProps<typeof Primitive
   container?: PortalTarget
 }
 
-export function ContextMenuContent({ className, container, ...props }: ContextMenuContentProps) {
+export function ContextMenuContent({
+  className,
+  container,
+  onCloseAutoFocus,
+  ...props
+}: ContextMenuContentProps) {
   return (
     <Primitive.Portal container={usePortalTarget(container)}>
       <Primitive.Content
         data-slot="context-menu-content"
         collisionPadding={8}
         className={cn(menuPanelClass, menuRoomClass['context-menu'], className)}
+        onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
         {...props}
       />
     </Primitive.Portal>

@@ -4,6 +4,7 @@ import { cn } from './cn.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
+import { unlessFocusMoved } from './use-focus-return.ts'
 
 export function Menubar({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
   return (
@@ -42,6 +43,7 @@ export function MenubarContent({
   align = 'start',
   className,
   container,
+  onCloseAutoFocus,
   sideOffset = 6,
   ...props
 }: MenubarContentProps) {
@@ -53,6 +55,7 @@ export function MenubarContent({
         collisionPadding={8}
         sideOffset={sideOffset}
         className={cn(menuPanelClass, menuRoomClass.menubar, className)}
+        onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
         {...props}
       />
     </Primitive.Portal>

@@ -16,13 +16,17 @@ const tokens = {
   fontFamily: 'inherit',
 } as CSSProperties
 
+/** The window's own buttons and the name of the Task stay free. */
+const HEADER_HEIGHT = 40
+
 /** The place where `toast()` shows its messages: one for each window, beside everything else. */
 export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof Primitive>) {
   return (
     <Primitive
-      position="bottom-right"
+      // Below, they would lie over the buttons of a chat's message box.
+      position="top-right"
       gap={8}
-      offset={16}
+      offset={{ right: 16, top: HEADER_HEIGHT + 8 }}
       containerAriaLabel="Notifications"
       icons={{
         success: <CircleCheckIcon className="size-4" />,

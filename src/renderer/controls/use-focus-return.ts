@@ -14,6 +14,19 @@ function lastingElement(element: Element | null): Element | null {
   return button && button !== element ? lastingElement(button) : element
 }
 
+const isFocusLost = () => document.activeElement === null || document.activeElement === document.body
+
+/**
+ * Closing takes a moment. Whoever has turned to something else by its end stays there: keys that are meant for it
+ * would otherwise press the button that the overlay belongs to.
+ */
+export function unlessFocusMoved(onCloseAutoFocus?: FocusHandler): FocusHandler {
+  return event => {
+    onCloseAutoFocus?.(event)
+    if (!isFocusLost()) event.preventDefault()
+  }
+}
+
 /**
  * Gives the focus back to where it was. The dialog kit itself only knows the trigger inside a dialog, so
  * one that is opened by a command or a menu would leave the focus nowhere.
@@ -29,11 +42,10 @@ export function useFocusReturn({
       onOpenAutoFocus?.(event)
     },
     onCloseAutoFocus(event) {
-      onCloseAutoFocus?.(event)
+      unlessFocusMoved(onCloseAutoFocus)(event)
       const element = previous.current
       previous.current = null
-      const isFocusLost = document.activeElement === null || document.activeElement === document.body
-      if (event.defaultPrevented || !isFocusLost) return
+      if (event.defaultPrevented) return
       if (element instanceof HTMLElement && element !== document.body && element.isConnected) {
         event.preventDefault()
         element.focus({ preventScroll: true })

@@ -44,7 +44,7 @@ test('opening a document writes nothing; an edit is saved with its front matter'
   expect(store.writes).toEqual([])
   type('two')
   await vi.advanceTimersByTimeAsync(400)
-  expect(store.writes).toEqual([`${frontMatter}# Plan\n\n- one\n\ntwo\n`])
+  expect(store.writes).toEqual([`${frontMatter}# Plan\n\n* one\n\ntwo\n`])
 })
 
 test('what was typed last is sent when the page goes, which hears no answer any more', async () => {

@@ -4,7 +4,6 @@ import {
   isUntouchedDocument,
   markdownForTitle,
   setMarkdownTitle,
-  splitDocumentHead,
 } from '../../shared/document/index.ts'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
@@ -19,14 +18,21 @@ import {
 } from '../shell/index.ts'
 import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
 import { registerLiveResourceReader } from '../tools/index.ts'
-import { addFiles, multiImageDrop, pastedFiles } from './added-files.ts'
+import { multiImageDrop } from './added-files.ts'
+import { handleDocumentPaste } from './document-paste.ts'
 import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
-import { documentTitleOf, repairDocumentTitle, setDocumentTitle, type TitledBlock } from './document-title.ts'
-import { markdownToBlocks } from './markdown/markdown-reader.ts'
+import {
+  documentTitleOf,
+  isTitleHeading,
+  repairDocumentTitle,
+  setDocumentTitle,
+  type TitledBlock,
+} from './document-title.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
+import { WrittenText } from './markdown/written-text.ts'
 import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
-import { type Keyed, mergeChanges } from './merge-changes.ts'
+import { findParts, type Keyed, mergeChanges } from './merge-changes.ts'
 import { writeBelow } from './write-below.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
@@ -36,6 +42,8 @@ const TITLE_COMMIT_DELAY_MS = 700
 const RESOURCE_LOAD = 'corvana:document-resource-load'
 
 type Block = DocumentEditor['document'][number]
+
+const fileTitleOf = (filePath: string) => displayNameWithoutExtension(lastPathSegment(filePath), 'document')
 
 interface KeyedBlock extends Keyed {
   block: Block
@@ -54,7 +62,10 @@ export class DocumentSession {
   readonly #subscribers = new Set<() => void>()
   #tab: WorkspaceTab
   #state: DocumentState = { status: 'loading' }
-  #frontMatter = ''
+  /** The text that is shown, with all of it that isn't seen. */
+  #written: WrittenText
+  /** Shown above a text that has no title of its own. It stays out of the text until the user changes it. */
+  #addedTitle: string | undefined
   /** The text as this session last read or wrote it. What differs from it is someone else's. */
   #stored: string | undefined
   /** The Task, or the file, is called as the heading tells, and the other way round. */
@@ -78,12 +89,7 @@ export class DocumentSession {
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
       extensions: [multiImageDrop(), writeBelow()],
-      pasteHandler: ({ defaultPasteHandler, event }) => {
-        const files = pastedFiles(event.clipboardData)
-        if (files.length === 0) return defaultPasteHandler()
-        void addFiles(this.editor, files, this.editor.getTextCursorPosition().block, { goesOnBelow: true })
-        return true
-      },
+      pasteHandler: paste => handleDocumentPaste(this.editor, paste),
       placeholders: {
         checkListItem: 'To-do',
         default: 'Type / to run a command',
@@ -96,6 +102,7 @@ export class DocumentSession {
       uploadFile: file => uploadMediaFile(file, this.#tab.projectId),
     })
     this.#content = this.editor.prosemirrorState.doc
+    this.#written = new WrittenText(this.editor, '')
   }
 
   getState = (): DocumentState => this.#state
@@ -127,8 +134,10 @@ export class DocumentSession {
       registerLiveResourceReader({
         filePath: () => this.#tab.filePath,
         projectId: this.#tab.projectId,
-        read: () => {
+        read: async () => {
           if (this.#state.status !== 'ready') throw new Error('The document is still loading. Retry.')
+          // While it isn't looked at, it doesn't follow what others write.
+          await this.refresh()
           return { content: this.toMarkdown(), format: 'markdown' }
         },
         tabId: this.#tab.id,
@@ -148,8 +157,9 @@ export class DocumentSession {
         // The user may have gone on typing the title while the file got its name.
         const isTyping = this.#titleTimer !== undefined
         if (title && !preserveEmptyTitle && this.#namesTask) {
+          if (this.#addedTitle !== undefined) this.#addedTitle = title
           // The heading in the file was changed along with its name.
-          if (this.#stored !== undefined) this.#stored = setMarkdownTitle(this.#stored, title)
+          else if (this.#stored !== undefined) this.#stored = setMarkdownTitle(this.#stored, title)
           if (!isTyping) this.#change(() => this.#applyTitle(title))
         }
         this.#endRename()
@@ -262,14 +272,17 @@ export class DocumentSession {
     if (text === undefined || text === base || load !== this.#loadCount) return false
     this.#stored = text
     if (base === undefined) return false
-    const mine = this.#keyed(this.editor.document)
-    const theirs = this.#keyed(markdownToBlocks(this.editor, text) as Block[])
-    const before = hasChanges() ? this.#keyed(markdownToBlocks(this.editor, base) as Block[]) : mine
-    this.#frontMatter = splitDocumentHead(text).frontmatter
+    const written = new WrittenText(this.editor, text)
+    const mine = this.#keyed(this.#ownBlocks())
+    const theirs = this.#keyed(written.blocks as Block[])
+    const before = hasChanges() ? this.#keyed(new WrittenText(this.editor, base).blocks as Block[]) : mine
     this.#change(() => {
       this.#show(mergeChanges(before, mine, theirs), mine)
-      repairDocumentTitle(this.editor)
+      this.#showTitle(written)
     })
+    this.#written = written
+    const shown = this.#keyed(this.#ownBlocks())
+    written.showAs(findParts(theirs, shown).map(place => (place === undefined ? place : shown[place]!.block)))
     this.#followStoredTitle(text)
     return true
   }
@@ -289,8 +302,10 @@ export class DocumentSession {
     let before: Block | undefined
     let added: PartialDocumentBlock[] = []
     const insert = () => {
-      const place = before ?? shown[0]!.block
-      if (added.length > 0) editor.insertBlocks(added, place, before ? 'after' : 'before')
+      if (added.length > 0) {
+        const next = before ? undefined : shown[0]?.block
+        editor.insertBlocks(added, before ?? next ?? editor.document.at(-1)!, next ? 'before' : 'after')
+      }
       added = []
     }
     for (const part of wanted) {
@@ -306,7 +321,36 @@ export class DocumentSession {
   }
 
   toMarkdown(): string {
-    return blocksToStoredMarkdown(this.editor, this.#frontMatter)
+    return this.#written.write(this.#ownBlocks())
+  }
+
+  /** The blocks that belong to the text. */
+  #ownBlocks(): Block[] {
+    const blocks = this.editor.document
+    const { children, content, type } = blocks[0]!
+    if (this.#addedTitle === undefined || type !== 'heading' || children.length > 0) return blocks
+    const isPlain = content.every(item => item.type === 'text')
+    return isPlain && this.#documentTitle() === this.#addedTitle ? blocks.slice(1) : blocks
+  }
+
+  /** Every document shows a title. Where its text has none, a file shows its name. */
+  #showTitle(written: WrittenText): void {
+    const { editor } = this
+    const hadAddedTitle = this.#ownBlocks().length < editor.document.length
+    if (isTitleHeading(written.blocks[0] as TitledBlock | undefined)) {
+      if (hadAddedTitle) editor.removeBlocks([editor.document[0]!])
+      this.#addedTitle = undefined
+    } else if (!hadAddedTitle && this.#tab.filePath) {
+      this.#addedTitle = fileTitleOf(this.#tab.filePath)
+      const title = { type: 'heading', props: { level: 1 }, content: this.#addedTitle } as const
+      editor.insertBlocks([title], editor.document[0]!, 'before')
+    }
+    this.#repairTitle()
+  }
+
+  #repairTitle(): void {
+    if (this.editor.document[0]?.type !== 'heading') this.#addedTitle = ''
+    repairDocumentTitle(this.editor)
   }
 
   /** A line to write on. It is stored with what is written there. */
@@ -323,7 +367,7 @@ export class DocumentSession {
   /** A page that goes gets no answers any more: its last text has to leave in one message, without a look at the file. */
   #sendUnsaved(): void {
     if (!this.#isSaving && !this.#saves.hasPendingChanges()) return
-    this.#change(() => repairDocumentTitle(this.editor))
+    this.#change(() => this.#repairTitle())
     this.#source.write(this.#tab, this.toMarkdown()).catch(() => undefined)
   }
 
@@ -336,7 +380,7 @@ export class DocumentSession {
     return createSaveScheduler<{ markdown: string; tab: WorkspaceTab }, EditOrigin>({
       // With its Task as it is now: before the write begins, the file may have another name.
       getContent: () => {
-        this.#change(() => repairDocumentTitle(this.editor))
+        this.#change(() => this.#repairTitle())
         return { markdown: this.toMarkdown(), tab: this.#tab }
       },
       getContext: getEditOrigin,
@@ -345,6 +389,7 @@ export class DocumentSession {
         await this.#inTurn(async () => {
           const isMerged = await this.#takeOver(tab, () => true)
           const text = isMerged ? this.toMarkdown() : markdown
+          if (text === this.#stored) return
           await this.#source.write(tab, text)
           this.#stored = text
         }).finally(() => {
@@ -364,14 +409,16 @@ export class DocumentSession {
   }
 
   #apply(markdown: string): void {
-    const { frontmatter } = splitDocumentHead(markdown)
-    this.#frontMatter = frontmatter
-    const blocks = markdownToBlocks(this.editor, markdown) as PartialDocumentBlock[]
+    const written = new WrittenText(this.editor, markdown)
+    this.#addedTitle = undefined
     this.#change(() => {
-      this.editor.replaceBlocks(this.editor.document, blocks)
-      repairDocumentTitle(this.editor)
+      this.editor.replaceBlocks(this.editor.document, written.blocks as PartialDocumentBlock[])
+      this.#showTitle(written)
       this.editor.setTextCursorPosition(this.editor.document[0]!, 'end')
     })
+    this.#written = written
+    const shown = new Map(this.editor.document.map(block => [block.id, block]))
+    written.showAs(written.blocks.map(({ id }) => shown.get(id)))
     this.#followStoredTitle(markdown)
   }
 
@@ -379,8 +426,7 @@ export class DocumentSession {
     const { filePath, title } = this.#tab
     this.#title = this.#documentTitle()
     this.#namesTask =
-      !filePath ||
-      isTitledAsFile(markdown, displayNameWithoutExtension(lastPathSegment(filePath), 'document'))
+      !filePath || this.#addedTitle !== undefined || isTitledAsFile(markdown, fileTitleOf(filePath))
     // A note that someone else has changed brings its name with it.
     if (!filePath && this.#title && this.#title !== title) this.#commitTitle()
   }
@@ -420,6 +466,7 @@ export class DocumentSession {
     const title = this.#documentTitle()
     if (title === this.#title) return
     this.#title = title
+    this.#addedTitle = undefined
     if (!this.#namesTask) return
     dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#titleDetail(), source: 'document' })
     clearTimeout(this.#titleTimer)

@@ -13,8 +13,12 @@ const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
 
 export const storedDocuments: DocumentSource = {
   async read(tab) {
-    if (tab.filePath)
-      return (await ipc.client.workspace.readWorkspaceDocument({ filePath: tab.filePath })).content
+    if (tab.filePath) {
+      const { content, untitledText } = await ipc.client.workspace.readWorkspaceDocument({
+        filePath: tab.filePath,
+      })
+      return untitledText ?? content
+    }
     const stored = await ipc.client.canvasStorage.readTabData(taskOf(tab))
     return typeof stored?.data === 'string' ? stored.data : undefined
   },

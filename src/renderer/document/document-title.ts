@@ -23,7 +23,7 @@ function titleText({ content }: TitledBlock): string {
     .join('')
 }
 
-function isTitleHeading(block: TitledBlock | undefined): boolean {
+export function isTitleHeading(block: TitledBlock | undefined): boolean {
   return block?.type === 'heading' && block.props?.level === 1
 }
 

@@ -51,7 +51,7 @@ function isSame(some: readonly Keyed[], others: readonly Keyed[]): boolean {
 }
 
 /** Where each part of the base still stands in a changed text, in order; undefined where it doesn't. */
-function findParts(base: readonly Keyed[], changed: readonly Keyed[]): (number | undefined)[] {
+export function findParts(base: readonly Keyed[], changed: readonly Keyed[]): (number | undefined)[] {
   const found: (number | undefined)[] = base.map(() => undefined)
   let start = 0
   while (start < base.length && start < changed.length && base[start]!.key === changed[start]!.key) {

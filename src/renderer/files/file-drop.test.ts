@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
-import { folderForDraggedEntries, folderForOutsideFiles, topmostPaths } from './file-drop.ts'
+import { folderForDraggedEntries, folderForOutsideFiles } from './file-drop.ts'
 
 const entry = (path: string): WorkspaceTreeEntry => {
   const name = path.split('/').at(-1)!
@@ -26,8 +26,4 @@ it.each([
 it('takes files from outside into a folder or the project itself', () => {
   expect(folderForOutsideFiles(entry('/p/a'), '/p')).toBe('/p/a')
   expect(folderForOutsideFiles(entry('/p/a/y.md'), '/p')).toBe('/p')
-})
-
-it('moves a folder without the files in it', () => {
-  expect(topmostPaths(['/p/a/x.md', '/p/a', '/p/ab', '/p/a'])).toEqual(['/p/a', '/p/ab'])
 })

@@ -1,13 +1,7 @@
-import { isPathInsideRoot, isSamePath, isStrictlyInsidePath, parentPath } from '../../shared/file-paths.ts'
+import { isPathInsideRoot, isSamePath, parentPath } from '../../shared/file-paths.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 
 /** Where dragged files land in the tree. */
-
-/** Each path once, and none that goes along with a folder among them. */
-export function topmostPaths(paths: readonly string[]): string[] {
-  const distinct = [...new Set(paths)]
-  return distinct.filter(path => !distinct.some(other => isStrictlyInsidePath(other, path)))
-}
 
 /** The folder that entries of the tree go to when they are dropped here. Undefined where they can't. */
 export function folderForDraggedEntries(

@@ -1,6 +1,6 @@
 import type { ContextMenuAction, ContextMenuEntry, SingleMenuEntry } from '../../shared/context-menu.ts'
 import { uniqueNewEntryName } from '../../shared/entry-names.ts'
-import { isPathInsideRoot, parentPath, rebasePath } from '../../shared/file-paths.ts'
+import { isPathInsideRoot, parentPath, rebasePath, topmostPaths } from '../../shared/file-paths.ts'
 import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { type PinnedFileEntry, placePinnedEntries, readPinnedEntries } from '../../shared/pinned-files.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
@@ -17,7 +17,6 @@ import {
   openFilePreview,
   sendWindowEvent,
 } from '../shell/index.ts'
-import { topmostPaths } from './file-drop.ts'
 import { ProjectTree } from './project-tree.ts'
 
 export interface FilesPanelState {
@@ -137,9 +136,11 @@ export class FilesPanel {
   async #createUnderFreeName(folder: string, entry: NewEntry) {
     const fileType = entry.kind === 'file' ? entry.fileType : undefined
     await this.tree.listOnce(folder)
+    /** Hidden entries and links take names too, but the tree doesn't list them. */
+    const unlisted: { name: string }[] = []
     // Somebody may take the name meanwhile. Twice in a row is no accident.
     for (const _attempt of [1, 2]) {
-      const siblings = this.tree.state.get().listings.get(folder) ?? []
+      const siblings = [...(this.tree.state.get().listings.get(folder) ?? []), ...unlisted]
       const answer = await ipc.client.workspace.createWorkspaceEntry({
         directoryPath: folder,
         fileType,
@@ -148,6 +149,7 @@ export class FilesPanel {
         rootPath: this.#rootPath,
       })
       if (answer.status === 'completed') return answer
+      unlisted.push({ name: answer.conflict.existingName })
       await this.tree.list(folder)
     }
     throw new Error('Unable to create a unique file or folder name.')
@@ -254,7 +256,7 @@ export class FilesPanel {
   targetsOf({ entry, id }: FileRowRef): WorkspaceTreeEntry[] {
     const { selectedPaths } = this.state.get()
     if (!selectedPaths.includes(id)) return [entry]
-    return topmostPaths(selectedPaths).flatMap(path => this.tree.entryOf(path) ?? [])
+    return this.tree.entriesOf(topmostPaths(selectedPaths))
   }
 
   /** The menu of a row, or of the space around all rows. */

@@ -75,6 +75,14 @@ export class ProjectTree {
       ?.find(entry => entry.path === path)
   }
 
+  /** Those of the paths that are listed. Thousands may be asked for at once. */
+  entriesOf(paths: readonly string[]): WorkspaceTreeEntry[] {
+    const { listings } = this.state.get()
+    const wanted = new Set(paths)
+    const folders = new Set(paths.map(parentPath))
+    return [...folders].flatMap(folder => listings.get(folder)?.filter(entry => wanted.has(entry.path)) ?? [])
+  }
+
   /** Reads a folder. What is shown of it stays until then, and also when it can't be read. */
   async list(folder: string): Promise<void> {
     const told = this.#told.get(folder)

@@ -82,7 +82,7 @@ function FolderButton({ choice: { choose, folder, isBusy } }: { choice: FolderCh
       <span className="max-w-full truncate font-medium text-base">
         {folder === undefined ? 'Choose a folder' : lastPathSegment(folder)}
       </span>
-      <span className="line-clamp-2 max-w-full break-all text-muted-foreground text-xs">
+      <span className="wrap-anywhere line-clamp-2 max-w-full text-muted-foreground text-xs">
         {folder ?? 'Your work will live in the folder you pick.'}
       </span>
     </button>

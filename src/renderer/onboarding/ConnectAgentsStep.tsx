@@ -1,15 +1,16 @@
+import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
 import { toast } from '../controls/toast.tsx'
 import { ipc } from '../shell/index.ts'
-import { type InstalledAgents, useInstalledAgents } from './agent-statuses.ts'
+import { type AgentStatuses, useAgentStatuses } from './agent-statuses.ts'
 import { type AgentChoice, ONBOARDING_AGENT_CHOICES } from './onboarding-steps.ts'
 import { StepFrame } from './StepFrame.tsx'
 
 /** Shows which agents can run here. There is nothing to choose: every chat asks for its agent. */
 export function ConnectAgentsStep() {
-  const installed = useInstalledAgents()
+  const statuses = useAgentStatuses()
   return (
     <StepFrame
       description="Start with your Corvana account, or connect your own coding agents. You can change agents at any time."
@@ -19,21 +20,25 @@ export function ConnectAgentsStep() {
       <fieldset className="scrollbar-thin grid max-h-full grid-cols-1 gap-3 overflow-y-auto p-0.5 sm:grid-cols-3">
         <legend className="sr-only">Supported agents</legend>
         {ONBOARDING_AGENT_CHOICES.map(agent => (
-          <AgentCard key={agent.id} agent={agent} installed={installed} />
+          <AgentCard key={agent.id} agent={agent} statuses={statuses} />
         ))}
       </fieldset>
     </StepFrame>
   )
 }
 
-function badgeText(installed: InstalledAgents, isInstalled: boolean | undefined): string {
-  if (isInstalled !== undefined) return isInstalled ? 'Ready' : 'Not installed'
-  return installed === undefined ? 'Checking…' : 'Unable to check'
+function badgeText(statuses: AgentStatuses, id: AgentDriverId): string {
+  const status = statuses?.[id]
+  if (!status) return statuses === undefined ? 'Checking…' : 'Unable to check'
+  if (!status.installed) return 'Not installed'
+  // The managed agent is no program that could be missing, and yet can't run without its service.
+  return status.isConfigured ? 'Ready' : 'Setup required'
 }
 
-function AgentCard({ agent, installed }: { agent: AgentChoice; installed: InstalledAgents }) {
+function AgentCard({ agent, statuses }: { agent: AgentChoice; statuses: AgentStatuses }) {
   const { description, id, installUrl, name } = agent
-  const isInstalled = installed?.[id]
+  const isInstalled = statuses?.[id]?.installed
+  const badge = badgeText(statuses, id)
   const openGuide = (url: string) =>
     ipc.client.shell
       .openExternalLink({ url })
@@ -50,8 +55,8 @@ function AgentCard({ agent, installed }: { agent: AgentChoice; installed: Instal
       >
         <AgentSymbol className="size-8" driverId={id} />
       </span>
-      <Badge className="[grid-area:badge]" variant={isInstalled ? 'secondary' : 'outline'}>
-        {badgeText(installed, isInstalled)}
+      <Badge className="[grid-area:badge]" variant={badge === 'Ready' ? 'secondary' : 'outline'}>
+        {badge}
       </Badge>
       <div className="[grid-area:text] sm:mt-3">
         <h2 className="font-semibold text-base">{name}</h2>

@@ -25,7 +25,7 @@ export function CoverActions({ onContinue }: { onContinue: () => unknown }) {
     )
   }
   return (
-    <div className="flex flex-col items-center gap-2">
+    <div className="relative flex flex-col items-center gap-2">
       <Button
         className="w-44"
         disabled={busy}

@@ -19,24 +19,18 @@ export function SignInMessage({ error }: { error: string | undefined }) {
 
   const retry = () =>
     signOut().catch(() => toast.error('Corvana could not clear the saved session file. Please try again.'))
+  if (!message) return null
   return (
-    // Opens slowly: what stands above is centred with it and would jump.
-    <div
-      className="grid w-80 max-w-full transition-[grid-template-rows] duration-240 ease-out"
-      style={{ gridTemplateRows: message ? '1fr' : '0fr' }}
-    >
-      <div className="flex min-h-0 flex-col items-center gap-2 overflow-hidden">
-        {message && (
-          <p className="pt-2 text-balance text-destructive" role="alert">
-            {message}
-          </p>
-        )}
-        {message && isLogoutPending && (
-          <Button className="mb-1" disabled={isBusy} size="sm" variant="outline" onClick={retry}>
-            Retry
-          </Button>
-        )}
-      </div>
+    // It takes no room: what stands above would move away under the pointer.
+    <div className="absolute top-full left-1/2 flex w-80 max-w-[calc(100vw-3rem)] -translate-x-1/2 animate-fade-in flex-col items-center gap-2 pt-4">
+      <p className="text-balance text-center text-destructive" role="alert">
+        {message}
+      </p>
+      {isLogoutPending && (
+        <Button disabled={isBusy} size="sm" variant="outline" onClick={retry}>
+          Retry
+        </Button>
+      )}
     </div>
   )
 }

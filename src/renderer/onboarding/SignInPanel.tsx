@@ -14,7 +14,7 @@ export function SignInPanel() {
   return (
     <main className="relative flex h-full items-center justify-center overflow-hidden px-6">
       <CoverAurora />
-      <div className="flex w-80 max-w-full flex-col items-center text-center">
+      <div className="relative flex w-80 max-w-full flex-col items-center text-center">
         <div className="w-12" data-logo-shape="corvana-mark">
           <BrandLogo aria-hidden />
         </div>

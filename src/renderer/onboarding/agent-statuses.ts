@@ -3,14 +3,14 @@ import type { AgentDriverId, DriverStatus } from '../../shared/agent-drivers.ts'
 import { ipc } from '../shell/index.ts'
 
 /** Undefined until it is known, null when it couldn't be found out. */
-export type InstalledAgents = Partial<Record<AgentDriverId, boolean>> | null | undefined
+export type AgentStatuses = Partial<Record<AgentDriverId, DriverStatus>> | null | undefined
 
-const byAgent = (statuses: DriverStatus[]): InstalledAgents =>
-  Object.fromEntries(statuses.map(({ id, installed }) => [id, installed]))
+const byAgent = (statuses: DriverStatus[]): AgentStatuses =>
+  Object.fromEntries(statuses.map(status => [status.id, status]))
 
 /** Which agents this machine has. Whoever comes back from installing one sees it at once. */
-export function useInstalledAgents(): InstalledAgents {
-  const [installed, setInstalled] = useState<InstalledAgents>()
+export function useAgentStatuses(): AgentStatuses {
+  const [known, setKnown] = useState<AgentStatuses>()
 
   useEffect(() => {
     let isMounted = true
@@ -23,10 +23,10 @@ export function useInstalledAgents(): InstalledAgents {
         // The main process remembers its last look at each program; only a new look finds a new one.
         const statuses = await ipc.client.agent.getDriverStatuses({ refresh: isMissingOne })
         isMissingOne = statuses.some(status => !status.installed)
-        if (isMounted) setInstalled(byAgent(statuses))
+        if (isMounted) setKnown(byAgent(statuses))
       } catch (error) {
         console.warn('The agents could not be checked.', error)
-        if (isMounted) setInstalled(known => known ?? null)
+        if (isMounted) setKnown(before => before ?? null)
       } finally {
         isAsking = false
       }
@@ -39,5 +39,5 @@ export function useInstalledAgents(): InstalledAgents {
     }
   }, [])
 
-  return installed
+  return known
 }

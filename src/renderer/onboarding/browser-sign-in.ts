@@ -41,6 +41,7 @@ export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
   }, [])
 
   useEffect(() => {
+    let isMounted = true
     let isCompleting = false
     let cameAgain = false
     const complete = async () => {
@@ -50,14 +51,19 @@ export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
       while (cameAgain) {
         cameAgain = false
         await run(async () => {
-          if (await finishLogin()) await latest.current()
+          // Whoever has gone on without it meanwhile isn't sent back to the next step.
+          if ((await finishLogin()) && isMounted) await latest.current()
         }, 'Could not finish sign-in.')
       }
       isCompleting = false
     }
     // The browser may have answered before this screen was there.
     void complete()
-    return takeLoginCallbacks(complete)
+    const stopTaking = takeLoginCallbacks(complete)
+    return () => {
+      isMounted = false
+      stopTaking()
+    }
   }, [run])
 
   const start = useCallback(

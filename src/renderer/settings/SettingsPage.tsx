@@ -1,31 +1,34 @@
-import { useNavigate, useRouter } from '@tanstack/react-router'
 import { ArrowLeftIcon } from 'lucide-react'
 import { useEffect } from 'react'
 import { Button } from '../controls/button.tsx'
-import { useWorkspace } from '../shell/index.ts'
+import { returnToWorkspace, useWorkspace } from '../shell/index.ts'
 import { ArchiveSettingsPage } from './ArchiveSettingsPage.tsx'
+
+/** A dialog has its own use for Escape, and so has a search field that holds something. */
+function takesEscape(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement && target.value !== '') return true
+  return target instanceof Element && target.closest('[role=alertdialog]') !== null
+}
 
 /** Lies over the workspace, which stays as it was left. */
 export function SettingsPage() {
-  const { history } = useRouter()
-  const navigate = useNavigate()
   const currentWorkspacePath = useWorkspace(workspace => workspace?.rootPath)
-  const goBack = () => (history.canGoBack() ? history.back() : void navigate({ to: '/canvas', search: {} }))
 
   useEffect(() => {
     const leave = (event: KeyboardEvent) => {
-      // A dialog or a search field has its own use for the key.
-      const isTaken = event.defaultPrevented || (event.target as Element).closest('[role=alertdialog], input')
-      if (event.key === 'Escape' && !isTaken) history.back()
+      if (event.key === 'Escape' && !event.defaultPrevented && !takesEscape(event.target))
+        void returnToWorkspace()
     }
     window.addEventListener('keydown', leave)
     return () => window.removeEventListener('keydown', leave)
-  }, [history])
+  }, [])
+  // Whoever reopens a Task from the menu bar wants to see it.
+  useEffect(() => window.browser.onWorkspaceHistoryRestore(() => void returnToWorkspace()), [])
 
   return (
     <div className="flex h-full flex-col">
-      <div className="draglayer flex h-(--workspace-header-height) shrink-0 items-center px-3">
-        <Button data-settings-back="" variant="ghost" onClick={goBack}>
+      <div className="draglayer flex h-(--workspace-header-height) shrink-0 items-center pr-3 pl-[calc(var(--window-lights-end)+0.75rem)]">
+        <Button data-settings-back="" variant="ghost" onClick={returnToWorkspace}>
           <ArrowLeftIcon />
           Back to app
         </Button>

@@ -8,13 +8,13 @@ import type { CanvasSearch } from './canvas-search.ts'
 import { PageChatDock } from './PageChatDock.tsx'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { TabSurface } from './TabSurface.tsx'
-import { onWindowEvent } from './window-events.ts'
+import { onWindowEvent, type WindowEvents } from './window-events.ts'
 
 const STACK_LIMIT = 30
 const PREVIEW_KINDS: readonly TabKind[] = ['canvas', 'document', 'multi-table', 'preview']
 
 /** A file that is only looked at is shown like a Task, under an id of its own. */
-export function previewTabOf(projectId: string, search: CanvasSearch): WorkspaceTab | undefined {
+function previewTabOf(projectId: string, search: CanvasSearch): WorkspaceTab | undefined {
   const { previewFilePath: filePath, previewKind, previewTitle } = search
   if (!filePath) return undefined
   return {
@@ -28,9 +28,26 @@ export function previewTabOf(projectId: string, search: CanvasSearch): Workspace
 }
 
 function isSamePreview(a: WorkspaceTab, b: WorkspaceTab): boolean {
-  return (['filePath', 'fileType', 'id', 'kind', 'projectId', 'title'] as const).every(
-    key => a[key] === b[key],
-  )
+  return (['filePath', 'fileType', 'kind', 'projectId', 'title'] as const).every(key => a[key] === b[key])
+}
+
+interface MountedPreview {
+  /** Stays with the surface when its file is renamed. A new file may get the old name, and a surface of its own. */
+  key: string
+  tab: WorkspaceTab
+}
+
+function followRename(
+  stack: readonly MountedPreview[],
+  { newPath, oldPath, title }: WindowEvents['corvana:workspace-file-renamed'],
+): readonly MountedPreview[] {
+  return stack
+    .filter(({ tab }) => tab.filePath !== newPath || newPath === oldPath) // what had this name before has gone
+    .map(mounted =>
+      mounted.tab.filePath === oldPath
+        ? { ...mounted, tab: { ...mounted.tab, filePath: newPath, title: title || mounted.tab.title } }
+        : mounted,
+    )
 }
 
 /** The files that were looked at last stay mounted, so that going back to one is instant. */
@@ -41,47 +58,47 @@ export function FilePreviewStack({
   projectId: string
   search: CanvasSearch | undefined
 }) {
-  const [stack, setStack] = useState<readonly WorkspaceTab[]>([])
-  const shown = search && previewTabOf(projectId, search)
-  const entry = shown && stack.find(tab => tab.filePath === shown.filePath && tab.projectId === projectId)
-  if (shown && !(entry && isSamePreview(entry, { ...shown, id: entry.id }))) {
-    // A renamed file keeps the id under which it is mounted.
-    const next = entry ? { ...shown, id: entry.id } : shown
-    setStack([...stack.filter(tab => tab !== entry && tab.projectId === projectId), next].slice(-STACK_LIMIT))
+  const [stack, setStack] = useState<readonly MountedPreview[]>([])
+  const tab = search && previewTabOf(projectId, search)
+  const shown = stack.find(
+    mounted => tab && mounted.tab.filePath === tab.filePath && mounted.tab.projectId === projectId,
+  )
+  if (tab && !shown) {
+    const others = stack.filter(mounted => mounted.tab.projectId === projectId)
+    setStack([...others, { key: crypto.randomUUID(), tab }].slice(-STACK_LIMIT))
+  } else if (tab && shown && !isSamePreview(shown.tab, tab)) {
+    // In its place: an editor that moves on the page loses the focus and where it was scrolled to.
+    setStack(stack.map(mounted => (mounted === shown ? { ...mounted, tab } : mounted)))
   }
-
-  const isShown = (tab: WorkspaceTab) => tab.filePath === shown?.filePath && tab.projectId === projectId
 
   useEffect(
     () =>
-      onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath, title }) =>
-        setStack(tabs =>
-          tabs.map(tab =>
-            tab.filePath === oldPath ? { ...tab, filePath: newPath, title: title || tab.title } : tab,
-          ),
-        ),
+      onWindowEvent('corvana:workspace-file-renamed', renamed =>
+        setStack(stack => followRename(stack, renamed)),
       ),
     [],
   )
 
   return (
-    <div className={cn('flex min-h-0', shown ? 'relative flex-1' : 'invisible absolute inset-0')}>
+    <div className={cn('flex min-h-0', tab ? 'relative flex-1' : 'invisible absolute inset-0')}>
       <div className="relative flex min-w-0 flex-1">
-        {stack.map(tab => (
-          <SurfaceSlot key={keyOf(tab)} isActive={isShown(tab)} keepLayout={tab.kind === 'canvas'}>
-            <TabSurface active={isShown(tab)} location="files" tab={tab} />
+        {stack.map(mounted => (
+          <SurfaceSlot
+            key={mounted.key}
+            isActive={mounted === shown}
+            keepLayout={mounted.tab.kind === 'canvas'}
+          >
+            <TabSurface active={mounted === shown} location="files" tab={mounted.tab} />
           </SurfaceSlot>
         ))}
       </div>
-      {stack.map(tab => (
+      {stack.map(mounted => (
         <PageChatDock
-          key={keyOf(tab)}
-          isActive={isShown(tab)}
-          scopeId={fileChatScopeKey({ path: tab.filePath ?? tab.id })}
+          key={mounted.key}
+          isActive={mounted === shown}
+          scopeId={fileChatScopeKey({ path: mounted.tab.filePath ?? mounted.tab.id })}
         />
       ))}
     </div>
   )
 }
-
-const keyOf = (tab: WorkspaceTab) => JSON.stringify([tab.id, tab.projectId, 'file-preview-surface'])

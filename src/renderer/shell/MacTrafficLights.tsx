@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { MacWindowControls } from '../../shared/window-records.ts'
 import { ipc } from './ipc.ts'
@@ -101,8 +101,15 @@ export function MacTrafficLights({ alwaysVisible = false }: { alwaysVisible?: bo
     return () => document.documentElement.removeAttribute('data-window-fullscreen')
   }, [fullscreen])
 
-  if (!onMac || !(alwaysVisible || wanted)) return null
-  const { inset, lightDiameter, lightGap, trafficLightTop } = macWindowControlMetrics()
+  const isShown = onMac && (alwaysVisible || wanted)
+  const { clusterWidth, inset, lightDiameter, lightGap, trafficLightTop } = macWindowControlMetrics()
+  useLayoutEffect(() => {
+    // What stands in the same corner begins behind them.
+    const end = isShown ? inset + clusterWidth : 0
+    document.documentElement.style.setProperty('--window-lights-end', `${end}px`)
+  }, [clusterWidth, inset, isShown])
+
+  if (!isShown) return null
   const buttons: { act: () => Promise<unknown>; kind: GlyphKind; label: string }[] = [
     { act: () => ipc.client.window.closeWindow(), kind: 'close', label: '关闭窗口' },
     { act: () => ipc.client.window.minimizeWindow(), kind: 'minimize', label: '最小化窗口' },

@@ -1,5 +1,5 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -39,6 +39,15 @@ function DragStrip({ testId }: { testId: string }) {
   return <div className="draglayer absolute inset-x-0 top-0 z-10 h-1.5" data-testid={testId} />
 }
 
+/** Who comes back from another page goes on where the keyboard was. */
+function useFocusBelowCover(isCovered: boolean): void {
+  const focused = useRef<Element | null>(null)
+  useLayoutEffect(() => {
+    if (isCovered) focused.current = document.activeElement
+    else if (focused.current instanceof HTMLElement) focused.current.focus({ preventScroll: true })
+  }, [isCovered])
+}
+
 /** Once the workspace was shown it stays mounted, with every Task as it was left. */
 function WorkspaceLayout({ pathname, search }: { pathname: string; search: Record<string, unknown> }) {
   const isCovered = COVERS.includes(pathname)
@@ -49,6 +58,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   const current = isCanvas ? parseCanvasSearch(search) : canvasSearch
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
   useEffect(connectWorkspaceShell, [])
+  useFocusBelowCover(isCovered)
 
   return (
     <WorkspaceChatProvider>

@@ -1,5 +1,6 @@
 import { MinusIcon, SquareIcon, XIcon } from 'lucide-react'
 import { useEffect, useLayoutEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { ipc } from './ipc.ts'
 
 const WIDTH = 3 * 40
@@ -23,7 +24,8 @@ export function WindowControlsLayer() {
     { act: () => ipc.client.window.maximizeWindow(), icon: SquareIcon, label: 'Maximize' },
     { act: () => ipc.client.window.closeWindow(), icon: XIcon, label: 'Close' },
   ]
-  return (
+  // At the page's end: a strip that moves the window takes the presses of whatever comes before it.
+  return createPortal(
     <div className="fixed top-0 right-0 z-40 flex h-(--workspace-header-height) [app-region:no-drag]">
       {buttons.map(({ act, icon: Icon, label }) => (
         <button
@@ -36,6 +38,7 @@ export function WindowControlsLayer() {
           <Icon aria-hidden className="size-3.5" />
         </button>
       ))}
-    </div>
+    </div>,
+    document.body,
   )
 }

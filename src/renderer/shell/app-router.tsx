@@ -12,7 +12,7 @@ import {
   type OnboardingEntry,
   parseOnboardingEntry,
 } from '../onboarding/index.ts'
-import { EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
+import { type CanvasSearch, EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
 import type { Entrance } from './login-gate.ts'
 import { RootLayout } from './RootLayout.tsx'
 import { RouteErrorScreen } from './RouteErrorScreen.tsx'
@@ -63,7 +63,7 @@ export const appRouter = createRouter({
   defaultErrorComponent: RouteErrorScreen,
 })
 
-let canvasSearch = {}
+let canvasSearch: CanvasSearch = {}
 appRouter.subscribe('onResolved', ({ toLocation }) => {
   if (toLocation.pathname === '/canvas') canvasSearch = parseCanvasSearch(toLocation.search)
 })
@@ -71,6 +71,9 @@ provideWorkspaceRouter({
   search: () => canvasSearch,
   isShown: () => appRouter.state.location.pathname === '/canvas',
   show: (search, { replace }) => appRouter.navigate({ to: '/canvas', search, replace }),
+  showLater: search => {
+    canvasSearch = search
+  },
 })
 
 /** Where someone who isn't signed in says how to go on. Whoever is there already isn't disturbed. */

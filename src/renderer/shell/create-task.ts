@@ -1,6 +1,6 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import { setMarkdownTitle } from '../../shared/document/index.ts'
-import { lastPathSegment } from '../../shared/file-paths.ts'
+import { isSamePath, lastPathSegment } from '../../shared/file-paths.ts'
 import { fileOpenTarget } from '../../shared/file-types.ts'
 import type { TaskSpace } from '../../shared/tasks/sidebar-order.ts'
 import {
@@ -34,6 +34,7 @@ import { DEFAULT_BROWSER_HOME_URL } from '../sidebar/web-search-sources.ts'
 import { type TaskCreationSource, trackTaskCreated } from './analytics.ts'
 import { flushTaskData } from './editor-requests.ts'
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
+import { setTaskPinned } from './group-tasks.ts'
 import { ipc } from './ipc.ts'
 import { revealTask, selectTask } from './show-task.ts'
 import type { WorkspaceFileRef } from './window-events.ts'
@@ -82,11 +83,12 @@ function countOfKind(tabs: readonly WorkspaceTab[], kind: TabKind): number {
   return tabs.filter(tab => tab.kind === kind).length
 }
 
+let lastIdTime = 0
+
+/** Several Tasks may be made within a millisecond, and join the others only once their data is saved. */
 function newTaskId(tabs: readonly WorkspaceTab[], kind: TabKind): string {
-  for (let time = Date.now(); ; time += 1) {
-    const id = `${kind}-${time}-${countOfKind(tabs, kind)}`
-    if (!findTask(tabs, id)) return id
-  }
+  lastIdTime = Math.max(Date.now(), lastIdTime + 1)
+  return `${kind}-${lastIdTime}-${countOfKind(tabs, kind)}`
 }
 
 function buildTask(
@@ -292,13 +294,10 @@ export async function transformLauncherTab(
   await selectTask(tabId)
 }
 
-/** An open Task that is asked for again: pinned if that was wanted, else on top of the loose Tasks. */
-function bringForward(workspace: OpenWorkspace, tab: WorkspaceTab, pin: boolean): void {
-  if (tab.pinned || groupOfTask(workspace.groups, tab.id)) return
-  updateWorkspace(workspace.projectId, space => {
-    if (!pin) return { layout: prependLooseTask({ ...space, tabId: tab.id }) }
-    return { tabs: space.tabs.map(other => (other.id === tab.id ? { ...other, pinned: true } : other)) }
-  })
+/** An open Task that is asked for again stands on top of the loose ones. */
+function bringForward({ groups, projectId }: OpenWorkspace, tab: WorkspaceTab): void {
+  if (tab.pinned || groupOfTask(groups, tab.id)) return
+  updateWorkspace(projectId, space => ({ layout: prependLooseTask({ ...space, tabId: tab.id }) }))
   void saveWorkspace()
 }
 
@@ -322,11 +321,13 @@ export async function openFileAsTask({
   const { projectId } = workspace
   const open = workspace.tabs.find(
     tab =>
-      tab.filePath === file.path &&
+      tab.filePath !== undefined &&
+      isSamePath(tab.filePath, file.path) &&
       (groupId === undefined || groupOfTask(workspace.groups, tab.id)?.id === groupId),
   )
   if (open) {
-    bringForward(workspace, open, pinned)
+    if (!pinned) bringForward(workspace, open)
+    else if (!open.pinned) setTaskPinned(open.id, true)
     if (!background) await revealTask(open.id)
     return open
   }

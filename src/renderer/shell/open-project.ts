@@ -102,7 +102,7 @@ export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promi
   try {
     const opened = await openProjectWorkspace(request)
     if (!(await activateWorkspaceSession(opened, isWanted))) return
-    await showCanvas(opened.search, 'Failed to show the opened workspace.')
+    await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
   } catch (error) {
     if (isWanted()) throw error
     console.warn('A workspace that is no longer wanted could not be opened.', error)
@@ -125,6 +125,17 @@ export async function switchProject(project: ProjectRecord): Promise<void> {
       title: 'Could not switch project',
       description: `Corvana couldn't finish switching to “${project.title}”. Please try again.`,
     })
+  }
+}
+
+/** Goes to the workspace that the new-workspace window has made. That window is gone by now, so it can't tell. */
+export async function openCreatedWorkspace(created: WorkspaceOpenRequest): Promise<void> {
+  try {
+    await openAndShowWorkspace(created)
+  } catch (error) {
+    console.warn('Failed to open the newly created workspace.', error)
+    const description = (error instanceof Error && error.message) || 'Please try again.'
+    showShellMessage({ title: 'Could not open workspace', description })
   }
 }
 

@@ -13,6 +13,7 @@ import {
   rebasePinnedEntries,
   unpinDeletedEntries,
 } from '../../shared/pinned-files.ts'
+import { changeClosedTasks, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceSyncEvent } from '../../shared/workspace-tree.ts'
 import { closeTasks } from './close-task.ts'
 import { flushFileEditors } from './editor-requests.ts'
@@ -51,7 +52,11 @@ export async function settleEditors(entryPath: string): Promise<void> {
 export function followMovedEntry(projectId: string, oldPath: string, newPath: string): void {
   if (!getWorkspaceOf(projectId)) return
   const openFiles = openFilesUnder(oldPath)
-  updateWorkspace(projectId, ({ tabs }) => ({ tabs: rebaseTaskFilePaths(tabs, oldPath, newPath) }))
+  const rebase = (tabs: WorkspaceTab[]) => rebaseTaskFilePaths(tabs, oldPath, newPath)
+  updateWorkspace(projectId, ({ closedDrafts, tabs }) => ({
+    closedDrafts: changeClosedTasks(closedDrafts, rebase),
+    tabs: rebase(tabs),
+  }))
   rebaseRecords(projectId, oldPath, newPath)
   void saveWorkspace()
   for (const path of openFiles) {
@@ -77,14 +82,18 @@ function rebaseRecords(projectId: string, oldPath: string, newPath: string): voi
   })
 }
 
-/** Closes what showed these entries, or something in them. */
+/** Closes what showed these entries, or something in them. Reopening it could only say that the file is gone. */
 export async function followDeletedEntries(projectId: string, paths: readonly string[]): Promise<void> {
   const workspace = getWorkspaceOf(projectId)
   if (!workspace) return
   changePinnedFiles(projectId, entries => paths.reduce(unpinDeletedEntries, entries))
-  const tabIds = paths.flatMap(path => tasksUnderPath(workspace.tabs, path).map(tab => tab.id))
-  // Reopening them could only say that the file is gone.
-  await closeTasks(tabIds, { retainInHistory: false })
+  const isGone = ({ filePath }: WorkspaceTab) =>
+    filePath !== undefined && paths.some(path => isPathInsideRoot(path, filePath))
+  updateWorkspace(projectId, ({ closedDrafts }) => ({
+    closedDrafts: closedDrafts.filter(({ tab }) => !(tab && isGone(tab))),
+  }))
+  const tabIds = workspace.tabs.filter(isGone).map(tab => tab.id)
+  await Promise.all([saveWorkspace(), closeTasks(tabIds, { retainInHistory: false })])
 }
 
 export function changePinnedFiles(

@@ -1,6 +1,7 @@
 import { NAME_EXISTS_MESSAGE, validateNameForType } from '../../shared/entry-names.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import { syncTaskKindWithFile } from '../../shared/tasks/task-model.ts'
+import { changeClosedTasks, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
 import {
   clearTitleDraft,
@@ -100,12 +101,16 @@ function follow(
   renamedTo.set(oldPath, newPath).delete(newPath)
   const newTarget = { filePath: newPath, kind: 'file' } as const
   moveTitleDraft(target, newTarget)
-  updateWorkspace(projectId, ({ tabs }) => ({
-    tabs: tabs.map(tab =>
+  const rename = (tabs: WorkspaceTab[]) =>
+    tabs.map(tab =>
       tab.filePath === oldPath
         ? syncTaskKindWithFile({ ...tab, filePath: newPath, title: name }, fileTypeFromName(newPath))
         : tab,
-    ),
+    )
+  // A closed Task may come back, and would find nothing under the old name.
+  updateWorkspace(projectId, ({ closedDrafts, tabs }) => ({
+    closedDrafts: changeClosedTasks(closedDrafts, rename),
+    tabs: rename(tabs),
   }))
   void saveWorkspace()
   settleTitleDraft(newTarget, committed)

@@ -1,4 +1,4 @@
-import { lastPathSegment } from '../../shared/file-paths.ts'
+import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
@@ -22,7 +22,7 @@ import { createTaskGroup, setTaskPinned } from './group-tasks.ts'
 import { ipc } from './ipc.ts'
 import { logged } from './logged.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from './open-links.ts'
-import { openAndShowWorkspace } from './open-project.ts'
+import { openCreatedWorkspace } from './open-project.ts'
 import { followProjectFiles } from './project-files.ts'
 import { renameTarget } from './rename-target.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
@@ -166,17 +166,17 @@ async function openLinkedFile({
   inheritSourcePlacement: inheritActiveTaskPlacement,
   requireWorkspaceContainment,
 }: WindowEvents['corvana:workspace-open-file-in-new-task']): Promise<void> {
-  const { path } = file
   if (requireWorkspaceContainment) {
+    // As the disk spells it: Tasks of one file are known by its path.
+    const path = resolvePath(getWorkspace()?.rootPath ?? '/', file.path)
     const isOwn = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath: path }).then(
       answer =>
         answer.contained && canOpenFile({ fileName: file.name, fileType: file.fileType, kind: 'file' }),
       () => false,
     )
-    if (!isOwn) {
-      await ipc.client.shell.openLocalFile({ path })
-      return
-    }
+    if (isOwn) await openFileAsTask({ file: { ...file, path }, inheritActiveTaskPlacement })
+    else await ipc.client.shell.openLocalFile({ path })
+    return
   }
   await openFileAsTask({ file, inheritActiveTaskPlacement })
 }
@@ -231,9 +231,7 @@ export function connectWorkspaceShell(): () => void {
     ...names.map(name => onWindowEvent(name, EVENT_HANDLERS[name] as (detail: unknown) => void)),
     window.browser.onWorkspaceShortcut(runShortcut),
     window.browser.onWorkspaceHistoryRestore(reopenFromMenu),
-    window.browser.onNewWorkspaceCreated(created =>
-      logged('Failed to open the newly created workspace.', openAndShowWorkspace(created)),
-    ),
+    window.browser.onNewWorkspaceCreated(created => void openCreatedWorkspace(created)),
     window.browser.onImportFileDialogComplete(result =>
       logged('Failed to open the imported files.', openImportedFiles(result)),
     ),

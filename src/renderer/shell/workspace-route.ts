@@ -10,12 +10,15 @@ interface WorkspaceRouter {
   /** False while another page lies over it. */
   isShown: () => boolean
   show: (search: CanvasSearch, options: { replace?: boolean }) => Promise<void>
+  /** Changes what the workspace page will show once the page over it is left. */
+  showLater: (search: CanvasSearch) => void
 }
 
 let router: WorkspaceRouter = {
   search: () => ({}),
   isShown: () => true,
   show: async () => undefined,
+  showLater: () => undefined,
 }
 
 export function provideWorkspaceRouter(provided: WorkspaceRouter): void {
@@ -30,14 +33,18 @@ export function isWorkspaceShown(): boolean {
   return router.isShown()
 }
 
-/** Goes to the workspace page. A failure is logged with the given text; the page then stays as it was. */
+/**
+ * Turns the workspace page to something else. A page that lies over it, such as Settings, stays: only who means to
+ * leave that one says so. A failure is logged with the given text; the page then stays as it was.
+ */
 export async function showCanvas(
   search: CanvasSearch,
   failure: string,
-  options: { replace?: boolean } = {},
+  { leaveCover = false, ...options }: { leaveCover?: boolean; replace?: boolean } = {},
 ): Promise<boolean> {
   try {
-    await router.show(search, options)
+    if (leaveCover || router.isShown()) await router.show(search, options)
+    else router.showLater(search)
     return true
   } catch (error) {
     console.warn(failure, error)
@@ -47,5 +54,5 @@ export async function showCanvas(
 
 /** Leaves the page that lies over the workspace, which is as it was left. */
 export function returnToWorkspace(): Promise<boolean> {
-  return showCanvas(currentCanvasSearch(), 'Failed to return to the workspace.')
+  return showCanvas(currentCanvasSearch(), 'Failed to return to the workspace.', { leaveCover: true })
 }

@@ -5,7 +5,7 @@ import {
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { storableTab } from '../../shared/tasks/task-model.ts'
-import type { ClosedDraft, WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
 import { ipc } from './ipc.ts'
 import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
@@ -18,13 +18,6 @@ export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Res
   const result = chain.then(step)
   chain = result.catch(() => undefined)
   return result
-}
-
-function storableDraft(draft: ClosedDraft): ClosedDraft {
-  const stored = { ...draft }
-  if (draft.tab) stored.tab = storableTab(draft.tab)
-  if (draft.tabs) stored.tabs = draft.tabs.map(storableTab)
-  return stored
 }
 
 /** The record as it goes to disk, with what older or foreign data could have broken put right. */
@@ -42,7 +35,8 @@ export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
     tabs,
   }
   if (activeGroup) record.activeGroupId = activeGroup.id
-  if (workspace.closedDrafts.length > 0) record.closedDrafts = workspace.closedDrafts.map(storableDraft)
+  if (workspace.closedDrafts.length > 0)
+    record.closedDrafts = changeClosedTasks(workspace.closedDrafts, closed => closed.map(storableTab))
   return record
 }
 

@@ -41,9 +41,12 @@ vi.mock('./ipc.ts', () => ({
   },
 }))
 
+const { closeTask } = await import('./close-task.ts')
 const { createWorkspaceTab } = await import('./create-task.ts')
 const { openAndShowWorkspace } = await import('./open-project.ts')
+const { followDeletedEntries, followMovedEntry } = await import('./project-files.ts')
 const { renameTarget } = await import('./rename-target.ts')
+const { reopenNewestDraft, restorableDrafts } = await import('./reopen-task.ts')
 const { workspaceSaved } = await import('./workspace-saving.ts')
 const { getWorkspace, showWorkspace, updateWorkspace } = await import('./workspace-store.ts')
 
@@ -139,6 +142,27 @@ it('numbers new Tasks by their kind and keeps one from another project out', asy
   await slow
   expect(titles()).not.toContain('Late')
   expect(stored('b').tabs).toHaveLength(1)
+})
+
+it('keeps Tasks apart that are made at once', async () => {
+  await open('a')
+  const texts = ['# One', '# Two', '# Three']
+  const made = texts.map(initialTabData => createWorkspaceTab('document', undefined, { initialTabData }))
+  const notes = (await Promise.all(made)).map(tab => main.notes.get(tab!.id))
+  expect(notes).toEqual(texts)
+})
+
+it('lets a closed Task find its file where it is by now, and forgets one whose file was deleted', async () => {
+  await open('a')
+  const note = await createWorkspaceTab('document', undefined, { filePath: '/a/drafts/Plan.md' })
+  await closeTask(note!.id)
+  followMovedEntry('a', '/a/drafts', '/a/done')
+  await reopenNewestDraft()
+  expect(getWorkspace()!.tabs).toMatchObject([{ filePath: '/a/done/Plan.md', id: note!.id }])
+  await closeTask(note!.id)
+  await followDeletedEntries('a', ['/a/done'])
+  expect(restorableDrafts(getWorkspace()!)).toEqual([])
+  expect(stored('a')).not.toHaveProperty('closedDrafts')
 })
 
 it('saves the Tasks even when one of them holds what the store refuses', async () => {

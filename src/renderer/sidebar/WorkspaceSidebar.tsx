@@ -2,6 +2,7 @@ import { PanelLeftIcon } from 'lucide-react'
 import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
+import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
 import type { CanvasSearch } from '../shell/canvas-search.ts'
 import { ipc } from '../shell/ipc.ts'
 import { macWindowControlMetrics } from '../shell/MacTrafficLights.tsx'
@@ -70,7 +71,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
       <Button
         aria-expanded={frame.isOpen}
         aria-label="Toggle sidebar"
-        className="fixed z-30 text-muted-foreground [app-region:no-drag]"
+        className="fixed z-30 text-muted-foreground"
         size="icon"
         style={{ left: toggleLeft, top: 6 }}
         title="Toggle sidebar"
@@ -79,6 +80,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
       >
         <PanelLeftIcon />
       </Button>
+      <WindowDragCutout style={{ height: 28, left: toggleLeft, top: 6, width: 28 }} />
       <nav
         aria-hidden={!isShown}
         aria-label="Workspace"

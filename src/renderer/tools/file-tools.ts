@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { isPathInsideRoot } from '../../shared/file-paths.ts'
+import { isPathInsideRoot, resolvePath } from '../../shared/file-paths.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import {
   followDeletedEntries,
@@ -10,7 +10,6 @@ import {
   trackContentCreated,
 } from '../shell/index.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
-import { resolveToolPath } from './task-opening.ts'
 import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
 
 /** The tools by which an agent writes and deletes files. */
@@ -73,7 +72,7 @@ async function writeProjectFile({
   runId: string | undefined
   workspacePath: string
 }) {
-  const filePath = resolveToolPath(path, workspacePath)
+  const filePath = resolvePath(workspacePath, path)
   try {
     if (overwrite) await settleEditors(filePath)
     await ipc.client.workspace.writeWorkspaceFile({ content, filePath, refuseExisting: !overwrite })
@@ -121,7 +120,7 @@ export function createDeleteExecutor(
     const parsed = deleteArguments[kind].safeParse(args)
     if (!parsed.success) return invalid(INVALID_DELETE[kind])
     const { path, recursive } = parsed.data
-    const entryPath = resolveToolPath(path, workspacePath)
+    const entryPath = resolvePath(workspacePath, path)
     try {
       signal.throwIfAborted()
       await settleEditors(entryPath)

@@ -24,7 +24,7 @@ export function registerLiveResourceReader(reader: LiveResourceReader): () => vo
   return () => readers.delete(reader)
 }
 
-/** What the one editor of a resource holds now. Undefined when none is open. */
+/** What the open editors of a resource hold now. Undefined when there are none, a failure when they differ. */
 export async function readFromLiveEditor(
   projectId: string,
   taskIds: readonly string[],
@@ -36,12 +36,12 @@ export async function readFromLiveEditor(
     const hasFile = filePath !== undefined && openPath !== undefined && isSamePath(openPath, filePath)
     return hasFile || taskIds.includes(reader.tabId)
   }
+  // A file that was looked at keeps its editor, unseen, beside that of its Task.
   const owners = [...readers].filter(isOwner)
-  const [reader] = owners
-  if (!reader) return undefined
-  if (owners.length > 1)
+  const [first, ...others] = await Promise.all(owners.map(reader => reader.read()))
+  if (others.some(({ content }) => content !== first!.content))
     throw new Error('Multiple editors own this resource; close duplicate editors before reading.')
-  const content = await reader.read()
-  if (!readers.has(reader)) throw new Error('The resource editor changed during the read. Retry.')
-  return content
+  if (!owners.every(reader => readers.has(reader)))
+    throw new Error('The resource editor changed during the read. Retry.')
+  return first
 }

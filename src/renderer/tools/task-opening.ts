@@ -1,4 +1,4 @@
-import { isPathInsideRoot, lastPathSegment, withoutTrailingSeparators } from '../../shared/file-paths.ts'
+import { isPathInsideRoot, lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
@@ -38,16 +38,12 @@ async function fileFault(rawPath: string, path: string, rootPath: string) {
   )
 }
 
-export function resolveToolPath(rawPath: string, rootPath: string): string {
-  return rawPath.startsWith('/') ? rawPath : `${withoutTrailingSeparators(rootPath)}/${rawPath}`
-}
-
 export async function openFiles(
   paths: readonly string[],
   groupId: string | undefined,
   { workspace: { projectId, rootPath } }: TaskToolContext,
 ) {
-  const files = paths.map(rawPath => ({ path: resolveToolPath(rawPath, rootPath), rawPath }))
+  const files = paths.map(rawPath => ({ path: resolvePath(rootPath, rawPath), rawPath }))
   for (const { path, rawPath } of files) {
     const fault = await fileFault(rawPath, path, rootPath)
     if (fault) return fault

@@ -10,7 +10,7 @@ import type {
 } from '@anthropic-ai/claude-agent-sdk'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { setAppPaths } from '../../../main/project/app-paths.ts'
 import type { AgentRunEvent, RunMessage } from '../../../shared/agent-run.ts'
 import type { AgentDriver, DriverRunRequest } from '../driver.ts'
@@ -18,6 +18,7 @@ import { captureLoginShellEnvironment } from '../login-shell.ts'
 import { buildRunAccessPolicy } from '../run-access-policy.ts'
 import { testFolder } from '../test-folder.ts'
 import { readWorkspaceMemory } from '../workspace-memory.ts'
+import { STEER_START_LIMIT_MS } from './claude/run.ts'
 import { type ClaudeDriverDependencies, createClaudeDriver } from './claude.ts'
 
 const KEY = 'sk-ant-test-0123456789'
@@ -296,6 +297,35 @@ describe('a Claude run', () => {
     expect(await steer()).toEqual({ accepted: false, fallback: 'new-run' })
     const [next] = await play(driver, requestOf([user('one'), user('two'), user('three')]))
     expect(next).toMatchObject({ sessionStart: 'resumed' })
+  })
+
+  test.each([
+    ['an older Claude, which takes it without a word', [], { type: 'done' }],
+    [
+      'a Claude that puts it aside',
+      ['queued'],
+      { failure: { message: expect.stringContaining('Send it again') } },
+    ],
+  ])('does not wait for ever for %s', async (_name, states, end) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const { driver } = driverOf([
+      async function* ({ heard }) {
+        await heard()
+        yield delta('First.')
+        const steered = await heard()
+        for (const state of states) yield lifecycle(steered.uuid, state)
+        yield result()
+        yield message('rate_limit_event', { rate_limit_info: { status: 'allowed' } })
+        await heard()
+      },
+    ])
+    const request = requestOf([user('one')])
+    const events = await play(driver, request, async event => {
+      if (event.type === 'text-delta') await driver.steer({ runId: request.runId, message: user('two') })
+      if (event.type === 'usage') setImmediate(() => vi.advanceTimersByTime(STEER_START_LIMIT_MS))
+    })
+    expect(events.at(-1)).toMatchObject(end)
   })
 })
 

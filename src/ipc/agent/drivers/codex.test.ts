@@ -87,6 +87,14 @@ class Chat {
 const joined = (events: AgentRunEvent[], type: 'text-delta' | 'reasoning-delta') =>
   events.flatMap(event => (event.type === type ? [event.text] : [])).join('')
 
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false
+  }
+}
+
 /** What the sessions were told, each as the list of its inputs. */
 async function heardByCodex(): Promise<string[][]> {
   const threads = path.join(codexHome(), 'threads')
@@ -228,6 +236,39 @@ describe('a conversation with Codex', () => {
       if (event.type === 'run-started') expect(event.sessionStart).toBe('created')
     }
     expect(await heardByCodex()).toHaveLength(2)
+  })
+})
+
+describe('a stopped run', () => {
+  const stopAtFirstWord = async (chat: Chat, content: string, beforeStop = () => {}) => {
+    const stop = new AbortController()
+    const answer = (event: AgentRunEvent) => {
+      if (event.type !== 'text-delta' || stop.signal.aborted) return
+      beforeStop()
+      stop.abort()
+    }
+    await chat.play(content, answer, stop.signal).catch(() => {})
+  }
+
+  test('is allowed nothing more', async () => {
+    await stopAtFirstWord(new Chat(), 'scenario:insist')
+    await expect.poll(() => heardByCodex().catch(() => [])).toEqual([['scenario:insist', 'decline']])
+  })
+
+  test('takes the process with it when it does not end', async () => {
+    const chat = new Chat()
+    const serverId = async () => Number(await readFile(path.join(codexHome(), 'server.pid'), 'utf8'))
+    await stopAtFirstWord(
+      chat,
+      'scenario:ignore',
+      () => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }),
+    )
+    const disobedient = await serverId()
+    await vi.advanceTimersByTimeAsync(10_000)
+    vi.useRealTimers()
+    expect((await chat.play('again')).at(-1)).toEqual({ type: 'done' })
+    expect(await serverId()).not.toBe(disobedient)
+    await expect.poll(() => isRunning(disobedient)).toBe(false)
   })
 })
 

@@ -120,7 +120,7 @@ export const canvasStorageRouter = {
 
   readWorkspace: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
     try {
-      const workspace = await projectStore().readWorkspace(input.projectId)
+      const workspace = await projectStore().loadWorkspace(input.projectId)
       projectServices.analytics.setCurrentProjectId(input.projectId)
       return workspace
     } catch (error) {

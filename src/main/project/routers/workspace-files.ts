@@ -107,7 +107,10 @@ export const fileProcedures = {
       const content = await readFile(file).catch(rethrowForUser)
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
-      return { content: ensureMarkdownTitle(content.toString('utf8'), title), title }
+      const text = content.toString('utf8')
+      const titled = ensureMarkdownTitle(text, title)
+      // Whoever writes the document back must know what stands in the file.
+      return { content: titled, title, ...(titled !== text && { untitledText: text }) }
     }),
 
   /** Asked of links and of files that may be gone, so it answers instead of failing. */

@@ -1,6 +1,6 @@
 import path from 'node:path'
-import { dialog } from 'electron'
 import { z } from 'zod'
+import { chooseProjectFolder } from '../choose-folder.ts'
 import { createWorkspace, WORKSPACE_TEMPLATE_NAMES } from '../create-workspace.ts'
 import {
   ensureCurrentWorkspaceProject,
@@ -11,6 +11,7 @@ import type { ProjectRegistryEntry } from '../project-records.ts'
 import { projectServices } from '../project-services.ts'
 import { projectStore } from '../project-store.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
+import { readFailure, saveFailure } from '../storage-failure.ts'
 import type { StoredWorkspaceRecord } from '../stored-workspace.ts'
 import { UserError } from '../user-error.ts'
 import { assertRootNotReserved } from '../workspace-paths.ts'
@@ -46,7 +47,7 @@ const currentWorkspaceProcedures = {
     if (rootPath === undefined) return { status: 'home' }
     try {
       const project = await ensureCurrentWorkspaceProject(rootPath)
-      const workspace = await projectStore().readWorkspace(project.projectId)
+      const workspace = await projectStore().loadWorkspace(project.projectId)
       if (!workspace) throw new Error('The saved project workspace is unavailable.')
       projectServices.analytics.setCurrentProjectId(project.projectId)
       void workspaceRootWatcher.setRoot(project.workspacePath)
@@ -78,13 +79,7 @@ const currentWorkspaceProcedures = {
 
   chooseWorkspaceFolder: rpcProcedureBuilder
     .use(IPC_CONTEXT.mainWindowContext)
-    .handler(async ({ context }): Promise<string | null> => {
-      const { canceled, filePaths } = await dialog.showOpenDialog(context.window, {
-        title: 'Choose project folder',
-        properties: ['openDirectory', 'createDirectory'],
-      })
-      return (!canceled && filePaths[0]) || null
-    }),
+    .handler(({ context }) => chooseProjectFolder(context.window)),
 
   createWorkspace: rpcProcedureBuilder
     .input(
@@ -94,7 +89,13 @@ const currentWorkspaceProcedures = {
         template: z.enum(WORKSPACE_TEMPLATE_NAMES).default('empty'),
       }),
     )
-    .handler(({ input }) => createWorkspace(input)),
+    .handler(async ({ input }) => {
+      try {
+        return await createWorkspace(input)
+      } catch (error) {
+        throw saveFailure(readFailure(error))
+      }
+    }),
 }
 
 /** The user's files. */

@@ -27,13 +27,13 @@ export const commandDialog: OverlayWindow = new OverlayWindow({
     ...(process.platform === 'darwin' ? { vibrancy: 'popover', visualEffectState: 'active' } : {}),
   }),
   created: window => {
-    window.on('blur', () => window.hide())
+    window.on('blur', () => commandDialog.hide())
     window.webContents.on('before-input-event', (event, input) => {
       // The workspace behind the dialog must not act on keys that were meant for the dialog.
       const shortcut = workspaceShortcutForInput(input, process.platform)
       if (!shortcut) return
       event.preventDefault()
-      if (shortcut === 'close-active-tab') window.hide()
+      if (shortcut === 'close-active-tab') commandDialog.hide()
     })
     followMainWindow(window, owner => window.setBounds(commandDialogBounds(owner.getBounds(), height)))
   },

@@ -29,7 +29,7 @@ export const imagePreview: OverlayWindow = new OverlayWindow({
   created: (window: BrowserWindow) => {
     window.on('blur', () => {
       // Replacing an image hides the window first, which is no close.
-      if (!saving && window.isVisible()) close()
+      if (!saving && imagePreview.isVisible()) close()
     })
     coverMainWindow(window)
   },

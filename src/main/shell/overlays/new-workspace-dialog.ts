@@ -1,7 +1,7 @@
-import { dialog } from 'electron'
 import { z } from 'zod'
 import { IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
 import { dialogHeightSchema, newWorkspaceDialogResultSchema } from '../../../shared/window-records.ts'
+import { chooseProjectFolder } from '../../project/choose-folder.ts'
 import { answerRequest, pushToWindow, receiveMessage } from '../window-messages.ts'
 import { fitHeight, mainWindow, OverlayWindow } from './overlay-window.ts'
 import { PageSignal } from './page-answers.ts'
@@ -51,14 +51,9 @@ export function registerNewWorkspaceDialogMessages(): void {
   answerRequest(
     IPC_CHANNELS.NEW_WORKSPACE_DIALOG_PICK_FOLDER,
     { from: fromDialog, refuse: () => null },
-    async () => {
+    () => {
       const window = fromDialog()
-      if (!window) return null
-      const { filePaths } = await dialog.showOpenDialog(window, {
-        title: 'Choose project folder',
-        properties: ['openDirectory', 'createDirectory'],
-      })
-      return filePaths[0] ?? null
+      return window ? chooseProjectFolder(window) : null
     },
   )
   answerRequest(

@@ -1,7 +1,7 @@
-import { BrowserWindow, type BrowserWindowConstructorOptions, screen } from 'electron'
+import { BrowserWindow, type BrowserWindowConstructorOptions, type Rectangle, screen } from 'electron'
 import type { IpcChannel } from '../../../shared/ipc-channels.ts'
 import { IPC_CONTEXT } from '../../project/rpc.ts'
-import { appFiles, trustedRendererUrl } from '../app-page.ts'
+import { trustedRendererUrl } from '../app-page.ts'
 import { appPagePreferences } from '../app-page-preferences.ts'
 import { appState } from '../app-state.ts'
 import { registerAppWindow } from '../app-windows.ts'
@@ -46,6 +46,8 @@ const overlays: OverlayWindow[] = []
 export class OverlayWindow {
   private window: BrowserWindow | undefined
   private loading: Promise<unknown> = Promise.resolve()
+  /** The platform's own answer is no while another program's window covers this one. */
+  private isShown = false
 
   constructor(private readonly options: OverlayOptions) {
     overlays.push(this)
@@ -70,7 +72,7 @@ export class OverlayWindow {
   }
 
   isVisible(): boolean {
-    return this.window?.isVisible() ?? false
+    return this.isShown
   }
 
   push(channel: IpcChannel, ...payload: [] | [unknown]): void {
@@ -78,20 +80,24 @@ export class OverlayWindow {
   }
 
   show(): void {
-    this.window?.show()
-    this.window?.focus()
+    if (!this.window) return
+    this.isShown = true
+    this.window.show()
+    this.window.focus()
   }
 
   showCentred(): void {
     const owner = mainWindow()
     if (!owner || !this.window) return
-    const { width, height } = this.window.getBounds()
-    const { x, y } = centredOver(owner.getBounds(), { width, height })
+    const { x, y } = centredOver(owner.getBounds(), this.window.getBounds(), workAreaOf(owner))
     this.window.setPosition(x, y)
     this.show()
   }
 
+  /** Hiding a hidden dialog would give the main window back to the user while another one still asks him. */
   hide(): void {
+    if (!this.isShown) return
+    this.isShown = false
     this.window?.hide()
   }
 
@@ -120,12 +126,15 @@ export class OverlayWindow {
       cancel()
     })
     window.once('closed', () => {
-      if (this.window === window) this.window = undefined
+      if (this.window === window) {
+        this.window = undefined
+        this.isShown = false
+      }
       gone?.()
     })
     created?.(window)
     this.loading = window
-      .loadFile(appFiles().page, { query: { corvanaView: view, ...query } })
+      .loadURL(`${trustedRendererUrl()}?${new URLSearchParams({ corvanaView: view, ...query })}`)
       .catch(error => {
         // A window without its page may have no way to be closed; the next request makes a new one.
         if (window.isDestroyed()) return
@@ -139,6 +148,11 @@ export class OverlayWindow {
 export function mainWindow(): BrowserWindow | undefined {
   const window = IPC_CONTEXT.mainWindow
   return window && !window.isDestroyed() ? window : undefined
+}
+
+/** The part of the main window's screen that the desktop leaves to windows. */
+function workAreaOf(owner: BrowserWindow): Rectangle {
+  return screen.getDisplayMatching(owner.getBounds()).workArea
 }
 
 /** Keeps a window in place while the main window moves under it. */
@@ -171,10 +185,10 @@ export function fitHeight(window: BrowserWindow, contentHeight: number, minimum:
   if (!owner) return
   const { width, height } = window.getBounds()
   const frame = height - window.getContentBounds().height
-  const { workArea } = screen.getDisplayMatching(owner.getBounds())
+  const workArea = workAreaOf(owner)
   const fitted = { width, height: dialogHeight(contentHeight + frame, minimum + frame, workArea) }
   if (fitted.height === height) return
-  window.setBounds({ ...centredOver(owner.getBounds(), fitted), ...fitted })
+  window.setBounds({ ...centredOver(owner.getBounds(), fitted, workArea), ...fitted })
 }
 
 /** A window that the user can't close would otherwise keep the application from quitting. */

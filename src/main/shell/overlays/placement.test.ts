@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { imageDownloadName } from './download-name.ts'
-import { contextMenuPlacement, dialogHeight } from './placement.ts'
+import { centredOver, contextMenuPlacement, dialogHeight } from './placement.ts'
 
 const screen = { x: 100, y: 50, width: 1000, height: 600 }
 
@@ -18,6 +18,18 @@ test.each([
 
 test('a menu higher than the screen is as high as the screen allows', () => {
   expect(contextMenuPlacement({ x: 500, y: 300 }, 2_000, screen).bounds).toMatchObject({ y: 58, height: 584 })
+})
+
+test.each([
+  ['over the main window', { x: 200, y: 100, width: 800, height: 400 }, { x: 400, y: 200 }],
+  [
+    'beside one that hangs over the screen’s edge',
+    { x: 900, y: 500, width: 800, height: 400 },
+    { x: 700, y: 450 },
+  ],
+  ['on a screen that is too small', { x: 0, y: 0, width: 100, height: 100 }, { x: 100, y: 50 }],
+])('a dialog stands %s', (_where, owner, place) => {
+  expect(centredOver(owner, { width: 400, height: 200 }, screen)).toEqual(place)
 })
 
 test.each([

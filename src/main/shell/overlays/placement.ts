@@ -22,10 +22,13 @@ const DIALOG_SCREEN_MARGIN = 48
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
-export function centredOver(owner: Rectangle, { width, height }: Size): Point {
+/** A main window may hang over the screen's edge. Its dialogs don't: most have no frame to pull them back by. */
+export function centredOver(owner: Rectangle, { width, height }: Size, workArea: Rectangle): Point {
+  const x = owner.x + (owner.width - width) / 2
+  const y = owner.y + (owner.height - height) / 2
   return {
-    x: Math.round(owner.x + (owner.width - width) / 2),
-    y: Math.round(owner.y + (owner.height - height) / 2),
+    x: Math.round(clamp(x, workArea.x, Math.max(workArea.x, workArea.x + workArea.width - width))),
+    y: Math.round(clamp(y, workArea.y, Math.max(workArea.y, workArea.y + workArea.height - height))),
   }
 }
 

@@ -59,10 +59,21 @@ export function ComposerBox(props: ComposerBoxProps) {
   const isStreaming = chat.status === 'streaming'
   const isLogin = content.text.trim() === LOGIN_COMMAND
   const isEmpty = isEmptyDraft(content)
+  const isChecking =
+    !chat.loaded || (!isStreaming && (chat.submitDisabled || readiness.result.state === 'checking'))
   const canSend = chat.loaded && !chat.submitDisabled && (isStreaming || (isInstalled && isReady))
   const focusField = () => field.current?.focus()
 
-  const { isSending, send } = useSend({ canSend, context, controller, draft, prefix, skills })
+  const { isWaiting, send } = useSend({
+    canSend,
+    content,
+    context,
+    controller,
+    draft,
+    isChecking,
+    prefix,
+    skills,
+  })
   const submit = () => {
     if (!isLogin) return send()
     // What goes along has no place in a command: it is meant for a message.
@@ -132,6 +143,7 @@ export function ComposerBox(props: ComposerBoxProps) {
           onSubmit={(event: FormEvent) => {
             event.preventDefault()
             submit()
+            focusField()
           }}
         >
           <ContextStrip
@@ -156,8 +168,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               aria-autocomplete="list"
               aria-controls={menu?.id}
               aria-label={placeholder}
-              className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none disabled:opacity-60"
-              disabled={!chat.loaded}
+              className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none"
               placeholder={placeholder}
               value={content.text}
               onChange={event => draft.setText(event.target.value)}
@@ -191,11 +202,14 @@ export function ComposerBox(props: ComposerBoxProps) {
               onSetUp={() => void readiness.refresh(true)}
             />
             <SendButton
-              disabled={isEmpty || !(canSend || isLogin)}
+              disabled={isEmpty || !(canSend || isChecking || isLogin)}
               isEmpty={isEmpty}
-              isSending={isSending}
               isStreaming={isStreaming}
-              onStop={() => void controller.stop()}
+              isWaiting={isWaiting}
+              onStop={() => {
+                focusField()
+                void controller.stop()
+              }}
             />
           </div>
         </form>

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type RefObject, useEffect, useMemo, useRef } from 'react'
 import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 import { toast } from '../../controls/toast.tsx'
 import { AgentReadinessDialog, useAgentRuntimeReadiness } from '../../settings/index.ts'
@@ -8,7 +8,8 @@ import type { ChatController, FilePart } from '../types.ts'
 import { attachFiles } from './attach-files.ts'
 import { ComposerBox } from './ComposerBox.tsx'
 import { type ComposerBridge, useComposerBridge } from './composer-bridge.tsx'
-import { ComposerDraft } from './composer-draft.ts'
+import type { ComposerDraft } from './composer-draft.ts'
+import { draftOf } from './kept-drafts.ts'
 import { QueuedMessageStack } from './QueuedMessageStack.tsx'
 import { type ChatControls, useChatControls } from './use-chat-controls.ts'
 
@@ -16,6 +17,8 @@ export interface MessageComposerProps {
   /** The chat is the one in front: it takes the keyboard. */
   active: boolean
   controller: ChatController
+  /** What is written, where it doesn't belong to the controller's conversation. */
+  draft?: ComposerDraft
   /** Off: an agent that isn't ready is only told of, until the user turns to it. */
   opensSetUp?: boolean
 }
@@ -27,11 +30,12 @@ export interface MessageComposerProps {
 export const MessageComposer = memo(function MessageComposer({
   active,
   controller,
+  draft: ownDraft,
   opensSetUp = true,
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
-  const draft = useDraftOf(chat.conversationId)
+  const draft = ownDraft ?? draftOf(chat.conversationId)
   const bridge = useOwnBridge(chat, draft, field)
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
@@ -50,7 +54,11 @@ export const MessageComposer = memo(function MessageComposer({
     if (!takesFocus) return
     // The surface that has just come to the front can't hold the focus yet.
     const frame = requestAnimationFrame(() => {
-      if (!isKeyboardInUse()) field.current?.focus()
+      const box = field.current
+      if (!box || isKeyboardInUse()) return
+      box.focus()
+      // A box that is drawn with a text in it begins before the text.
+      if (box.selectionEnd === 0) box.setSelectionRange(box.value.length, box.value.length)
     })
     return () => cancelAnimationFrame(frame)
   }, [takesFocus])
@@ -85,14 +93,6 @@ export const MessageComposer = memo(function MessageComposer({
     </div>
   )
 })
-
-/** Each conversation has its own draft, for as long as the message box is there. */
-function useDraftOf(conversationId: string): ComposerDraft {
-  const [drafts] = useState(() => new Map<string, ComposerDraft>())
-  const draft = drafts.get(conversationId) ?? new ComposerDraft()
-  drafts.set(conversationId, draft)
-  return draft
-}
 
 /** Offers this box to the rest of its chat. */
 function useOwnBridge(

@@ -15,13 +15,14 @@ import {
   useSortable,
   verticalListSortingStrategy,
 } from '@dnd-kit/sortable'
-import { CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Icon } from 'lucide-react'
+import { ArrowUpIcon, CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Icon } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { splitChatTextReferences } from '../chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
+import { keepFocus, onFirstClick } from './passing-buttons.ts'
 
 export interface QueuedMessageStackProps {
   controller: ChatController
@@ -43,7 +44,7 @@ export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMes
   const lastId = messages.at(-1)?.id
   const known = useRef<ReadonlySet<string>>(new Set())
   useLayoutEffect(() => {
-    const isNew = lastId !== undefined && !known.current.has(lastId)
+    const isNew = known.current.size > 0 && lastId !== undefined && !known.current.has(lastId)
     known.current = new Set(messages.map(({ id }) => id))
     if (isNew) box.current?.scrollTo({ top: box.current.scrollHeight })
   }, [lastId, messages])
@@ -145,9 +146,23 @@ function QueuedMessageRow({
           title="Send into the running turn"
           variant="ghost"
           onClick={() => void controller.steerQueued(message.id)}
+          onMouseDown={keepFocus}
         >
           <CornerDownLeftIcon />
           Steer
+        </Button>
+      )}
+      {message.isHeld && (
+        <Button
+          aria-label="Send now"
+          size="sm"
+          title="Send now"
+          variant="ghost"
+          onClick={() => void controller.sendQueued(message.id)}
+          onMouseDown={keepFocus}
+        >
+          <ArrowUpIcon />
+          Send
         </Button>
       )}
       <Button
@@ -156,7 +171,7 @@ function QueuedMessageRow({
         size="icon-sm"
         title="Recall and edit"
         variant="ghost"
-        onClick={() => controller.recallQueued(message.id, onRecall)}
+        onClick={onFirstClick(() => controller.recallQueued(message.id, onRecall))}
       >
         <PencilIcon />
       </Button>
@@ -166,7 +181,8 @@ function QueuedMessageRow({
         size="icon-sm"
         title="Delete"
         variant="ghost"
-        onClick={() => controller.removeQueued(message.id)}
+        onClick={onFirstClick(() => controller.removeQueued(message.id))}
+        onMouseDown={keepFocus}
       >
         <Trash2Icon />
       </Button>

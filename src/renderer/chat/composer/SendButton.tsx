@@ -1,42 +1,56 @@
 import { ArrowUpIcon, SquareIcon } from 'lucide-react'
 import { Button } from '../../controls/button.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
+import { keepFocus, onFirstClick } from './passing-buttons.ts'
 
 export interface SendButtonProps {
   disabled: boolean
   isEmpty: boolean
-  /** It waits for an attachment. */
-  isSending: boolean
   isStreaming: boolean
+  /** It was pressed, and something isn't ready yet. */
+  isWaiting: boolean
   onStop: () => void
 }
 
-/** Submits the form around it. While a turn runs and nothing is written, it stops the turn. */
-export function SendButton({ disabled, isEmpty, isSending, isStreaming, onStop }: SendButtonProps) {
-  if (isStreaming && isEmpty) {
-    return (
-      <Button
-        aria-label="Stop generating"
-        className="rounded-lg"
-        size="icon"
-        title="Stop generating"
-        onClick={onStop}
-      >
-        <SquareIcon className="size-3 fill-current" />
-      </Button>
-    )
-  }
+/**
+ * Submits the form around it. While a turn runs, the turn can be stopped at any time: whoever has to stop an agent in a
+ * hurry can't first clear away what he is writing.
+ */
+export function SendButton({ disabled, isEmpty, isStreaming, isWaiting, onStop }: SendButtonProps) {
   const label = isStreaming ? 'Queue message' : 'Send'
   return (
+    <>
+      {isStreaming && <StopButton isAlone={isEmpty} onStop={onStop} />}
+      {(!isStreaming || !isEmpty) && (
+        <Button
+          aria-label={label}
+          className="rounded-lg"
+          disabled={disabled}
+          size="icon"
+          title={label}
+          type="submit"
+          onMouseDown={keepFocus}
+        >
+          {isWaiting ? <Spinner aria-label="Preparing" /> : <ArrowUpIcon />}
+        </Button>
+      )}
+    </>
+  )
+}
+
+function StopButton({ isAlone, onStop }: { isAlone: boolean; onStop: () => void }) {
+  return (
     <Button
-      aria-label={label}
+      aria-label="Stop generating"
       className="rounded-lg"
-      disabled={disabled}
       size="icon"
-      title={label}
-      type="submit"
+      title="Stop generating"
+      variant={isAlone ? 'default' : 'secondary'}
+      onMouseDown={keepFocus}
+      // It stands where "Send" was a moment ago.
+      onClick={onFirstClick(onStop)}
     >
-      {isSending ? <Spinner aria-label="Preparing attachments" /> : <ArrowUpIcon />}
+      <SquareIcon className="size-3 fill-current" />
     </Button>
   )
 }

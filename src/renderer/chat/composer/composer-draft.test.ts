@@ -19,6 +19,35 @@ test('the arrow keys walk through what was sent and back to the draft', () => {
   walk('showEarlier')
   draft.setText('Why not?')
   expect(draft.showLater(sent)).toBe(false)
+  // What was left for the earlier prompt isn't gone.
+  expect([walk('showEarlier'), walk('showLater')]).toEqual([
+    'Half',
+    appendChatTextReferences('Why not?', ['a <b>']),
+  ])
+})
+
+test('a kept draft is the same again, without what was only looked at', () => {
+  const draft = new ComposerDraft()
+  expect(draft.toKeep()).toBeUndefined()
+  const file = {
+    assetRef: 'sha256-0',
+    filename: 'a.png',
+    mediaType: 'image/png',
+    type: 'file',
+    url: 'x',
+  } as const
+  draft.pickSkill('review', 'codex')
+  draft.setText('Half')
+  draft.addSelection('quoted')
+  draft.addStoredFiles([file])
+  draft.showEarlier(['One'])
+  const again = new ComposerDraft(structuredClone(draft.toKeep()))
+  expect(again.getSnapshot()).toMatchObject({
+    files: [{ stored: file }],
+    selections: [{ text: 'quoted' }],
+    skills: [{ name: 'review' }],
+    text: 'Half',
+  })
 })
 
 test('a refused message comes back in front of what was written since', () => {

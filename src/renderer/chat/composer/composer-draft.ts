@@ -31,6 +31,13 @@ export interface DraftContent extends DraftPrompt {
   readonly skills: readonly PickedSkill[]
 }
 
+/** A draft as it is kept for later. */
+export interface KeptDraft {
+  readonly files: readonly FilePart[]
+  readonly prompt: string
+  readonly skills: readonly Pick<PickedSkill, 'driverId' | 'name'>[]
+}
+
 const EMPTY: DraftContent = { files: [], selections: [], skills: [], text: '' }
 
 export function promptOf({ selections, text }: DraftPrompt): string {
@@ -47,11 +54,30 @@ export function isEmptyDraft({ files, selections, skills, text }: DraftContent):
 /** What is being written in one conversation, and the way back through what was sent before. */
 export class ComposerDraft {
   readonly #listeners = new Set<() => void>()
-  readonly #storing = new Set<Promise<boolean>>()
   #content = EMPTY
   /** Set while an earlier prompt is shown in place of the draft. */
   #recalled: { index: number; draft: DraftPrompt } | undefined
+  /** Drafts that the user has left for an earlier prompt and not come back to. They are found like one. */
+  readonly #left: string[] = []
   #lastNumber = 0
+
+  constructor(kept?: KeptDraft) {
+    if (!kept) return
+    for (const { driverId, name } of kept.skills) this.pickSkill(name, driverId)
+    this.addStoredFiles(kept.files)
+    this.addPrompt(kept.prompt)
+  }
+
+  /** Undefined while there is nothing to keep. An earlier prompt that is only looked at isn't. */
+  toKeep(): KeptDraft | undefined {
+    const { files, skills } = this.#content
+    const prompt = promptOf(this.#recalled?.draft ?? this.#content)
+    const stored = files.flatMap(file => file.stored ?? [])
+    const isEmpty = stored.length + skills.length === 0 && prompt.trim() === ''
+    return isEmpty
+      ? undefined
+      : { files: stored, prompt, skills: skills.map(({ driverId, name }) => ({ driverId, name })) }
+  }
 
   readonly subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener)
@@ -100,19 +126,13 @@ export class ComposerDraft {
   async addFile(name: string, storing: Promise<FilePart>): Promise<void> {
     const id = this.#newId('attachment')
     this.#changeFiles([...this.#content.files, { id, name }])
-    const settled = storing.then(
-      stored => {
-        this.#changeFiles(this.#content.files.map(file => (file.id === id ? { ...file, stored } : file)))
-        return true
-      },
-      () => {
-        this.removeFile(id)
-        return false
-      },
-    )
-    this.#storing.add(settled)
-    void settled.then(() => this.#storing.delete(settled))
-    await storing
+    try {
+      const stored = await storing
+      this.#changeFiles(this.#content.files.map(file => (file.id === id ? { ...file, stored } : file)))
+    } catch (error) {
+      this.removeFile(id)
+      throw error
+    }
   }
 
   addStoredFiles(files: readonly FilePart[]): void {
@@ -122,11 +142,6 @@ export class ComposerDraft {
 
   removeFile(id: string): void {
     this.#changeFiles(withoutId(this.#content.files, id))
-  }
-
-  /** Waits until every file is stored; false when one could not be. */
-  async filesStored(): Promise<boolean> {
-    return (await Promise.all(this.#storing)).every(Boolean)
   }
 
   /** Adds a message that was written before. */
@@ -154,9 +169,10 @@ export class ComposerDraft {
 
   /** Shows the prompt before the one shown. `sent`: all of them, the oldest first. False: there is none. */
   showEarlier(sent: readonly string[]): boolean {
-    if (sent.length === 0) return false
-    const { draft, index } = this.#recalled ?? { draft: this.#content, index: sent.length }
-    this.#recall(sent, Math.max(0, Math.min(index, sent.length) - 1), draft)
+    const prompts = [...sent, ...this.#left]
+    if (prompts.length === 0) return false
+    const { draft, index } = this.#recalled ?? { draft: this.#content, index: prompts.length }
+    this.#recall(prompts, Math.max(0, Math.min(index, prompts.length) - 1), draft)
     return true
   }
 
@@ -164,8 +180,12 @@ export class ComposerDraft {
   showLater(sent: readonly string[]): boolean {
     if (!this.#recalled) return false
     const { draft, index } = this.#recalled
-    if (index + 1 < sent.length) this.#recall(sent, index + 1, draft)
-    else this.#change({ selections: draft.selections, text: draft.text })
+    const prompts = [...sent, ...this.#left]
+    if (index + 1 < prompts.length) this.#recall(prompts, index + 1, draft)
+    else {
+      this.#recalled = undefined
+      this.#change({ selections: draft.selections, text: draft.text })
+    }
     return true
   }
 
@@ -194,6 +214,8 @@ export class ComposerDraft {
 
   /** Whoever changes what is shown writes a draft from here on. */
   #change(changes: Partial<DraftContent>, recalled?: { index: number; draft: DraftPrompt }): void {
+    const left = this.#recalled && !recalled ? promptOf(this.#recalled.draft) : ''
+    if (left.trim()) this.#left.push(left)
     this.#recalled = recalled
     this.#content = { ...this.#content, ...changes }
     for (const listener of this.#listeners) listener()

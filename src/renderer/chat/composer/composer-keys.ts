@@ -24,9 +24,19 @@ export function isAttachShortcut({ altKey, ctrlKey, key, metaKey, shiftKey }: Ke
 export function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: ComposerDraft): boolean {
   if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return false
   if (draft.isRecalling) return event.key === 'ArrowUp' || event.key === 'ArrowDown'
-  const { selectionEnd, selectionStart, value } = event.currentTarget
-  const isOnFirstLine = selectionStart === selectionEnd && !value.slice(0, selectionStart).includes('\n')
-  return event.key === 'ArrowUp' && isOnFirstLine
+  const { selectionEnd, selectionStart } = event.currentTarget
+  return event.key === 'ArrowUp' && selectionStart === selectionEnd && isOnFirstRow(event.currentTarget)
+}
+
+/** Also a text without line breaks has rows, which the arrow keys move between. */
+function isOnFirstRow(field: HTMLTextAreaElement): boolean {
+  const { clientWidth, selectionStart, value } = field
+  if (selectionStart === 0) return true
+  if (value.slice(0, selectionStart).includes('\n')) return false
+  const endOfWord = selectionStart + value.slice(selectionStart).search(/\s|$/)
+  const pen = document.createElement('canvas').getContext('2d')!
+  pen.font = getComputedStyle(field).font
+  return pen.measureText(value.slice(0, endOfWord)).width <= clientWidth
 }
 
 /** What the user has said in the conversation, the oldest first, with what still waits in the queue. */

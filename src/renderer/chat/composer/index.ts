@@ -4,4 +4,5 @@ export {
   ComposerBridgeProvider,
   useComposerBridge,
 } from './composer-bridge.tsx'
+export { draftOf } from './kept-drafts.ts'
 export { MessageComposer, type MessageComposerProps } from './MessageComposer.tsx'

@@ -1,5 +1,5 @@
 import { useRouterState } from '@tanstack/react-router'
-import { type FormEvent, useId, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import { Button } from '../../controls/button.tsx'
 import {
@@ -12,9 +12,13 @@ import {
 } from '../../controls/dialog.tsx'
 import { FieldError, FieldGroup, FieldSet } from '../../controls/field.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
+import { toast } from '../../controls/toast.tsx'
 import type { ChatController, UserInputCard } from '../types.ts'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
+
+/** One notice at a time: a second question replaces the first one's. */
+const NOTICE = 'user-input-request'
 
 export interface PendingQuestionProps {
   card: UserInputCard
@@ -34,6 +38,12 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const id = useId()
   // Only over its own chat: elsewhere it would take keys that are meant for another Task, or for the settings.
   const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
+  const isShown = active && !isCovered
+  useEffect(() => {
+    if (isShown) return
+    toast.info(`${serverName} needs your confirmation in the conversation.`, { id: NOTICE })
+    return () => void toast.dismiss(NOTICE)
+  }, [isShown, serverName])
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return
@@ -54,7 +64,7 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
 
   const fields = Object.entries(form.properties)
   return (
-    <Dialog open={active && !isCovered} onOpenChange={isOpen => !isOpen && void answer({ action: 'cancel' })}>
+    <Dialog open={isShown} onOpenChange={isOpen => !isOpen && void answer({ action: 'cancel' })}>
       <DialogContent
         ref={content}
         className="gap-3"

@@ -1,5 +1,6 @@
 import { SquareIcon } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import type { RunFailure } from '../../../shared/conversation.ts'
 import type { ChatMessage } from '../types.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
@@ -93,13 +94,13 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
     case 'file':
       return <ArtifactPreview file={part} />
     case 'data-run-failure':
-      return <RunFailure message={part.data.message} />
+      return <RunFailureRow failure={part.data} />
   }
 }
 
-function RunFailure({ message }: { message: string }) {
+function RunFailureRow({ failure: { details, message } }: { failure: RunFailure }) {
   return (
-    <p role="alert" className="flex select-text items-start gap-2 text-destructive text-sm">
+    <p role="alert" className="flex select-text items-start gap-2 text-destructive text-sm" title={details}>
       <SquareIcon aria-hidden className="mt-1.5 size-2 shrink-0 fill-current" />
       {message}
     </p>

@@ -9,7 +9,7 @@ export function MessageAttachments({ message }: { message: ChatMessage }) {
   const files = message.parts.flatMap(part => (part.type === 'file' && !isArtifactFilePart(part) ? part : []))
   if (files.length === 0) return null
   return (
-    <ul className="flex max-w-full flex-wrap justify-end gap-1.5">
+    <ul className="flex max-w-full flex-wrap items-end justify-end gap-1.5">
       {files.map((file, index) => (
         <li key={file.assetRef ?? `${index} ${file.filename}`} className="min-w-0">
           {file.mediaType.startsWith('image/') && file.url ? (

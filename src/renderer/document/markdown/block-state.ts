@@ -43,6 +43,10 @@ function tablesIn(blocks: readonly BlockRecord[]): TableContentRecord[] {
 
 const COLOR_STYLES = new Set(['backgroundColor', 'textColor'])
 
+function isKeptKey(key: string): boolean {
+  return COLOR_STYLES.has(key) || key === 'textAlignment' || key === 'previewWidth'
+}
+
 function isKeptValue(key: string, value: unknown): boolean {
   if (COLOR_STYLES.has(key)) return typeof value === 'string' && value !== 'default'
   if (key === 'textAlignment') return value === 'center' || value === 'right' || value === 'justify'
@@ -127,6 +131,23 @@ export function applyColors(target: unknown, colors: unknown): void {
     if (isKeptValue(key, value)) target[key] = value
     else if (Object.hasOwn(target, key)) applyColors(target[key], value)
   }
+}
+
+/**
+ * Whether a text that was read says what it has to. The trailers can still add colours, widths and alignments to it, but
+ * they can't take any away.
+ */
+export function readsAs(read: unknown, wanted: unknown, key = ''): boolean {
+  if (read === wanted || (isKeptKey(key) && !isKeptValue(key, read))) return true
+  if (Array.isArray(read) && Array.isArray(wanted)) {
+    const isText = isInlineContent(read) && isInlineContent(wanted)
+    const [items, others] = isText ? [withoutColors(read), withoutColors(wanted)] : [read, wanted]
+    return items.length === others.length && items.every((item, index) => readsAs(item, others[index]))
+  }
+  if (!isRecord(read) || !isRecord(wanted)) return false
+  return Object.keys({ ...read, ...wanted }).every(
+    name => name === 'id' || readsAs(read[name], wanted[name], name),
+  )
 }
 
 function divideText(content: InlineItem[], parts: readonly unknown[]): void {

@@ -151,8 +151,10 @@ function hideNestedTabs(markdown: string): string {
 export class DocumentLexer {
   readonly #lexer: Lexer
 
-  constructor() {
+  /** With `links`, labels that a text around this one gives to addresses. */
+  constructor(links: DocumentLexer['links'] = {}) {
     this.#lexer = new Lexer({ ...lexerOptions, tokenizer: new DocumentTokenizer() })
+    Object.assign(this.#lexer.tokens.links, links)
   }
 
   /** The addresses that "[label]: address" lines have defined, by label. */

@@ -1,6 +1,7 @@
 import type { Token, Tokens } from 'marked'
-import { splitDocumentHead, splitTrailers } from '../../../shared/document/index.ts'
+import { type StoredDocumentParts, splitDocumentHead, splitTrailers } from '../../../shared/document/index.ts'
 import {
+  type BlockMaker,
   type BlockRecord,
   type BlockSchemaSource,
   createBlockMaker,
@@ -28,6 +29,25 @@ export interface MarkdownReaderOptions {
   onTiming?: (stage: MarkdownStage, milliseconds: number) => void
 }
 
+/** A part of a text, and what it was read as. */
+export interface ReadPiece {
+  /** The line ends above it, with blank lines. */
+  gap: string
+  /** What the blank lines were read as. */
+  emptyParagraphs: BlockRecord[]
+  text: string
+  /** None for what shows nowhere, such as a comment. */
+  blocks: BlockRecord[]
+}
+
+export interface ReadMarkdown {
+  blocks: BlockRecord[]
+  /** The whole text, piece by piece. The last one is its end, without a text. */
+  pieces: ReadPiece[]
+  /** Knows the addresses that the text gives to labels. */
+  lexer: DocumentLexer
+}
+
 /**
  * Turns stored documents, and any Markdown that a person or an agent wrote, into blocks. Of the editor only the schema
  * is used. Nothing is an error: what can't be read as something else stays text.
@@ -37,6 +57,15 @@ export function markdownToBlocks(
   markdown: string,
   { stripFrontmatter = true, onTiming }: MarkdownReaderOptions = {},
 ): BlockRecord[] {
+  const text = stripFrontmatter ? splitDocumentHead(markdown).body : markdown
+  return readMarkdown(editor, splitTrailers(text), { onTiming }).blocks
+}
+
+export function readMarkdown(
+  editor: BlockSchemaSource,
+  { body, colors, tableWidths }: StoredDocumentParts,
+  { lexer = new DocumentLexer(), onTiming }: { lexer?: DocumentLexer } & MarkdownReaderOptions = {},
+): ReadMarkdown {
   let start = performance.now()
   const report = (stage: MarkdownStage) => {
     const end = performance.now()
@@ -44,27 +73,32 @@ export function markdownToBlocks(
     start = end
   }
 
-  const { body, colors, tableWidths } = splitTrailers(
-    stripFrontmatter ? splitDocumentHead(markdown).body : markdown,
-  )
-  const context: ReaderContext = {
-    lexer: new DocumentLexer(),
-    make: createBlockMaker(editor),
-    source: editor,
-  }
-  const tokens = context.lexer.blocks(body.replace(/^\ufeff/, ''))
-  const definitions = watchDefinitions(context.lexer)
+  const context: ReaderContext = { lexer, make: createBlockMaker(editor), source: editor }
+  const tokens = lexer.blocks(body.replace(/^\ufeff/, ''))
+  const definitions = watchDefinitions(lexer)
   report('markdown-parse')
 
-  const read = definitions.dropUsed(readTopLevel(tokens, { ...context, define: definitions.define }))
+  const pieces = readTopLevel(tokens, { ...context, define: definitions.define })
+  const read = pieces.flatMap(piece => {
+    piece.blocks = definitions.dropUsed(piece.blocks)
+    return [...piece.emptyParagraphs, ...piece.blocks]
+  })
   report('html-to-blocks')
 
   const blocks = withUniqueIds(normalizeCallouts(read, context.make))
   if (tableWidths) applyTableWidths(blocks, tableWidths)
   if (colors) applyColors(blocks, colors)
   const aligned = forceListItemsLeftAligned(blocks)
+  let index = 0
+  for (const piece of pieces) {
+    const textStart = index + piece.emptyParagraphs.length
+    const textEnd = textStart + piece.blocks.length
+    piece.emptyParagraphs = aligned.slice(index, textStart)
+    piece.blocks = aligned.slice(textStart, textEnd)
+    index = textEnd
+  }
   report('block-normalization')
-  return aligned
+  return { blocks: aligned, lexer, pieces }
 }
 
 /**
@@ -98,36 +132,71 @@ interface DocumentContext extends ReaderContext {
   define: (block: BlockRecord, label: string) => void
 }
 
-function readTopLevel(tokens: Token[], context: DocumentContext): BlockRecord[] {
-  const blocks: BlockRecord[] = []
-  const addEmptyParagraphs = (count: number) => {
-    for (let i = 0; i < count; i++) blocks.push(context.make('paragraph', {}, []))
-  }
-  for (const [index, token] of tokens.entries()) {
-    if (token.type === 'space') {
-      const before = tokens[index - 1]
-      const lineEnds = countLineEnds(token.raw) + (before ? countLineEnds(trailingBlanks(before.raw)) : 0)
-      // The first line end closes the line before, the second makes the blank line that separates blocks.
-      addEmptyParagraphs(before ? lineEnds - 2 : lineEnds)
-    } else if (token.type === 'paragraph') {
-      blocks.push(...readParagraphLines(token.raw.replace(/\n+$/, '').split('\n'), context))
+function readTopLevel(tokens: Token[], context: DocumentContext): ReadPiece[] {
+  const pieces = new PieceCollector(context.make)
+  for (const token of tokens) {
+    if (token.type === 'paragraph') {
+      readParagraphLines(token.raw, context, pieces)
     } else if (token.type === 'heading') {
       const heading = token as Tokens.Heading
       const lines = heading.text.split('\n')
       // An underline makes a heading of the line above it, not of the paragraph's earlier lines.
-      if (lines.length > 1) blocks.push(...readParagraphLines(lines.slice(0, -1), context))
-      blocks.push(readHeading(heading.depth, lines.at(-1)!, context))
+      const above = lines.slice(0, -1).join('\n')
+      if (above) readParagraphLines(`${above}\n`, context, pieces)
+      const raw = above ? token.raw.slice(token.raw.indexOf(above) + above.length + 1) : token.raw
+      pieces.add(raw, [readHeading(heading.depth, lines.at(-1)!, context)])
     } else if (token.type === 'list') {
-      blocks.push(...readList(token as Tokens.List, context))
+      const list = token as Tokens.List
+      const end = list.raw.slice(list.items.reduce((length, item) => length + item.raw.length, 0))
+      for (const { block, raw } of readItems(list, context)) pieces.add(raw, [block])
+      pieces.add(end, [])
     } else if (token.type === 'blockquote') {
-      blocks.push(
-        readAlert(token as Tokens.Blockquote, context) ?? readQuote(token as Tokens.Blockquote, context),
-      )
+      const quote = token as Tokens.Blockquote
+      pieces.add(token.raw, [readAlert(quote, context) ?? readQuote(quote, context)])
     } else {
-      blocks.push(...readBlock(token, context))
+      pieces.add(token.raw, readBlock(token, context))
     }
   }
-  return blocks
+  return pieces.end()
+}
+
+/** Sets the blank lines between the parts of a text apart from them: there, they can be empty paragraphs. */
+class PieceCollector {
+  readonly #pieces: ReadPiece[] = []
+  #gap = ''
+  #hasBlocks = false
+
+  constructor(private readonly make: BlockMaker) {}
+
+  add(raw: string, blocks: BlockRecord[]): void {
+    const seen = raw.trimEnd()
+    if (!seen && blocks.length === 0) {
+      this.#gap += raw
+      return
+    }
+    const lineEnd = raw.indexOf('\n', seen.length)
+    const end = lineEnd === -1 ? raw.length : lineEnd
+    this.#push(raw.slice(0, end), blocks)
+    this.#gap = raw.slice(end)
+    this.#hasBlocks ||= blocks.length > 0
+  }
+
+  end(): ReadPiece[] {
+    this.#push('', [])
+    return this.#pieces
+  }
+
+  #push(text: string, blocks: BlockRecord[]): void {
+    const lineEnds = countLineEnds(this.#gap)
+    // The first line end closes the line before, the second makes the blank line that separates blocks.
+    const emptyCount = this.#pieces.length === 0 ? lineEnds : this.#hasBlocks ? lineEnds - 2 : 0
+    this.#pieces.push({
+      blocks,
+      emptyParagraphs: emptyParagraphs(emptyCount, this.make),
+      gap: showBlanks(this.#gap),
+      text: showBlanks(text),
+    })
+  }
 }
 
 /** Blocks inside list items and quotes. Their lines wrap as other programs wrap them. */
@@ -162,11 +231,9 @@ function readBlock(token: Token, context: DocumentContext): BlockRecord[] {
       return [readTable(token as Tokens.Table, context)]
     case 'def': {
       const { raw, tag } = token as Tokens.Def
-      const [, label, address] = /^\s*(\[(?:\\.|[^\]\\])*\]:)\s*([\s\S]*)$/.exec(showBlanks(raw)) ?? [
-        raw,
-        '',
-        raw,
-      ]
+      const [, label, address] = /^\s*(\[(?:\\.|[^\]\\])*\]:)\s*([\s\S]*)$/.exec(
+        showBlanks(raw.trimEnd()),
+      ) ?? [raw, '', raw]
       const content = [
         { type: 'text', text: `${label} `, styles: {} } as const,
         ...readInline(lexer.inline(address!), true),
@@ -191,10 +258,12 @@ const DEFINITION = /^ {0,3}:[ \t]+(\S.*)$/
 const HARD_BREAK = /(?: {2}|(?:^|[^\\])(?:\\\\)*\\)$/
 
 /** Every line of a paragraph is a block of its own, unless a line break or an address holds it to the next. */
-function readParagraphLines(lines: string[], context: DocumentContext): BlockRecord[] {
+function readParagraphLines(raw: string, context: DocumentContext, pieces: PieceCollector): void {
   const { lexer, make } = context
-  const blocks: BlockRecord[] = []
+  const lines = raw.replace(/\n+$/, '').split('\n')
   for (let index = 0; index < lines.length; ) {
+    const start = index
+    const blocks: BlockRecord[] = []
     const line = lines[index]!
     const definition = DEFINITION.exec(lines[index + 1] ?? '')
     const footnote = FOOTNOTE.exec(line)
@@ -227,8 +296,9 @@ function readParagraphLines(lines: string[], context: DocumentContext): BlockRec
       blocks.push(...readLine(lines.slice(index, index + count), context))
       index += count
     }
+    const end = index < lines.length ? '\n' : raw.slice(lines.join('\n').length)
+    pieces.add(lines.slice(start, index).join('\n') + end, blocks)
   }
-  return blocks
 }
 
 const ASSET_LINE = /^(!?)\[((?:\\.|[^\]\\])*)\]\((asset:[^\s)]+)\)\s*$/
@@ -266,30 +336,35 @@ function readDefinition(term: string, definition: string, { lexer, make }: Docum
 const EMPTY_TASK = /^\[([ xX])\]$/
 
 function readList(list: Tokens.List, context: DocumentContext): BlockRecord[] {
-  const blocks: BlockRecord[] = []
+  return readItems(list, context).flatMap(({ block, emptyCount }) => [
+    block,
+    ...emptyParagraphs(emptyCount, context.make),
+  ])
+}
+
+function readItems(list: Tokens.List, context: DocumentContext) {
   let isFirst = true
-  for (const [index, item] of list.items.entries()) {
-    const { content, children } = readItemText(item, context)
-    const emptyTask = list.ordered
-      ? null
-      : EMPTY_TASK.exec((item.tokens[0] as Tokens.Text | undefined)?.text ?? '')
-    if (emptyTask) {
-      blocks.push(context.make('checkListItem', { checked: emptyTask[1] !== ' ' }, [], children))
-    } else if (item.task) {
-      blocks.push(context.make('checkListItem', { checked: item.checked === true }, content, children))
-    } else if (list.ordered) {
+  return list.items.map((item, index) => {
+    const read = (): BlockRecord => {
+      const { content, children } = readItemText(item, context)
+      const emptyTask = list.ordered
+        ? null
+        : EMPTY_TASK.exec((item.tokens[0] as Tokens.Text | undefined)?.text ?? '')
+      if (emptyTask) return context.make('checkListItem', { checked: emptyTask[1] !== ' ' }, [], children)
+      if (item.task) {
+        return context.make('checkListItem', { checked: item.checked === true }, content, children)
+      }
+      if (!list.ordered) return context.make('bulletListItem', {}, content, children)
       const number = Number.parseInt(item.raw, 10)
       const start = isFirst && number !== 1 ? number : undefined
-      blocks.push(context.make('numberedListItem', { start }, content, children))
-    } else {
-      blocks.push(context.make('bulletListItem', {}, content, children))
+      return context.make('numberedListItem', { start }, content, children)
     }
+    const block = read()
     // Items with two blank lines between them are still one list to the lexer, but they had empty paragraphs there.
     const emptyCount = index < list.items.length - 1 ? countLineEnds(trailingBlanks(item.raw)) - 2 : 0
-    for (let i = 0; i < emptyCount; i++) blocks.push(context.make('paragraph', {}, []))
     isFirst = emptyCount > 0
-  }
-  return blocks
+    return { block, emptyCount, raw: item.raw }
+  })
 }
 
 function readItemText(item: Tokens.ListItem, context: DocumentContext) {
@@ -341,6 +416,10 @@ function readTable(table: Tokens.Table, { lexer, make }: DocumentContext): Block
     hasHeader,
     make,
   )
+}
+
+function emptyParagraphs(count: number, make: BlockMaker): BlockRecord[] {
+  return Array.from({ length: Math.max(0, count) }, () => make('paragraph', {}, []))
 }
 
 function trailingBlanks(text: string): string {

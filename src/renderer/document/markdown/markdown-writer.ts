@@ -25,29 +25,41 @@ export interface DocumentSource extends BlockSchemaSource {
 export function blocksToStoredMarkdown(editor: DocumentSource, frontMatter = ''): string {
   const blocks = storedForm(editor.document, createBlockMaker(editor))
   const body = new BlockWriter().writeDocument(blocks)
-  const text = appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks))
+  return withFrontMatter(frontMatter, appendTrailers(body, tableWidthsOf(blocks), colorsOf(blocks)))
+}
+
+export function withFrontMatter(frontMatter: string, text: string): string {
   // The reader takes a blank line right below the front matter for part of it.
   const gap = frontMatter && text.startsWith('\n') && !/\n\r?\n$/.test(frontMatter) ? '\n' : ''
   return joinFrontMatter(frontMatter, gap + text)
 }
 
-class BlockWriter {
-  readonly #lexer = new DocumentLexer()
-  readonly #inline = new InlineWriter(this.#lexer)
+export class BlockWriter {
+  readonly #lexer: DocumentLexer
+  readonly #inline: InlineWriter
+
+  /** The lexer knows the labels that a text around the blocks gives to addresses. */
+  constructor(lexer = new DocumentLexer()) {
+    this.#lexer = lexer
+    this.#inline = new InlineWriter(lexer)
+  }
 
   writeDocument(blocks: BlockRecord[]): string {
     if (blocks.length === 0) return ''
-    const numbers = listNumbers(blocks)
+    // "---" on the first line would open a front matter.
+    return `${this.writeBlocks(blocks).replace(/^---(?=\n|$)/, '***')}\n`
+  }
+
+  writeBlocks(blocks: BlockRecord[], firstNumber?: number): string {
+    const numbers = listNumbers(blocks, firstNumber)
     const texts = blocks.map((block, index) => this.#write(block, numbers[index]!))
     this.#separateLinks(blocks, texts)
-    // "---" on the first line would open a front matter.
-    if (texts[0] === '---') texts[0] = '***'
-    let body = ''
+    let written = ''
     for (const [index, text] of texts.entries()) {
-      if (index > 0) body += separator(blocks[index - 1]!, blocks[index]!)
-      body += text
+      if (index > 0) written += separator(blocks[index - 1]!, blocks[index]!)
+      written += text
     }
-    return `${body}\n`
+    return written
   }
 
   /** Two paragraphs must not be read as one link that is wrapped over two lines. */
@@ -211,16 +223,16 @@ function isSameList(a: BlockRecord, b: BlockRecord): boolean {
 }
 
 /** The blank lines between two blocks, which also say how many empty paragraphs there were. */
-function separator(before: BlockRecord, block: BlockRecord): string {
+export function separator(before: BlockRecord, block: BlockRecord): string {
   if (isEmptyParagraph(before) || isSameList(before, block)) return '\n'
   return before.type === 'paragraph' && block.type === 'paragraph' && !isEmptyParagraph(block) ? '\n' : '\n\n'
 }
 
-function listNumbers(blocks: readonly BlockRecord[]): number[] {
+function listNumbers(blocks: readonly BlockRecord[], first?: number): number[] {
   let number = 0
   return blocks.map(({ props, type }, index) => {
     const continues = type === 'numberedListItem' && blocks[index - 1]?.type === type
-    number = continues ? number + 1 : Number(props.start ?? 1)
+    number = continues ? number + 1 : Number((index === 0 ? first : undefined) ?? props.start ?? 1)
     return number
   })
 }

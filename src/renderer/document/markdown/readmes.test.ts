@@ -3,11 +3,12 @@ import path from 'node:path'
 import { marked } from 'marked'
 import { expect, test } from 'vitest'
 import { splitFrontMatter } from '../../../shared/document/index.ts'
-import { type BlockRecord, inlineText } from '../block-record.ts'
-import { createDocumentEditor } from '../document-schema.ts'
+import { type BlockRecord, type InlineItem, inlineText, type TextItem } from '../block-record.ts'
+import { createDocumentEditor, type DocumentEditor } from '../document-schema.ts'
 import { decodeEntities, readHtmlTag } from './html-text.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
+import { WrittenText } from './written-text.ts'
 
 /** The long ones hold the same over and over. All are read when ROUND_TRIP_DOCUMENTS asks for a long run. */
 const sample = process.env.ROUND_TRIP_DOCUMENTS
@@ -116,5 +117,43 @@ test.skipIf(!existsSync(packagesFolder))(
     }
     expect(paths.length).toBeGreaterThan(0)
     expect(losses).toEqual([])
+  },
+)
+
+/** Adds a letter to a text in the middle of a document. */
+function editMiddle(editor: DocumentEditor): boolean {
+  const blocks = editor.document.filter(
+    ({ content }) => Array.isArray(content) && content.at(-1)?.type === 'text',
+  )
+  const block = blocks[Math.floor(blocks.length / 2)]
+  if (!block) return false
+  const content = structuredClone(block.content) as InlineItem[]
+  const last = content.at(-1) as TextItem
+  last.text += 'x'
+  editor.updateBlock(block, { content } as never)
+  return true
+}
+
+test.skipIf(!existsSync(packagesFolder))(
+  'an edit of a README changes a line, not the rest',
+  { timeout: 600_000 },
+  () => {
+    const editor = createDocumentEditor()
+    const rewritten: string[] = []
+    for (const readmePath of readmePaths()) {
+      const readme = readFileSync(readmePath, 'utf8')
+      const written = new WrittenText(editor, readme)
+      editor.replaceBlocks(editor.document, written.blocks as never)
+      const shown = new Map(editor.document.map(block => [block.id, block]))
+      written.showAs(written.blocks.map(({ id }) => shown.get(id)))
+      if (!editMiddle(editor)) continue
+      const edited = written.write(editor.document)
+      const lines = new Set(readme.split('\n'))
+      const newLines = edited.split('\n').filter(line => !lines.has(line))
+      if (newLines.length > 1 || edited.split('\n').length !== readme.split('\n').length) {
+        rewritten.push(`${path.relative(packagesFolder, readmePath)}: ${newLines.slice(0, 3).join(' ⏎ ')}`)
+      }
+    }
+    expect(rewritten).toEqual([])
   },
 )

@@ -46,13 +46,16 @@ function completeContent(content: unknown): BlockRecord['content'] {
 }
 
 function storedSiblings(blocks: readonly BlockRecord[], make: BlockMaker, isTop: boolean): BlockRecord[] {
-  const stored = blocks.flatMap(block => storedBlock(block, make, isTop))
-  return stored.map((block, index) => {
+  return withFirstNumbers(blocks.flatMap(block => storedBlock(block, make, isTop)))
+}
+
+/** Only the first number of a list is stored; the others follow from it. */
+export function withFirstNumbers(blocks: readonly BlockRecord[]): BlockRecord[] {
+  return blocks.map((block, index) => {
     if (block.type !== 'numberedListItem') return block
-    // Only the first number of a list is written; the others follow from it.
     const { start, ...props } = block.props
     const isCounted = start === undefined || start === null || start === 1
-    return isCounted || stored[index - 1]?.type === 'numberedListItem' ? { ...block, props } : block
+    return isCounted || blocks[index - 1]?.type === 'numberedListItem' ? { ...block, props } : block
   })
 }
 

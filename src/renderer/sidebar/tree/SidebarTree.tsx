@@ -101,7 +101,9 @@ export function SidebarTree({
         select(target.id, { range: true, toggle: false })
       } else anchorId.current = target.id
     }
-    switch (event.key) {
+    // A Mac's keyboard has no other key for it.
+    const isDeletion = event.key === 'Backspace' && event.metaKey
+    switch (isDeletion ? 'Delete' : event.key) {
       case 'ArrowDown':
         focus(rows[index + 1])
         break

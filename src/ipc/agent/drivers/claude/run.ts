@@ -45,6 +45,8 @@ type Uuid = ReturnType<typeof randomUUID>
 
 /** How long a stopped turn may take to end in order; then its process is ended. */
 const INTERRUPT_LIMIT_MS = 2000
+/** How soon Claude begins with a message that it was sent, once it has answered the one before. */
+export const STEER_START_LIMIT_MS = 30_000
 const MAX_COMPLAINTS = 4000
 
 interface PendingSteer {
@@ -79,6 +81,8 @@ export class ClaudeRun {
   /** Taken from the user, but not yet by Claude. */
   readonly #pendingSteers = new Map<string, PendingSteer>()
   readonly #steered: RunMessage[] = []
+  /** An older Claude Code doesn't tell when it takes up a message. */
+  #tellsOfMessages = false
   #usageLimit: UsageLimit | undefined
   #complaints = ''
 
@@ -221,9 +225,15 @@ export class ClaudeRun {
     this.#query = query
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
     let hasAnswered = false
+    let answeredSession: string | undefined
+    let idle: NodeJS.Timeout | undefined
     try {
       if (signal.aborted) return {}
       for await (const message of query) {
+        if (isAtWork(message)) {
+          clearTimeout(idle)
+          answeredSession = undefined
+        }
         if (resume && isLostSession(message)) return signal.aborted ? {} : 'reseed'
         if (isSignInRefusal(message) && !signal.aborted) {
           this.#closing = true
@@ -247,7 +257,13 @@ export class ClaudeRun {
           return { event: { type: 'error', errorText: clean, ...usageLimit } }
         }
         // A message that came while the answer was written has a turn of its own, which follows now.
-        if (this.#pendingSteers.size > 0) continue
+        if (this.#pendingSteers.size > 0) {
+          answeredSession = message.session_id
+          clearTimeout(idle)
+          // Claude Code ends with its input.
+          idle = setTimeout(() => this.#input.end(), STEER_START_LIMIT_MS)
+          continue
+        }
         this.#closing = true
         return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
       }
@@ -255,11 +271,17 @@ export class ClaudeRun {
       if (signal.aborted) return {}
       throw error
     } finally {
+      clearTimeout(idle)
       this.#query = undefined
       query.close()
       await toolServer.instance.close()
     }
     if (signal.aborted) return {}
+    this.#closing = true
+    if (answeredSession !== undefined && !this.#tellsOfMessages) {
+      this.#steered.push(...[...this.#pendingSteers.values()].map(({ request }) => request.message))
+      return { event: { type: 'done' }, record: this.#record(answeredSession, fingerprint) }
+    }
     if (this.#pendingSteers.size > 0) {
       throw new UserError(
         'Claude Agent ended before an accepted steer could be applied. Send it again to continue.',
@@ -271,6 +293,7 @@ export class ClaudeRun {
   /** Messages about the run rather than of the answer. */
   #noteState(message: SDKMessage | CommandLifecycle): void {
     if (message.type === 'command_lifecycle') {
+      this.#tellsOfMessages = true
       const steer = this.#pendingSteers.get(message.command_uuid)
       if (!steer || message.state !== 'started') return
       this.#pendingSteers.delete(message.command_uuid)
@@ -363,6 +386,22 @@ interface CommandLifecycle {
   type: 'command_lifecycle'
   command_uuid: Uuid
   state: 'queued' | 'started' | 'completed' | 'cancelled'
+}
+
+/** Whether Claude works on an answer, rather than telling of something beside it. */
+function isAtWork(message: SDKMessage | CommandLifecycle): boolean {
+  switch (message.type) {
+    case 'assistant':
+    case 'stream_event':
+    case 'user':
+      return true
+    case 'command_lifecycle':
+      return message.state === 'started'
+    case 'system':
+      return message.subtype === 'init' || message.subtype === 'api_retry'
+    default:
+      return false
+  }
 }
 
 /** Claude Code cleans up old sessions, and the user may have removed them. */

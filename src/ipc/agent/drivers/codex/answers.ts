@@ -11,12 +11,15 @@ export interface AnswerContext {
   emit(event: AgentRunEvent): void
 }
 
+/** What Codex may do on the user's machine. A run that he has stopped is allowed nothing more. */
+const mayAct = ({ request: { policy, signal } }: AnswerContext) =>
+  policy.nativeRuntime === 'full-access' && !signal.aborted
+
 /** The answer to what Codex asks during a run; undefined for a question that is not known. */
 export function answerCodexRequest(
   request: CodexRequest,
   context: AnswerContext,
 ): Promise<unknown> | undefined {
-  const mayUseMachine = context.request.policy.nativeRuntime === 'full-access'
   switch (request.method) {
     case 'item/tool/call':
       return callTool(request.params, context.bridge)
@@ -27,10 +30,10 @@ export function answerCodexRequest(
     // The run was started with full access; these come only when something outside of it demands a question.
     case 'item/commandExecution/requestApproval':
     case 'item/fileChange/requestApproval':
-      return Promise.resolve({ decision: mayUseMachine ? 'accept' : 'decline' })
+      return Promise.resolve({ decision: mayAct(context) ? 'accept' : 'decline' })
     case 'item/permissions/requestApproval':
       return Promise.resolve({
-        permissions: mayUseMachine ? request.params.permissions : {},
+        permissions: mayAct(context) ? request.params.permissions : {},
         scope: 'turn',
       })
     default:
@@ -49,7 +52,9 @@ function ask(
   question: { serverName: string; message: string; form: unknown },
   { request, emit }: AnswerContext,
 ): Promise<UserInputAnswer> {
-  const { runId, supportsUserInput } = request
+  const { runId, signal, supportsUserInput } = request
+  // The page no longer shows what a stopped run asks.
+  if (signal.aborted) return Promise.resolve({ action: 'cancel' })
   return new Promise(deliver => requestUserInput({ ...question, runId, supportsUserInput, emit, deliver }))
 }
 
@@ -62,7 +67,7 @@ async function elicit(params: Params<'mcpServer/elicitation/request'>, context: 
   const { serverName, mode, message = '', requestedSchema, url, _meta } = params
   const approvalKind = (_meta as { codex_approval_kind?: string } | null | undefined)?.codex_approval_kind
   // Codex asks before each call of the user's own tool servers, which full access has settled.
-  if (approvalKind === 'mcp_tool_call') return answered('accept', {})
+  if (approvalKind === 'mcp_tool_call') return mayAct(context) ? answered('accept', {}) : answered('decline')
   if (mode === 'openai/userVerification') return answered('decline')
   const form = mode === 'url' ? { type: 'object', properties: {} } : requestedSchema
   const text = mode === 'url' ? `${message}\n${url}` : message

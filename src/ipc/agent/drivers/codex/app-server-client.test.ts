@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { PassThrough } from 'node:stream'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setAppPaths } from '../../../../main/project/app-paths.ts'
 import { settleUnfinishedWork } from '../../../../main/project/unfinished-work.ts'
@@ -7,6 +8,7 @@ import { stopAgentProcesses } from '../../agent-process.ts'
 import { captureLoginShellEnvironment } from '../../login-shell.ts'
 import { testFolder } from '../../test-folder.ts'
 import { CodexAppServerClient, type CodexClientEvent } from './app-server-client.ts'
+import { readJsonLines } from './json-lines.ts'
 
 const folder = testFolder()
 const authFile = () => path.join(folder(), 'auth.json')
@@ -82,6 +84,23 @@ test('an exit tells its code and where to look', async () => {
     /^Codex app-server exited with code 7\. Diagnostic ID: [\w-]{36}\.$/,
   )
   expect(await failure).toMatchObject({ type: 'error' })
+})
+
+test('what a run asks reaches the process that it began with, or none', async () => {
+  const client = new CodexAppServerClient([])
+  await client.acquireRun()
+  const { generation } = client
+  expect(await client.request('echo', 'one', { generation })).toBe('one')
+  await expect(client.request('exit', {}, { generation })).rejects.toThrow('exited with code 7')
+  await expect(client.request('echo', 'two', { generation })).rejects.toThrow('no longer active')
+  expect(client.generation).toBe(generation)
+})
+
+test('a line without an end is no message', async () => {
+  const stream = new PassThrough()
+  const refused = new Promise(resolve => readJsonLines(stream, () => {}, resolve, 100))
+  for (const piece of ['{"text":"', 'x'.repeat(60), 'x'.repeat(60)]) stream.write(piece)
+  expect(await refused).toMatchObject({ message: 'The agent wrote a line without an end.' })
 })
 
 test('a new sign-in waits for other runs, then restarts without the old catalogue', async () => {

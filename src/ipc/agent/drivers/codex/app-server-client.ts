@@ -43,7 +43,7 @@ interface PendingRequest {
   timer: NodeJS.Timeout
 }
 
-type FailureKind = 'process' | 'pipe' | 'protocol' | 'request-timeout' | 'authentication'
+type FailureKind = 'process' | 'pipe' | 'protocol' | 'request-timeout' | 'authentication' | 'ignored-stop'
 
 /**
  * The Codex program in its server mode, which all runs share. Messages are JSON, one a line. The client decides when
@@ -166,12 +166,18 @@ export class CodexAppServerClient {
     if (this.#retiringForRouting && this.#activeRuns === 0 && this.#pending.size === 0) this.close()
   }
 
-  /** `fatalOnTimeout: false` is for questions whose answer can be missed; else silence means a broken process. */
+  /**
+   * `fatalOnTimeout: false` is for questions whose answer can be missed; else silence means a broken process. With a
+   * `generation` only that process is asked: a new one would begin something that nobody follows.
+   */
   async request<Result>(
     method: string,
     params: unknown,
-    options: { timeoutMs?: number; fatalOnTimeout?: boolean } = {},
+    options: { timeoutMs?: number; fatalOnTimeout?: boolean; generation?: number } = {},
   ): Promise<Result> {
+    if (options.generation !== undefined && !this.isGenerationActive(options.generation)) {
+      throw new CodexClientError(INACTIVE_GENERATION)
+    }
     const started = this.start()
     const generation = this.#generation
     await started
@@ -201,6 +207,12 @@ export class CodexAppServerClient {
     this.#rejectPending(new CodexClientError(STOPPED))
     this.#onClose()
     void stopped?.stop('shutdown')
+  }
+
+  /** Ends a process that goes on with a turn which the user has stopped, and with it whatever else it does. */
+  endDisobedient(generation: number): void {
+    if (!this.isGenerationActive(generation)) return
+    this.#failChild('ignored-stop', new CodexClientError('Codex did not stop when it was told to.'))
   }
 
   isGenerationActive(generation: number): boolean {

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { setTimeout as delay } from 'node:timers/promises'
 import type { AgentRunEvent, RunMessage, SteerResult } from '../../../../shared/agent-run.ts'
 import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
 import { deferred } from '../../deferred.ts'
@@ -35,7 +34,7 @@ import { codexClient } from './shared-client.ts'
 
 /** Codex takes no longer text in one message. */
 const MAX_INPUT_LENGTH = 1_048_576
-/** How long an interrupted turn may take to end before the run gives it up. */
+/** How long a turn may go on after the user has stopped it. */
 const INTERRUPT_LIMIT_MS = 10_000
 /** Raised when sessions of before can't be continued by this code. */
 const SESSION_VERSION = 1
@@ -107,7 +106,7 @@ class CodexRun {
       this.#client = client
       this.#generation = client.generation
       unsubscribe = client.subscribe(event => this.#hear(event))
-      if (!this.#request.signal.aborted) this.#finish(await this.#runTurn(client))
+      if (!this.#request.signal.aborted) this.#finish(await this.#runTurn())
     } catch (error) {
       if (!this.#request.signal.aborted) this.#end(failureEvent(error))
     } finally {
@@ -121,17 +120,11 @@ class CodexRun {
 
   async steer({ message, ...attachments }: DriverSteerRequest): Promise<SteerResult> {
     const turnId = await this.#turnStarted.promise
-    if (!turnId || !this.#client) return { accepted: false, fallback: 'new-run' }
+    if (!turnId) return { accepted: false, fallback: 'new-run' }
+    const input = userInput(message.content, attachments)
+    const params = { threadId: this.#threadId, expectedTurnId: turnId, input }
     try {
-      await this.#client.request(
-        'turn/steer',
-        {
-          threadId: this.#threadId,
-          expectedTurnId: turnId,
-          input: userInput(message.content, attachments),
-        },
-        { fatalOnTimeout: false },
-      )
+      await this.#ask('turn/steer', params, { fatalOnTimeout: false })
     } catch {
       // The turn ended in the meantime, or is of a kind that takes no messages.
       return { accepted: false, fallback: 'new-run' }
@@ -141,9 +134,19 @@ class CodexRun {
     return { accepted: true }
   }
 
-  async #runTurn(client: CodexAppServerClient): Promise<CodexTurn> {
+  /** Asks the process that the run began with. */
+  async #ask<Result>(
+    method: string,
+    params: unknown,
+    options: { fatalOnTimeout?: boolean } = {},
+  ): Promise<Result> {
+    if (!this.#client) throw new Error('The run has no Codex process.')
+    return this.#client.request<Result>(method, params, { ...options, generation: this.#generation })
+  }
+
+  async #runTurn(): Promise<CodexTurn> {
     const { messages, model, providerDefaultModel, reasoningEffort, signal } = this.#request
-    const thread = await this.#openThread(client)
+    const thread = await this.#openThread()
     this.#threadId = thread.id
     this.#emit({
       type: 'run-started',
@@ -156,7 +159,7 @@ class CodexRun {
     const text = thread.resumed
       ? (messages.at(-1)?.content ?? '')
       : promptWithHistory(messages, MAX_INPUT_LENGTH - note.length)
-    const { turn } = await client.request<{ turn: CodexTurn }>('turn/start', {
+    const { turn } = await this.#ask<{ turn: CodexTurn }>('turn/start', {
       threadId: thread.id,
       input: userInput(text, this.#request),
       model: model ?? providerDefaultModel,
@@ -167,7 +170,7 @@ class CodexRun {
     this.#turnStarted.resolve(turn.id)
     this.#noteEnd(...this.#endedTurns)
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
-    const interrupt = () => this.#interrupt(client, thread.id, turn.id)
+    const interrupt = () => this.#interrupt(thread.id, turn.id)
     if (signal.aborted) interrupt()
     else signal.addEventListener('abort', interrupt, { once: true })
     const ended = await this.#turnEnded.promise
@@ -177,15 +180,16 @@ class CodexRun {
   }
 
   /** The conversation's own thread when it still fits, else a new one that is told the history. */
-  async #openThread(client: CodexAppServerClient): Promise<OpenThread> {
+  async #openThread(): Promise<OpenThread> {
     const { messages, model, policy, providerDefaultModel, session, toolHost, toolSurface, workspacePath } =
       this.#request
+    const hasFullAccess = policy.nativeRuntime === 'full-access'
     const settings = {
       approvalPolicy: APPROVAL_POLICY,
       cwd: workspacePath ?? (await folderWithoutProject()),
       developerInstructions: await buildCodexSystemPrompt(this.#request),
       model: model ?? providerDefaultModel,
-      sandbox: 'danger-full-access',
+      sandbox: hasFullAccess ? 'danger-full-access' : 'read-only',
     }
     const key = this.#sessionKey()
     if (key && session?.reset) await deleteSessionRecord(key)
@@ -200,23 +204,24 @@ class CodexRun {
       try {
         const threadId = record.providerSessionId
         const params = { ...settings, threadId, excludeTurns: true }
-        const { thread } = await client.request<ThreadResponse>('thread/resume', params)
+        const { thread } = await this.#ask<ThreadResponse>('thread/resume', params)
         return { id: thread.id, resumed: true }
       } catch (error) {
-        if (!isSessionRefusal(error) || client.routingRetired) throw error
+        if (!isSessionRefusal(error) || this.#client?.routingRetired) throw error
       }
     }
-    const { thread } = await client.request<ThreadResponse>('thread/start', {
+    const { thread } = await this.#ask<ThreadResponse>('thread/start', {
       ...settings,
       dynamicTools: dynamicTools(toolSurface, toolHost),
-      ...(policy.nativeRuntime === 'full-access' ? {} : { environments: [] }),
+      ...(!hasFullAccess && { environments: [] }),
     })
     return { id: thread.id, resumed: false }
   }
 
+  /** None for a run without native tools: only a new thread can be told to leave them out. */
   #sessionKey(): SessionKey | undefined {
-    const { session, workspacePath } = this.#request
-    return session && workspacePath
+    const { policy, session, workspacePath } = this.#request
+    return session && workspacePath && policy.nativeRuntime === 'full-access'
       ? { workspacePath, driverId: 'codex', conversationId: session.id }
       : undefined
   }
@@ -247,13 +252,14 @@ class CodexRun {
     }
   }
 
-  #interrupt(client: CodexAppServerClient, threadId: string, turnId: string): void {
-    client.request('turn/interrupt', { threadId, turnId }, { fatalOnTimeout: false }).catch(() => {
+  #interrupt(threadId: string, turnId: string): void {
+    closeUserInputs(this.#request.runId)
+    this.#ask('turn/interrupt', { threadId, turnId }, { fatalOnTimeout: false }).catch(() => {
       // The turn has just ended, or the process has.
     })
-    void delay(INTERRUPT_LIMIT_MS, undefined, { ref: false }).then(() =>
-      this.#turnEnded.reject(new Error('The interrupted turn did not end.')),
-    )
+    const limit = setTimeout(() => this.#client?.endDisobedient(this.#generation), INTERRUPT_LIMIT_MS)
+    const obeyed = () => clearTimeout(limit)
+    this.#turnEnded.promise.then(obeyed, obeyed)
   }
 
   #hear(event: CodexClientEvent): boolean {

@@ -70,6 +70,11 @@ export const rewriteFileLinks = (workspacePath: string | undefined) => () => {
   return (tree: Root): void =>
     visit(tree, node => {
       if (node.type === 'paragraph') markLinkThatStandsAlone(node)
+      if (node.type === 'image') {
+        const path = localFilePathFromHref(node.url)
+        // Only links are let through with the scheme of files.
+        if (path !== undefined) node.url = fileUrlForPath(path).slice('file://'.length)
+      }
       if (node.type !== 'link' && node.type !== 'definition') return
       const path =
         localFilePathFromHref(node.url) ??

@@ -1,0 +1,49 @@
+import {
+  closedDraftTabs,
+  terminalSessionIds,
+  type WorkspaceRecord,
+  type WorkspaceTab,
+} from '../../shared/workspace-record.ts'
+
+/** The ids of all Tasks in a record, open or restorable. */
+export function taskIdsOf(record: WorkspaceRecord): Set<string> {
+  const restorable = (record.closedDrafts ?? []).flatMap(closedDraftTabs)
+  return new Set([...(record.tabs ?? []), ...restorable].map(tab => tab.id))
+}
+
+/**
+ * What a window saves, together with the Tasks that somebody else has put into the stored record since the window read
+ * it: another instance, or another machine through a synchronised folder. The window never had them (`known` holds
+ * what it had), so it can't have closed them.
+ */
+export function withForeignTasks(
+  saved: WorkspaceRecord,
+  stored: WorkspaceRecord,
+  known: ReadonlySet<string>,
+): WorkspaceRecord {
+  const own = taskIdsOf(saved)
+  const ownSessions = new Set(terminalSessionIds(saved.tabs ?? []))
+  const isForeign = (tab: WorkspaceTab) =>
+    !known.has(tab.id) &&
+    !own.has(tab.id) &&
+    // Two Tasks with one terminal session make a record that can't be stored.
+    !terminalSessionIds([tab]).some(id => ownSessions.has(id))
+  const tabs = (stored.tabs ?? []).filter(isForeign)
+  const drafts = (stored.closedDrafts ?? []).filter(draft => closedDraftTabs(draft).every(isForeign))
+  if (tabs.length === 0 && drafts.length === 0) return saved
+
+  const foreignIds = new Set(tabs.map(tab => tab.id))
+  const groups = new Map((saved.groups ?? []).map(group => [group.id, group]))
+  for (const group of stored.groups ?? []) {
+    const members = group.tabIds.filter(id => foreignIds.has(id))
+    if (members.length === 0) continue
+    const present = groups.get(group.id) ?? { ...group, tabIds: [] }
+    groups.set(group.id, { ...present, tabIds: [...present.tabIds, ...members] })
+  }
+  return {
+    ...saved,
+    closedDrafts: [...(saved.closedDrafts ?? []), ...drafts],
+    groups: [...groups.values()],
+    tabs: [...(saved.tabs ?? []), ...tabs],
+  }
+}

@@ -1,0 +1,36 @@
+import { toast } from '../../controls/toast.tsx'
+import { QuietTimer } from '../quiet-timer.ts'
+import { readUnsent, writeUnsent } from '../unsent.ts'
+import { copyToClipboard } from '../view/use-copy.ts'
+import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
+
+const SAVE_TIMES = { quietMs: 300, longestMs: 2000 }
+
+const drafts = new Map<string, ComposerDraft>()
+
+/** The one draft of a conversation, or of another place to write at. It outlives its message box, and the page. */
+export function draftOf(place: string): ComposerDraft {
+  const known = drafts.get(place)
+  if (known) return known
+  const key = `draft:${place}`
+  const draft = new ComposerDraft(readUnsent<KeptDraft>(key))
+  const timer = new QuietTimer(() => writeUnsent(key, draft.toKeep()), SAVE_TIMES)
+  draft.subscribe(() => timer.touch())
+  window.addEventListener('pagehide', timer.finish)
+  drafts.set(place, draft)
+  return draft
+}
+
+const OFFERED_MS = 10_000
+
+/** For a place that is gone for good. Its text may have been closed by mistake, so it can still be had for a moment. */
+export function discardDraft(place: string): void {
+  const draft = draftOf(place)
+  const text = draft.toKeep()?.prompt.trim()
+  draft.take()
+  if (!text) return
+  toast.info('The chat was closed with an unsent message.', {
+    action: { label: 'Copy message', onClick: () => void copyToClipboard(text) },
+    duration: OFFERED_MS,
+  })
+}

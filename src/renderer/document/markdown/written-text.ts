@@ -1,0 +1,372 @@
+import {
+  appendTrailers,
+  splitDocumentHead,
+  splitFrontMatter,
+  splitTrailers,
+} from '../../../shared/document/index.ts'
+import {
+  type BlockMaker,
+  type BlockRecord,
+  type BlockSchemaSource,
+  createBlockMaker,
+  inlineText,
+} from '../block-record.ts'
+import { isListItemType } from '../document-defaults.ts'
+import { findParts } from '../merge-changes.ts'
+import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
+import { carryEdit, withMarkerOf } from './carry-edit.ts'
+import { DocumentLexer } from './document-lexer.ts'
+import { type ReadPiece, readMarkdown } from './markdown-reader.ts'
+import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
+import { storedForm, withFirstNumbers } from './stored-form.ts'
+
+/** A block as the editor holds it. The editor gives the same object until the block changes. */
+export interface ShownBlock {
+  id: string
+}
+
+interface Piece extends ReadPiece {
+  /** The editor's blocks for it, as they were when they said what it says. */
+  shown: readonly ShownBlock[]
+  /** Where it stood in the text before; absent for what is new there. */
+  place?: number
+  isEdited?: boolean
+}
+
+/** So often is a part written anew because it reads differently where it now stands. After that, everything is. */
+const MAX_ROUNDS = 6
+
+/** So many places are tried for a change whose place in the text isn't plain. */
+const MAX_TRIES = 8
+
+/**
+ * The text of an open document. Whoever wrote it may have used other marks and line breaks than we do, and things that no
+ * block shows. So an edit changes what it is about, and everything else stays as it was written.
+ */
+export class WrittenText {
+  /** What was read. */
+  readonly blocks: BlockRecord[]
+  readonly #source: BlockSchemaSource
+  readonly #make: BlockMaker
+  readonly #lexer: DocumentLexer
+  readonly #writer: BlockWriter
+  /** Front matter, and what else stands above the first block. */
+  readonly #head: string
+  /** Each line of the text with the line end that it had. Most texts have only one kind. */
+  readonly #lineEnds: LineEnds
+  readonly #setsParagraphsApart: boolean
+  #pieces: Piece[]
+  #last: { document: readonly ShownBlock[]; text: string } | undefined
+
+  constructor(source: BlockSchemaSource, markdown: string) {
+    const { body, frontmatter } = splitDocumentHead(markdown)
+    // Blank lines above the title are no paragraphs.
+    const lead = /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
+    const { blocks, lexer, pieces } = readMarkdown(source, splitTrailers(body.slice(lead.length)))
+    this.blocks = blocks
+    this.#source = source
+    this.#make = createBlockMaker(source)
+    this.#lexer = lexer
+    this.#writer = new BlockWriter(lexer)
+    this.#head = frontmatter + lead
+    this.#lineEnds = new LineEnds(body.slice(lead.length))
+    this.#pieces = pieces.map(piece => ({ ...piece, shown: [] }))
+    this.#setsParagraphsApart = pieces.some(
+      ({ blocks, emptyParagraphs, gap }, index) =>
+        emptyParagraphs.length === 0 &&
+        gap.indexOf('\n') !== gap.lastIndexOf('\n') &&
+        isTextLine(pieces[index - 1]) &&
+        isTextLine({ blocks, text: pieces[index]!.text }),
+    )
+  }
+
+  /** Tells which of the editor's blocks stands for each block that was read. Some may stand for none. */
+  showAs(shown: readonly (ShownBlock | undefined)[]): void {
+    let index = 0
+    for (const piece of this.#pieces) {
+      index += piece.emptyParagraphs.length
+      const blocks = shown.slice(index, index + piece.blocks.length)
+      piece.shown = blocks.filter(block => block !== undefined)
+      index += piece.blocks.length
+    }
+  }
+
+  /** The text for what the editor shows by now. */
+  write(document: readonly ShownBlock[]): string {
+    const last = this.#last
+    const isUnchanged =
+      last?.document.length === document.length &&
+      last.document.every((block, index) => block === document[index])
+    if (last && isUnchanged) return last.text
+    const text = this.#write(document)
+    this.#last = { document, text }
+    return text
+  }
+
+  #write(document: readonly ShownBlock[]): string {
+    const pieces = this.#piecesOf(document)
+    const rewritten = new Set<Piece>()
+    for (let round = 0; round < MAX_ROUNDS; round++) {
+      // A line that was edited may have been read as one with its neighbours.
+      this.#setGaps(pieces, round > 0)
+      const wanted = withFirstNumbers(pieces.flatMap(blocksOf))
+      const colors = colorsOf(wanted)
+      if (round === 0 && !colors && this.#readsRight(changedPart(pieces))) return this.#finish(pieces, wanted)
+      const { blocks: read } = readMarkdown(this.#source, { body: textOf(pieces) })
+      const difference = findDifference(read, wanted)
+      if (difference === undefined) {
+        // What the text tells by itself, as HTML can, needs no trailer.
+        const isTold = JSON.stringify(colors) === JSON.stringify(colorsOf(read))
+        return this.#finish(pieces, wanted, isTold ? null : colors)
+      }
+      if (round === 0) continue
+      const suspects = piecesAround(pieces, difference)
+      if (suspects.every(piece => rewritten.has(piece))) break
+      for (const piece of suspects) {
+        piece.text = this.#writer.writeBlocks(storedForm(piece.blocks, this.#make))
+        piece.isEdited = true
+        rewritten.add(piece)
+      }
+    }
+    return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }))
+  }
+
+  #setGaps(pieces: Piece[], setsApart: boolean): void {
+    for (const [index, piece] of pieces.entries()) {
+      const above = pieces[index - 1]
+      const isApart = setsApart && (piece.isEdited || above?.isEdited)
+      piece.gap = (isApart ? undefined : this.#keptGap(piece, above)) ?? this.#newGap(piece, above, isApart)
+    }
+  }
+
+  /** Whether a part of the text says what it has to. Reading all of a long document takes longer than writing it. */
+  #readsRight(part: readonly Piece[]): boolean {
+    const lexer = new DocumentLexer(this.#lexer.links)
+    const { blocks } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
+    return findDifference(blocks, withFirstNumbers(part.flatMap(blocksOf))) === undefined
+  }
+
+  /** The blocks of the document, each with the text that it had or with a new one. */
+  #piecesOf(document: readonly ShownBlock[]): Piece[] {
+    const old = this.#pieces
+    const end = old.length - 1
+    const shown = old.flatMap((piece, place) => piece.shown.map(({ id }) => ({ key: id, place })))
+    const order = findParts(
+      shown,
+      document.map(({ id }) => ({ key: id })),
+    )
+    const places = new Map(shown.map(({ key, place }) => [key, place]))
+    const standing = new Set(shown.filter((_, index) => order[index] !== undefined).map(({ key }) => key))
+
+    const pieces: Piece[] = []
+    let emptyParagraphs: BlockRecord[] = []
+    let nextPlace = 0
+    const add = (piece: Omit<Piece, 'emptyParagraphs' | 'gap'>) => {
+      pieces.push({ ...piece, emptyParagraphs, gap: '' })
+      emptyParagraphs = []
+    }
+    /** What no block shows stays between the parts that it stood between. */
+    const addUnseen = (until: number) => {
+      for (; nextPlace < until; nextPlace++) {
+        const piece = old[nextPlace]!
+        if (piece.blocks.length > 0) continue
+        const below = emptyParagraphs.splice(piece.emptyParagraphs.length)
+        add({ ...piece, place: nextPlace })
+        emptyParagraphs = below
+      }
+    }
+    for (let index = 0; index < document.length; ) {
+      const block = document[index]!
+      const place = places.get(block.id)
+      const piece = place === undefined ? undefined : old[place]!
+      const now = document.slice(index, index + (piece?.shown.length ?? 1))
+      const isWhole = piece?.shown.every(({ id }, part) => id === now[part]?.id)
+      if (piece && isWhole) {
+        const isStanding = standing.has(block.id) && place! >= nextPlace
+        if (isStanding) addUnseen(place!)
+        add({ ...this.#changed(piece, now, pieces.at(-1)), place: isStanding ? place : undefined })
+        if (isStanding) nextPlace = place! + 1
+        index += now.length
+        continue
+      }
+      const blocks = storedForm([block], this.#make)
+      if (blocks.length === 1 && isEmptyParagraph(blocks[0]!)) emptyParagraphs.push(blocks[0]!)
+      else add({ blocks, isEdited: true, shown: [block], text: this.#newText(blocks, pieces.at(-1)) })
+      index++
+    }
+    addUnseen(end)
+    // The empty line that waits for more is no part of the text yet.
+    if (emptyParagraphs.length === old[end]!.emptyParagraphs.length + 1) emptyParagraphs.pop()
+    add({ ...old[end]!, place: end })
+    return pieces
+  }
+
+  #changed(piece: Piece, shown: readonly ShownBlock[], above: Piece | undefined) {
+    const isSame = shown.every(
+      (block, index) =>
+        block === piece.shown[index] || JSON.stringify(block) === JSON.stringify(piece.shown[index]),
+    )
+    if (isSame) return { blocks: piece.blocks, shown, text: piece.text }
+    const blocks = storedForm(shown, this.#make)
+    const text = this.#carriedEdit(piece, blocks) ?? this.#newText(blocks, above ?? piece)
+    return { blocks, isEdited: true, shown, text }
+  }
+
+  /** The text of a piece with a change made in it, if it can be told where. */
+  #carriedEdit(piece: Piece, blocks: BlockRecord[]): string | undefined {
+    const written = piece.text.trimEnd()
+    const old = storedForm(piece.blocks, this.#make)
+    const ways = [(list: BlockRecord[]) => this.#writer.writeBlocks(list), plainText]
+    const tried = new Set<string>()
+    for (const write of ways) {
+      const [before, after] = [write(old), write(blocks)]
+      if (before === after && write !== plainText) return piece.text
+      for (const text of carryEdit(written, before, after)) {
+        if (tried.size > MAX_TRIES) return undefined
+        if (tried.has(text)) continue
+        tried.add(text)
+        const lexer = new DocumentLexer(this.#lexer.links)
+        const { blocks: read } = readMarkdown(this.#source, { body: text }, { lexer })
+        if (read.length === blocks.length && blocks.every((block, index) => readsAs(read[index], block)))
+          return text
+      }
+    }
+    return undefined
+  }
+
+  #newText(blocks: BlockRecord[], above: Piece | undefined): string {
+    const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
+    const continues = number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
+    const text = this.#writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
+    return withMarkerOf(above?.text, text)
+  }
+
+  /** The line ends between two pieces that were neighbours before. */
+  #keptGap({ emptyParagraphs, place }: Piece, above: Piece | undefined): string | undefined {
+    if (place === undefined) return undefined
+    const old = this.#pieces
+    const isAsBefore = old[place]!.emptyParagraphs.length === emptyParagraphs.length
+    if (place === old.length - 1) return isAsBefore && place > 0 ? old[place]!.gap : undefined
+    if (!above) return isAsBefore && place === 0 ? old[0]!.gap : undefined
+    if (above.place === undefined) return undefined
+    // Where something between them has gone, the wider gap stays: the other may have held lines of one paragraph.
+    return old
+      .slice(above.place + 1, place + 1)
+      .filter(piece => piece.emptyParagraphs.length === emptyParagraphs.length)
+      .map(piece => piece.gap)
+      .toSorted((a, b) => b.length - a.length)[0]
+  }
+
+  #newGap(piece: Piece, above: Piece | undefined, isApart = false): string {
+    const emptyCount = piece.emptyParagraphs.length
+    if (!above) return '\n'.repeat(emptyCount)
+    if (emptyCount > 0) return '\n'.repeat(emptyCount + 2)
+    const [last, first] = [above.blocks.at(-1), piece.blocks[0]]
+    if (!piece.text) return '\n'
+    if (!last || !first || isApart) return '\n\n'
+    const isOneParagraph = isTextLine(above) && isTextLine(piece) && !this.#setsParagraphsApart
+    return isOneParagraph || last.type !== 'paragraph' ? separator(last, first) : '\n\n'
+  }
+
+  #finish(pieces: Piece[], blocks: BlockRecord[], colors: unknown = null): string {
+    this.#pieces = pieces.map(piece => ({ ...piece, isEdited: false, place: undefined }))
+    const body = textOf(pieces)
+    const lines = body && !body.endsWith('\n') ? `${body}\n` : body
+    const stored = appendTrailers(lines, tableWidthsOf(blocks), colors)
+    return this.#withHead(stored === lines ? body : stored)
+  }
+
+  #withHead(text: string): string {
+    const head = this.#head
+    // Without a front matter, a divider on the first line must not begin one.
+    const opensFrontMatter = !head && splitFrontMatter(text).frontmatter !== ''
+    const body = opensFrontMatter ? text.replace(/^---/, '***') : text
+    const whole = head.trim() ? withFrontMatter(head, body) : head + body
+    return head + this.#lineEnds.restore(whole.slice(head.length))
+  }
+}
+
+/** Git and older programs leave texts with the line ends of Windows, and some with both kinds. */
+class LineEnds {
+  readonly #lines: readonly { key: string; lineEnd: string }[] = []
+  readonly #usual: string
+
+  constructor(text: string) {
+    const [first = '\n'] = /\r?\n/.exec(text) ?? []
+    this.#usual = first
+    const isMixed = first === '\n' ? text.includes('\r\n') : /(?<!\r)\n/.test(text)
+    if (isMixed) {
+      this.#lines = text
+        .split('\n')
+        .map(line => ({ key: line.replace(/\r$/, ''), lineEnd: line.endsWith('\r') ? '\r\n' : '\n' }))
+    }
+  }
+
+  restore(text: string): string {
+    if (this.#lines.length === 0) return this.#usual === '\n' ? text : text.replaceAll('\n', this.#usual)
+    const lines = text.split('\n').map(key => ({ key }))
+    const lineEnds = lines.map(() => this.#usual)
+    for (const [index, place] of findParts(this.#lines, lines).entries()) {
+      if (place !== undefined) lineEnds[place] = this.#lines[index]!.lineEnd
+    }
+    return lines.map(({ key }, index) => key + (index < lines.length - 1 ? lineEnds[index] : '')).join('')
+  }
+}
+
+/** Nothing but the words. */
+function plainText(blocks: BlockRecord[]): string {
+  return blocks
+    .map(({ children, content }) => (Array.isArray(content) ? inlineText(content) : '') + plainText(children))
+    .join('\n')
+}
+
+function isEmptyParagraph({ content, type }: BlockRecord): boolean {
+  return type === 'paragraph' && Array.isArray(content) && content.length === 0
+}
+
+/** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
+function isTextLine(piece: Pick<ReadPiece, 'blocks' | 'text'> | undefined): boolean {
+  return piece?.blocks.at(-1)?.type === 'paragraph' && !piece.text.startsWith('<')
+}
+
+function blocksOf({ blocks, emptyParagraphs }: ReadPiece): BlockRecord[] {
+  return [...emptyParagraphs, ...blocks]
+}
+
+function textOf(pieces: readonly ReadPiece[]): string {
+  return pieces.map(({ gap, text }) => gap + text).join('')
+}
+
+function findDifference(read: readonly BlockRecord[], wanted: readonly BlockRecord[]): number | undefined {
+  const difference = wanted.findIndex((block, index) => !readsAs(read[index], block))
+  if (difference !== -1) return difference
+  return read.length === wanted.length ? undefined : wanted.length
+}
+
+/** What has changed, from one place where a text begins anew, whatever stands above it, to the next. */
+function changedPart(pieces: readonly Piece[]): Piece[] {
+  const isChanged = ({ isEdited, place }: Piece, index: number) =>
+    isEdited || place === undefined || place !== (pieces[index - 1]?.place ?? -1) + 1
+  const beginsAnew = ({ blocks, gap, text }: Piece) =>
+    /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
+  let start = pieces.findIndex(isChanged)
+  if (start === -1) return []
+  let end = pieces.findLastIndex(isChanged) + 1
+  do start--
+  while (start > 0 && !beginsAnew(pieces[start]!))
+  do end++
+  while (end < pieces.length && !beginsAnew(pieces[end]!))
+  const [first, ...rest] = pieces.slice(Math.max(0, start), end)
+  return start > 0 ? [{ ...first!, emptyParagraphs: [], gap: '' }, ...rest] : [first!, ...rest]
+}
+
+/** The pieces that may be to blame for what was read at a place. */
+function piecesAround(pieces: Piece[], blockIndex: number): Piece[] {
+  let end = 0
+  const index = pieces.findIndex(({ blocks, emptyParagraphs }) => {
+    end += emptyParagraphs.length + blocks.length
+    return end > blockIndex
+  })
+  const around = index === -1 ? pieces.slice(-2) : pieces.slice(Math.max(0, index - 1), index + 2)
+  return around.filter(piece => piece.blocks.length > 0)
+}
