@@ -91,6 +91,7 @@ test('a newcomer is at work without a cloud, and is asked only who it is the nex
   const agent = (id: string) => page.locator(`[data-agent-id=${id}]`)
   await agent('codex').getByText('Ready').waitFor()
   await agent('claude-code').getByText('Not installed').waitFor()
+  await agent('pi').getByText('Setup required').waitFor()
   await button(page, 'Install Claude Code').click()
   expect(await openedPage()).toBe('https://code.claude.com/docs/en/quickstart')
   // Installed meanwhile: whoever comes back to the window sees it.
@@ -164,6 +165,34 @@ test('signing in goes through the browser and back, and only the newest sign-in 
   const last = await startAgain()
   await workspace(last).waitFor()
   expect(await cover(last).isVisible()).toBe(false)
+})
+
+test('a sign-in that ends late leaves the user at the step that was reached without it', async () => {
+  cloud = await StandInCloud.start()
+  let answer = () => {}
+  cloud.answers['POST /api/auth/desktop/exchange'] = () =>
+    new Promise(resolve => {
+      const user = {
+        email: 'ada@example.com',
+        email_verified: true,
+        image: null,
+        name: 'Ada',
+        user_id: 'ada',
+      }
+      answer = () => resolve({ body: { token: 'session', user } })
+    })
+  const page = await start()
+  await button(page, 'Sign in').click()
+  await follow(cloud.signIn(await openedPage()))
+  await expect.poll(() => cloud?.requests).toHaveLength(1)
+  await button(page, 'Continue without signing in').click()
+  await button(page, 'Continue').click()
+  const step = page.getByRole('heading', { name: 'Choose a folder to work in' })
+  await step.waitFor()
+  answer()
+  await expect.poll(() => existsSync(path.join(application.userData, 'auth-session.json'))).toBe(true)
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 100)))
+  expect(await step.isVisible()).toBe(true)
 })
 
 test('signing out leaves the workspace as it is, and keeps nobody from signing in again', async () => {

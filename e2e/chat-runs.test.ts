@@ -99,12 +99,18 @@ test('a stopped turn says so, and what was queued is answered', async () => {
     },
     { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
   ])
-  await send(page, 'scenario:wait')
+  const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
+  await box.fill('scenario:wait')
+  // The second click meets the button that stops the turn.
+  await page.getByRole('button', { name: 'Send' }).dblclick()
   await log(page).getByText('Reconnecting... waiting for network (attempt 1/5)').waitFor()
   await send(page, 'And now?')
+  await page.keyboard.type('Half a')
   await page.getByRole('button', { name: 'Stop generating' }).click()
+  await page.keyboard.type(' thought')
   await log(page).getByText('Run stopped before the Agent replied.').waitFor()
   await log(page).getByText('You wrote: And now?').waitFor()
+  expect(await box.inputValue()).toBe('Half a thought')
 })
 
 const queued = (page: Page) => page.getByRole('list', { name: 'Queued messages' }).getByRole('listitem')
@@ -210,6 +216,8 @@ test('what an agent has written is there after quitting in the middle of it', as
   const written = (await log(page).innerText()).match(/word/g)!.length
   await application.quit()
   expect(conversations()[0]!.messages[1]!.content.match(/word/g)!.length).toBeGreaterThanOrEqual(written)
+  const again = await start(application.home)
+  await expect.poll(() => again.getByRole('textbox').inputValue()).toBe(thought)
 })
 
 test('a conversation that was changed elsewhere is not overwritten', async () => {

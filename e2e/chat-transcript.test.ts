@@ -9,6 +9,11 @@ let application: Application
 let folder: string
 afterEach(() => application.dispose())
 
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
 /** The application with an open project and an agent that plays the given scenarios. */
 async function start(home: string): Promise<Page> {
   folder = path.join(home, 'atlas')
@@ -21,6 +26,7 @@ async function startChat(scenarios: (project: string) => object[]): Promise<Page
   const home = mkdtempSync(path.join(tmpdir(), 'corvana-transcript-'))
   mkdirSync(path.join(home, 'atlas/My Notes'), { recursive: true })
   writeFileSync(path.join(home, 'atlas/My Notes/plan.md'), 'The plan.\n')
+  writeFileSync(path.join(home, 'atlas/My Notes/chart.png'), PICTURE)
   writeFileSync(
     path.join(home, 'agent.json'),
     JSON.stringify({ scenarios: scenarios(path.join(home, 'atlas')) }),
@@ -102,6 +108,7 @@ test('an answer shows what it holds, and its links lead to their files', async (
             `See [plan](${project}/My Notes/plan.md).`,
             `\`\`\`ts\n${code}\n\`\`\``,
             '$$a^2$$',
+            '![The chart](My%20Notes/chart.png) ![A lost one](lost.png)',
             '```mermaid\ngraph LR\n  A --> B\n```',
             '<img src="x" onerror="document.title=\'stolen\'"><script>document.title="stolen"</script>',
             '[harmless](javascript:document.title="stolen")',
@@ -116,8 +123,10 @@ test('an answer shows what it holds, and its links lead to their files', async (
   await send(page, 'Show me')
   await log(page).locator('pre span[style]').first().waitFor()
   await log(page).locator('.katex').first().waitFor()
-  await log(page).getByText('A', { exact: true }).first().waitFor()
-  expect(await log(page).locator('figure svg[id^="chat-diagram"]').count()).toBe(1)
+  await log(page).locator('figure svg[id^="chat-diagram"]').getByText('A', { exact: true }).first().waitFor()
+  const picture = log(page).getByRole('img', { name: 'The chart' })
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await log(page).getByRole('link', { name: 'A lost one' }).waitFor()
   await log(page).getByRole('button', { name: 'Copy code' }).first().click()
   await expect.poll(copied).toBe(code)
   await log(page).getByText('harmless').click()

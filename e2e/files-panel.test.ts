@@ -104,7 +104,7 @@ async function drag(source: Locator, target: Locator, height?: number): Promise<
 }
 
 test('a new note is named at once, and its name shows wherever it is open', async () => {
-  await open({ 'New Note.md': '', 'Plan.md': '# Plan', 'new note (2).md': '' })
+  await open({ 'New Note.md': '', 'Plan.md': '# Plan', 'list.old.txt': '', 'new note (2).md': '' })
   await page.getByRole('button', { name: 'Create file' }).click()
   await page.getByRole('menuitem', { name: 'New Note' }).click()
   await expect.poll(() => nameField().inputValue()).toBe('New Note (3)')
@@ -136,11 +136,16 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
   await row('PLANET.md').waitFor()
   await expect.poll(() => readFileSync(at('PLANET.md'), 'utf8')).toBe('# PLANET\n')
   expect(await task.innerText()).toBe('PLANET')
-  expect(await rows()).toEqual(['new note (2).md', 'New Note.md', 'Plan.md', 'PLANET.md'])
+  expect(await rows()).toEqual(['list.old.txt', 'new note (2).md', 'New Note.md', 'Plan.md', 'PLANET.md'])
   // The keyboard goes on from the renamed row.
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await expect.poll(shownTitle).toBe('Plan')
+  // Files that show their extension keep it when only a name is typed.
+  await row('list.old.txt').press('F2')
+  await typeName('list')
+  await page.keyboard.press('Enter')
+  await row('list.txt').waitFor()
 })
 
 test('notes that take each other’s names keep their own text', async () => {

@@ -80,6 +80,8 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
 
 test('every quick action creates its Task or opens its dialog', async () => {
   const page = await start([])
+  const request = page.locator('textarea').last()
+  await request.fill('Half a thought')
   for (const [name, kind] of [
     ['New Page', 'document'],
     ['New Canvas', 'canvas'],
@@ -90,7 +92,9 @@ test('every quick action creates its Task or opens its dialog', async () => {
     await expect.poll(() => newest().kind).toBe(kind)
     await openStartPage(page)
   }
-  await page.getByRole('button', { name: 'New Group' }).click()
+  // People look things up while they write.
+  expect(await request.inputValue()).toBe('Half a thought')
+  await page.getByRole('button', { name: 'New Group' }).dblclick()
   await expect.poll(() => record().groups?.length).toBe(1)
   await page.getByRole('button', { name: 'Import file' }).click()
   const dialog = await application.window('native-import-file-dialog')

@@ -259,4 +259,16 @@ test('a workspace is created with a name and a folder, once', async () => {
   await dialog.getByRole('button', { name: 'Create workspace' }).click()
   await dialog.getByRole('alert').waitFor()
   expect(await created()).toHaveLength(1)
+
+  // Its window is gone when the folder turns out to be of no use: the main window says so.
+  const foreign = path.join(application.home, 'foreign')
+  mkdirSync(path.join(foreign, '.corvana'), { recursive: true })
+  writeFileSync(path.join(foreign, '.corvana/other.json'), '{}')
+  await application.main(({ dialog }, chosen) => {
+    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+  }, foreign)
+  await dialog.getByRole('button', { name: 'Clear selected folder' }).click()
+  await dialog.getByRole('button', { name: 'Add folder' }).click()
+  await dialog.getByRole('button', { name: 'Create workspace' }).click()
+  await page.getByRole('alertdialog', { name: 'Could not open workspace' }).waitFor()
 })

@@ -126,9 +126,11 @@ async function crash(victim: Page): Promise<void> {
 test('every caller of a confirmation gets an answer', async () => {
   const ask = (title: string) =>
     page.evaluate(title => window.browser.openWorkspaceCloseDialog({ kind: 'file', title }), title)
-  const first = ask('first')
-  const second = ask('second')
-  expect(await first).toBe('cancel')
+  // In one turn: the second comes before the first is shown.
+  const both = await page.evaluateHandle(() =>
+    ['first', 'second'].map(title => window.browser.openWorkspaceCloseDialog({ kind: 'file', title })),
+  )
+  expect(await both.evaluate(([first]) => first)).toBe('cancel')
   const view = 'native-workspace-close-dialog'
   await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
   expect(await ask('while another is shown')).toBe('cancel')
@@ -138,7 +140,7 @@ test('every caller of a confirmation gets an answer', async () => {
     title: 'second',
   })
   await crash(dialog)
-  expect(await second).toBe('cancel')
+  expect(await both.evaluate(([, second]) => second)).toBe('cancel')
 })
 
 test('the context menu opens at the pointer for its own height, and only the newest one', async () => {
@@ -284,6 +286,9 @@ test('a crashed page comes back with what was saved, and leaves a report', async
   await page.getByRole('menuitem', { name: 'New Chat' }).click()
   const record = path.join(project, '.corvana/workspace.json')
   await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
+  const question = 'native-workspace-close-dialog'
+  await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'clear-all', title: '' }))
+  await expect.poll(() => windowState(question)).toMatchObject({ visible: true })
   await crash(page)
   const report = path.join(application.userData, 'renderer-crash.json')
   const asked = () => application.main(() => (globalThis as unknown as { asked: object[] }).asked)
@@ -305,4 +310,6 @@ test('a crashed page comes back with what was saved, and leaves a report', async
       BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript('document.body.innerText'),
     )
   await expect.poll(text).toContain('New Chat 1')
+  // Nobody would hear the answer to what the page had asked.
+  expect((await windowState(question))?.visible).not.toBe(true)
 })

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -23,10 +23,22 @@ function installed() {
   }
 }
 
-/** Electron's program, downloaded if need be; nothing where it can't be had. */
+/** Electron's program, downloaded if need be; nothing where it can't be had or can't run. */
 export async function electronBinary({ hasStandIn }) {
-  const present = installed()
-  if (present) return present
+  const program = installed() ?? (await downloaded(hasStandIn))
+  return program && canRun(program) ? program : undefined
+}
+
+/** Small Linux installations lack some of the desktop's libraries. */
+function canRun(program) {
+  if (process.platform !== 'linux') return true
+  const { stdout } = spawnSync('ldd', [program], { encoding: 'utf8' })
+  const missing = [...(stdout ?? '').matchAll(/(\S+) => not found/g)].map(([, library]) => library)
+  if (missing.length > 0) console.log(`Electron can't run here without ${missing.join(', ')}.`)
+  return missing.length === 0
+}
+
+async function downloaded(hasStandIn) {
   const failedLately = existsSync(failure) && Date.now() - statSync(failure).mtimeMs < RETRY_AFTER_MS
   if (hasStandIn && failedLately) return undefined
   const reason = await download()

@@ -53,5 +53,7 @@ process.on('message', async ({ id, source, argument }) => {
   }
 })
 process.on('disconnect', () => process.exit(1))
+// The test may have gone while the application was starting.
+if (!process.connected) process.exit(1)
 // The channel alone keeps no application running.
 process.channel?.unref()

@@ -96,8 +96,8 @@ export class AgentProcess {
     const { pid } = this.child
     if (pid === undefined) return
     try {
-      if (process.platform === 'win32') this.child.kill(signal)
-      else process.kill(-pid, signal)
+      if (process.platform !== 'win32') process.kill(-pid, signal)
+      else if (this.isRunning) endTreeOnWindows(pid)
     } catch {
       // Nobody is left in the group.
     }
@@ -111,6 +111,14 @@ export class AgentProcess {
       ...details,
     })
   }
+}
+
+/** There are no process groups, and the end of the batch file around an agent is not the agent's. */
+function endTreeOnWindows(pid: number): void {
+  const words = ['/pid', `${pid}`, '/t', '/f']
+  spawn('taskkill', words, { stdio: 'ignore', windowsHide: true }).on('error', error =>
+    console.warn('A program of an agent could not be ended:', error),
+  )
 }
 
 /** Where support finds what happened to the agents' processes. It holds no word of a conversation. */

@@ -1,9 +1,10 @@
 import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import path from 'node:path'
+import type { z } from 'zod'
 import { serialiseRecord, temporaryFileOwner, writeFileAtomically } from './atomic-write.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
-import { readStoredJson } from './stored-json.ts'
+import { InvalidRecordError, readStoredJson } from './stored-json.ts'
 import { UserError } from './user-error.ts'
 import {
   isPathInside,
@@ -19,6 +20,7 @@ const STATE_ELSEWHERE = 'Corvana project state points outside the project worksp
 /** Where the store's own records lie; none of them may lead out of the data directory. */
 const LAYOUT = [
   'project.json',
+  'project.copy.json',
   'workspace.json',
   'workspace.copy.json',
   'tabs',
@@ -113,16 +115,54 @@ export async function createProjectFolder(workspacePath: string, folder: string)
   assertInside(await realpath(target))
 }
 
+/*
+ * The records without which a project doesn't open are kept twice: agents and other programs reach the first one, and
+ * what they make of it must not cost the user all his Tasks.
+ */
+
+const knownAsDamaged = new Set<string>()
+
+const copyOf = (filePath: string) => filePath.replace(/\.json$/, '.copy.json')
+
+export async function readRecordOrCopy<T>(filePath: string, schema: z.ZodType<T>): Promise<T | undefined> {
+  try {
+    return await readStoredJson(filePath, schema)
+  } catch (error) {
+    if (!(error instanceof InvalidRecordError)) throw error
+    const copy = await readStoredJson(copyOf(filePath), schema).catch(() => undefined)
+    if (!copy) throw error
+    // Until the next save, every check of the project comes through here.
+    if (!knownAsDamaged.has(filePath)) console.warn(`[corvana] ${error.message} Its copy takes its place.`)
+    knownAsDamaged.add(filePath)
+    return copy
+  }
+}
+
+export async function writeRecordAndCopy(
+  workspacePath: string,
+  filePath: string,
+  record: unknown,
+): Promise<void> {
+  await writeProjectRecord(workspacePath, filePath, record)
+  await writeProjectRecord(workspacePath, copyOf(filePath), record).catch(error => {
+    // The record itself is stored.
+    console.warn(`[corvana] ${filePath} has no copy:`, error)
+  })
+}
+
+const manifestFile = (dataDirectory: string) => path.join(dataDirectory, 'project.json')
+
 export function readManifest(dataDirectory: string): Promise<ProjectManifest | undefined> {
-  return readStoredJson(path.join(dataDirectory, 'project.json'), ProjectManifestSchema)
+  return readRecordOrCopy(manifestFile(dataDirectory), ProjectManifestSchema)
 }
 
 export function writeManifest(workspacePath: string, manifest: ProjectManifest): Promise<void> {
-  return writeProjectRecord(
-    workspacePath,
-    path.join(projectDataDirectoryOf(workspacePath), 'project.json'),
-    manifest,
-  )
+  return writeRecordAndCopy(workspacePath, manifestFile(projectDataDirectoryOf(workspacePath)), manifest)
+}
+
+/** For the saves of Tasks' data, which are many and change nothing that the copy can't do without. */
+export function updateManifest(workspacePath: string, manifest: ProjectManifest): Promise<void> {
+  return writeProjectRecord(workspacePath, manifestFile(projectDataDirectoryOf(workspacePath)), manifest)
 }
 
 /** The manifest that a save builds on. */

@@ -237,15 +237,20 @@ describe('the workspace record', () => {
     expect(await own.readTabData(projectId, 'two')).toBeNull()
   })
 
-  it('outlives what another program makes of it', async () => {
+  it('outlives what another program makes of it, and so does the project', async () => {
     const { projectId, root } = await fixture.open()
     const tabs: WorkspaceTab[] = [{ id: 'a', kind: 'canvas', title: 'a' }]
     await fixture.store.saveWorkspace(projectId, workspaceOf(tabs))
-    const file = path.join(root, '.corvana', 'workspace.json')
-    await writeFile(file, '{"tabs": [],}')
+    const files = ['project.json', 'workspace.json'].map(name => path.join(root, '.corvana', name))
+    for (const file of files) await writeFile(file, '{"tabs": [],}')
+    fixture.restart()
     expect((await fixture.store.readWorkspace(projectId))?.tabs).toEqual(tabs)
-    expect((await fixture.store.openProject(root)).workspace.tabs).toEqual(tabs)
-    expect(JSON.parse(await readFile(file, 'utf8')).tabs).toEqual(tabs)
+    const opened = await fixture.store.openProject(root)
+    expect([opened.manifest.projectId, opened.workspace.tabs]).toEqual([projectId, tabs])
+    const [manifest, workspace] = await Promise.all(
+      files.map(async file => JSON.parse(await readFile(file, 'utf8'))),
+    )
+    expect([manifest.projectId, workspace.tabs]).toEqual([projectId, tabs])
   })
 
   it('gives a group the project that its Tasks share', async () => {

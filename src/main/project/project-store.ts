@@ -31,6 +31,7 @@ import {
   createProjectFolder,
   readManifest,
   removeLeftoverTemporaryFiles,
+  updateManifest,
   writeManifest,
   writeProjectFile,
 } from './project-directory.ts'
@@ -317,7 +318,7 @@ export class ProjectStore extends ProjectAssetStore {
           tabId,
           kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
         ),
-        writeManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
+        updateManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
         this.updateProject(projectId, { updatedAt }),
       ])
       if (saved.status === 'rejected') throw saved.reason

@@ -1,4 +1,4 @@
-import { lstat, readFile } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import path from 'node:path'
 import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
 import { officeDocumentKind, previewKindForFile } from '../../shared/file-types.ts'
@@ -7,6 +7,7 @@ import { serialiseRecord, writeFileAtomically } from './atomic-write.ts'
 import { readCurrentWorkspaceRoot } from './current-workspace.ts'
 import { copyEntry } from './entry-changes.ts'
 import { isNameTaken } from './exclusive-copy.ts'
+import { readPreviewText } from './preview-text.ts'
 import { projectServices } from './project-services.ts'
 import { projectStore } from './project-store.ts'
 import { UserError } from './user-error.ts'
@@ -123,7 +124,7 @@ export async function readSessionAssetText(request: TaskReference): Promise<stri
   const { filePath, sessionAsset } = task
   if (filePath || sessionAsset?.kind !== 'file' || previewKindForFile(sessionAsset.fileName) !== 'code')
     throw new UserError('Only an imported text session resource can be read.')
-  return readFile(await assetFile(request.projectId, sessionAsset), 'utf8')
+  return readPreviewText(await assetFile(request.projectId, sessionAsset))
 }
 
 async function findTask(

@@ -18,8 +18,8 @@ import {
   type WorkspaceRecord,
   type WorkspaceTab,
 } from '../../shared/workspace-record.ts'
-import { writeProjectRecord } from './project-directory.ts'
-import { InvalidRecordError, readStoredJson } from './stored-json.ts'
+import { readRecordOrCopy, writeRecordAndCopy } from './project-directory.ts'
+import { InvalidRecordError } from './stored-json.ts'
 import { assertTabId } from './tab-data.ts'
 import { projectDataDirectoryOf } from './workspace-paths.ts'
 
@@ -109,25 +109,8 @@ function workspaceFile(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'workspace.json')
 }
 
-/**
- * The record as last saved, once more: agents and other programs reach the first one, and what they make of it must not
- * cost the user all his Tasks.
- */
-function copyOfWorkspaceFile(workspacePath: string): string {
-  return path.join(projectDataDirectoryOf(workspacePath), 'workspace.copy.json')
-}
-
-export async function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
-  const read = (filePath: string) => readStoredJson(filePath, StoredWorkspaceSchema)
-  try {
-    return await read(workspaceFile(workspacePath))
-  } catch (error) {
-    if (!(error instanceof InvalidRecordError)) throw error
-    const copy = await read(copyOfWorkspaceFile(workspacePath)).catch(() => undefined)
-    if (!copy) throw error
-    console.warn(`[corvana] ${error.message} Its copy takes its place.`)
-    return copy
-  }
+export function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
+  return readRecordOrCopy(workspaceFile(workspacePath), StoredWorkspaceSchema)
 }
 
 /** Refuses a record that could not be read again: one bad save would lock the user out of the project. */
@@ -142,11 +125,7 @@ export async function writeWorkspaceRecord(
   record: StoredWorkspaceRecord,
 ): Promise<void> {
   assertStorableWorkspace(workspacePath, record)
-  await writeProjectRecord(workspacePath, workspaceFile(workspacePath), record)
-  await writeProjectRecord(workspacePath, copyOfWorkspaceFile(workspacePath), record).catch(error => {
-    // The record itself is stored.
-    console.warn(`[corvana] The workspace record of ${workspacePath} has no copy:`, error)
-  })
+  await writeRecordAndCopy(workspacePath, workspaceFile(workspacePath), record)
 }
 
 function allDifferent(values: readonly string[]): boolean {

@@ -89,4 +89,8 @@ describe('the data directory', () => {
       ).rejects.toThrow('Corvana project state points outside its data directory.')
     }
   })
+
+  it.runIf(process.platform === 'linux')('is refused where the system allows no folders', async () => {
+    await expect(assertProjectDataDirectory('/proc')).rejects.toMatchObject({ code: 'ENOENT' })
+  })
 })

@@ -1,6 +1,6 @@
 import { lstat, mkdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
-import { isNotFound } from './file-errors.ts'
+import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { UserError } from './user-error.ts'
 
 /*
@@ -201,7 +201,12 @@ export async function assertProjectDataDirectory(workspaceRoot: string): Promise
   })
   const existing = await entryStatus(dataDirectory)
   if (existing && !existing.isDirectory()) throw new WorkspacePathBoundaryError(DATA_DIRECTORY_ELSEWHERE)
-  await mkdir(dataDirectory, { recursive: true })
+  if (!existing) {
+    // Not recursive: where a system allows no folders that never ends.
+    await mkdir(dataDirectory).catch(error => {
+      if (fileErrorCode(error) !== 'EEXIST') throw error
+    })
+  }
   // Looked at again, because another program may have put a link there in between.
   if (!(await entryStatus(dataDirectory))?.isDirectory())
     throw new WorkspacePathBoundaryError(DATA_DIRECTORY_ELSEWHERE)

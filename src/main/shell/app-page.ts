@@ -6,6 +6,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 export interface AppFiles {
   /** The folder of the application's package, with what is read as it stands: prompts and images. */
   root: string
+  icon: string
   bridgeScript: string
   /** The one page that every application window loads; a query chooses which window's root it mounts. */
   page: string
@@ -22,6 +23,7 @@ export function locateAppFiles(mainModuleUrl: string): void {
     root = path.dirname(root)
   files = {
     root,
+    icon: path.join(root, 'src/assets/corvana.png'),
     bridgeScript: path.join(dist, 'bridge', 'bridge.cjs'),
     page: path.join(dist, 'renderer', 'index.html'),
   }

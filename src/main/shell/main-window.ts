@@ -3,7 +3,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../project/rpc.ts'
 import { currentVibrancyMaterial } from '../project/vibrancy-setting.ts'
-import { trustedRendererUrl } from './app-page.ts'
+import { appFiles, trustedRendererUrl } from './app-page.ts'
 import { appPagePreferences } from './app-page-preferences.ts'
 import { appState } from './app-state.ts'
 import { registerAppWindow } from './app-windows.ts'
@@ -21,7 +21,7 @@ import { workspaceShortcutForInput } from './workspace-shortcuts.ts'
 const staysInBackground = () => process.env.CORVANA_E2E_BACKGROUND === '1'
 
 function platformOptions(): BrowserWindowConstructorOptions {
-  if (process.platform !== 'darwin') return { titleBarStyle: 'hidden' }
+  if (process.platform !== 'darwin') return { icon: appFiles().icon, titleBarStyle: 'hidden' }
   return {
     titleBarStyle: 'hiddenInset',
     transparent: true,

@@ -1,4 +1,3 @@
-import path from 'node:path'
 import { app, dialog, nativeImage, nativeTheme, safeStorage } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { acceptSignOutCallbackUrl } from '../project/account/browser-sign-out.ts'
@@ -166,7 +165,7 @@ function pushFileChanges(): void {
 /** While developing, macOS takes the bare platform for the application. */
 function setDockIcon(): void {
   if (app.isPackaged || process.platform !== 'darwin') return
-  const icon = nativeImage.createFromPath(path.join(appFiles().root, 'src/assets/corvana.png'))
+  const icon = nativeImage.createFromPath(appFiles().icon)
   if (!icon.isEmpty()) app.dock?.setIcon(icon)
 }
 

@@ -121,7 +121,7 @@ test.each<[string, AgentDriverId, ('answer' | 'event')[]]>([
   const controller = await open({ agentDriverId: driverId })
   await controller.submit(say('Plan'))
   const [run] = main.runs
-  run!.emit({ type: 'text-delta', text: 'First' })
+  run!.emit({ type: 'text-delta', text: 'First.' })
   let answer = (_result: SteerResult) => {}
   main.steer = () =>
     new Promise(resolve => {
@@ -139,9 +139,27 @@ test.each<[string, AgentDriverId, ('answer' | 'event')[]]>([
   await settle()
   expect(transcript(controller)).toEqual([
     'user: Plan',
-    'assistant: First',
+    'assistant: First.',
     'user: Shorter',
     'assistant: Second',
+  ])
+})
+
+test('a steered message tears no sentence apart', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  const [run] = main.runs
+  run!.emit({ type: 'text-delta', text: 'Fir' })
+  await settle()
+  await controller.steer(say('Shorter'))
+  for (const text of ['st thi', 'ngs. Now', ' short.']) run!.emit({ type: 'text-delta', text })
+  run!.emit({ type: 'done' })
+  await settle()
+  expect(transcript(controller)).toEqual([
+    'user: Plan',
+    'assistant: First things.',
+    'user: Shorter',
+    'assistant: Now short.',
   ])
 })
 

@@ -62,6 +62,7 @@ export class AgentChatController implements ChatController {
   #snapshot: ChatSnapshot
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
+  #loading: Promise<boolean> = Promise.resolve(false)
   #run: ChatRun | undefined
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
   #isArchiving = false
@@ -114,7 +115,7 @@ export class AgentChatController implements ChatController {
     // The window may close before the next save is due. What a page sends while it goes may be too late already.
     window.addEventListener('beforeunload', this.#finishSaving, { signal: connection.signal })
     window.addEventListener('pagehide', this.#finishSaving, { signal: connection.signal })
-    void this.#load(connection.signal)
+    this.#loading = this.#load(connection.signal)
     void this.#agents.load()
     return () => {
       connection.abort()
@@ -138,24 +139,28 @@ export class AgentChatController implements ChatController {
     this.#title.followTab(tab.title)
   }
 
-  async #load(connection: AbortSignal): Promise<void> {
+  /** False: the conversation can't be written in. */
+  async #load(connection: AbortSignal): Promise<boolean> {
     const { conversations } = this.#client
     let record: AgentConversation | null
     try {
       record = await conversations.read({ id: this.#conversationId, projectPath: this.#workspacePath })
     } catch (error) {
-      if (connection.aborted) return
+      if (connection.aborted) return false
       console.warn('Failed to load a conversation.', error)
+      const retry = () => {
+        this.#loading = this.#load(connection)
+      }
       toast.error('Unable to load this conversation. It will not be overwritten.', {
-        action: { label: 'Try again', onClick: () => void this.#load(connection) },
+        action: { label: 'Try again', onClick: retry },
         closeButton: true,
         duration: Number.POSITIVE_INFINITY,
         id: this.#conversationId,
       })
       connection.addEventListener('abort', () => toast.dismiss(this.#conversationId), { once: true })
-      return
+      return false
     }
-    if (connection.aborted) return
+    if (connection.aborted) return false
     this.#keeper = new ConversationKeeper({
       client: conversations,
       id: this.#conversationId,
@@ -173,11 +178,14 @@ export class AgentChatController implements ChatController {
       else this.#keeper.changed()
     }
     this.#sendInitialPrompt()
+    return true
   }
 
   readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
     const isEmpty = !message.text.trim() && message.files.length === 0
     if (this.#isArchiving || isEmpty) return false
+    if (!this.#keeper && !(await this.#loading)) return false
+    if (this.#agents.getSnapshot().checking) await this.#agents.checked()
     if (!this.#run) return this.#send(message, options)
     const { contextItems = [] } = options
     const { target } = this.#run

@@ -31,6 +31,18 @@ export class AgentDirectory {
 
   readonly getSnapshot = (): AgentDirectorySnapshot => this.#snapshot
 
+  /** Resolves as soon as it is known which agents there are. */
+  checked(): Promise<void> {
+    if (!this.#snapshot.checking) return Promise.resolve()
+    return new Promise(resolve => {
+      const stop = this.subscribe(() => {
+        if (this.#snapshot.checking) return
+        stop()
+        resolve()
+      })
+    })
+  }
+
   /** Looks at what is known; `refresh` asks the agents themselves. The latest answer counts. */
   async load({ refresh = false } = {}): Promise<void> {
     await Promise.all([this.#loadStatuses(refresh), refresh ? this.#refreshModels() : this.#loadModels()])

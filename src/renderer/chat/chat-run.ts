@@ -6,9 +6,11 @@ import { runAttachmentRefs } from './attachments.ts'
 import type { ChatClient } from './chat-client.ts'
 import { steerContextSnapshot } from './context-items.ts'
 import { DeltaBuffer } from './delta-buffer.ts'
+import { isHalfSaid, restLength } from './half-said.ts'
 import { createRunAssistantMessage, createUserMessage, type RunTarget } from './new-messages.ts'
 import { consumeRunStream, createRunControl } from './run-control.ts'
 import {
+  applyRunEvent,
   applyRunEventToMessages,
   finalizeStoppedMessage,
   settleMessage,
@@ -75,6 +77,8 @@ export class ChatRun {
   /** The places for the answers to steered messages that the agent hasn't taken up yet, oldest first. */
   readonly #awaited: string[] = []
   #steer: PendingSteer | undefined
+  /** The message before a steered one, while the agent still ends its sentence. */
+  #halfSaid: { id: string; said: string } | undefined
   #agentFree = Promise.resolve()
   #isOver = false
 
@@ -198,7 +202,13 @@ export class ChatRun {
     const answersLater =
       AGENT_DRIVER_CAPABILITIES[this.target.driverId].steerOutputBoundary === 'driver-event'
     const answer = createRunAssistantMessage(this.target, answersLater ? undefined : Date.now())
-    this.#host.updateMessages(messages => [...messages, steer.message, answer])
+    this.#host.updateMessages(messages => {
+      const id = this.#assistantMessageId
+      const last = messages.find(message => message.id === id)?.parts.at(-1)
+      const isHalf = !answersLater && last?.type === 'text' && isHalfSaid(last.text)
+      this.#halfSaid = isHalf ? { id, said: last.text } : undefined
+      return [...messages, steer.message, answer]
+    })
     this.#awaited.push(answer.id)
     if (!answersLater) this.#advance()
   }
@@ -250,10 +260,29 @@ export class ChatRun {
   }
 
   #apply(event: AgentRunEvent): void {
+    if (this.#halfSaid && event.type === 'text-delta') {
+      const text = this.#endSentence(this.#halfSaid, event.text)
+      if (text) this.#apply({ ...event, text })
+      return
+    }
+    this.#halfSaid = undefined
     const callId =
       'toolCallId' in event ? event.toolCallId : 'requestId' in event ? event.requestId : undefined
     const id = (callId !== undefined && this.#messageOfCall.get(callId)) || this.#assistantMessageId
     this.#host.updateMessages(messages => applyRunEventToMessages(messages, id, event))
+  }
+
+  /** Answers what is left of the text for the message that is written now. */
+  #endSentence({ id, said }: { id: string; said: string }, text: string): string {
+    const rest = text.slice(0, restLength(said, text))
+    const whole = said + rest
+    this.#halfSaid = rest === text && isHalfSaid(whole) ? { id, said: whole } : undefined
+    this.#host.updateMessages(messages =>
+      updateMessage(messages, id, message =>
+        settleMessage(applyRunEvent(message, { type: 'text-delta', text: rest })),
+      ),
+    )
+    return text.slice(rest.length)
   }
 
   #fail(error: unknown): void {

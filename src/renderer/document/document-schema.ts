@@ -57,7 +57,7 @@ export function createDocumentEditor(
     ...options,
     schema: documentSchema,
     // The kit would take the asterisks out of a pasted "2 * 3 * 4". What is Markdown has been read by then.
-    _tiptapOptions: { enablePasteRules: ['link'] },
+    _tiptapOptions: { enablePasteRules: false },
     links: { isValidLink: isAllowedLinkAddress, ...options.links },
     tables: { cellBackgroundColor: true, cellTextColor: true, headers: true, ...options.tables },
   } as never) as unknown as DocumentEditor

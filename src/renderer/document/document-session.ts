@@ -20,19 +20,10 @@ import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../side
 import { registerLiveResourceReader } from '../tools/index.ts'
 import { multiImageDrop } from './added-files.ts'
 import { handleDocumentPaste } from './document-paste.ts'
-import { createDocumentEditor, type DocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
+import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
-import {
-  documentTitleOf,
-  isTitleHeading,
-  repairDocumentTitle,
-  setDocumentTitle,
-  type TitledBlock,
-} from './document-title.ts'
-import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
-import { WrittenText } from './markdown/written-text.ts'
 import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
-import { findParts, type Keyed, mergeChanges } from './merge-changes.ts'
+import { ShownText } from './shown-text.ts'
 import { writeBelow } from './write-below.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
@@ -44,10 +35,6 @@ const RESOURCE_LOAD = 'corvana:document-resource-load'
 type Block = DocumentEditor['document'][number]
 
 const fileTitleOf = (filePath: string) => displayNameWithoutExtension(lastPathSegment(filePath), 'document')
-
-interface KeyedBlock extends Keyed {
-  block: Block
-}
 
 export interface DocumentState {
   status: 'error' | 'loading' | 'ready'
@@ -62,10 +49,7 @@ export class DocumentSession {
   readonly #subscribers = new Set<() => void>()
   #tab: WorkspaceTab
   #state: DocumentState = { status: 'loading' }
-  /** The text that is shown, with all of it that isn't seen. */
-  #written: WrittenText
-  /** Shown above a text that has no title of its own. It stays out of the text until the user changes it. */
-  #addedTitle: string | undefined
+  readonly #text: ShownText
   /** The text as this session last read or wrote it. What differs from it is someone else's. */
   #stored: string | undefined
   /** The Task, or the file, is called as the heading tells, and the other way round. */
@@ -102,7 +86,7 @@ export class DocumentSession {
       uploadFile: file => uploadMediaFile(file, this.#tab.projectId),
     })
     this.#content = this.editor.prosemirrorState.doc
-    this.#written = new WrittenText(this.editor, '')
+    this.#text = new ShownText(this.editor, change => this.#change(change))
   }
 
   getState = (): DocumentState => this.#state
@@ -121,7 +105,7 @@ export class DocumentSession {
     this.#tab = tab
     if (!becomesFile) return
     this.#stored = undefined
-    this.#change(() => this.#applyTitle(displayNameWithoutExtension(tab.title, 'document')))
+    this.#applyTitle(displayNameWithoutExtension(tab.title, 'document'))
   }
 
   /** Starts to load and to answer the page; the answer ends both, with a last save. */
@@ -154,13 +138,13 @@ export class DocumentSession {
       onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath, preserveEmptyTitle, title }) => {
         if (oldPath !== this.#tab.filePath) return
         this.#tab = { ...this.#tab, filePath: newPath }
-        // The user may have gone on typing the title while the file got its name.
-        const isTyping = this.#titleTimer !== undefined
         if (title && !preserveEmptyTitle && this.#namesTask) {
-          if (this.#addedTitle !== undefined) this.#addedTitle = title
           // The heading in the file was changed along with its name.
-          else if (this.#stored !== undefined) this.#stored = setMarkdownTitle(this.#stored, title)
-          if (!isTyping) this.#change(() => this.#applyTitle(title))
+          if (this.#stored !== undefined && isTitledAsFile(this.#stored, fileTitleOf(oldPath))) {
+            this.#stored = setMarkdownTitle(this.#stored, title)
+          }
+          // The user may have gone on typing the title while the file got its name.
+          if (this.#titleTimer === undefined) this.#applyTitle(title)
         }
         this.#endRename()
       }),
@@ -187,8 +171,8 @@ export class DocumentSession {
         if (!applied.title || applied.preserveEmptyTitle) return
         if (this.#state.status !== 'ready') {
           this.#titleWhenLoaded = applied.title
-        } else if (applied.title !== this.#documentTitle()) {
-          this.#change(() => this.#applyTitle(applied.title))
+        } else if (applied.title !== this.#text.title) {
+          this.#applyTitle(applied.title)
           this.#saves.schedule()
         }
       }),
@@ -224,7 +208,9 @@ export class DocumentSession {
       const renamed = this.#titleWhenLoaded
       const text = stored ?? markdownForTitle(this.#tab.title)
       this.#stored = text
-      this.#apply(renamed === undefined ? text : setMarkdownTitle(text, renamed))
+      const shown = renamed === undefined ? text : setMarkdownTitle(text, renamed)
+      this.#text.show(shown, this.#fileTitle)
+      this.#followStoredTitle(shown)
       this.#titleWhenLoaded = undefined
       this.#setState({ status: 'ready' })
       if (renamed !== undefined) this.#saves.schedule()
@@ -272,85 +258,13 @@ export class DocumentSession {
     if (text === undefined || text === base || load !== this.#loadCount) return false
     this.#stored = text
     if (base === undefined) return false
-    const written = new WrittenText(this.editor, text)
-    const mine = this.#keyed(this.#ownBlocks())
-    const theirs = this.#keyed(written.blocks as Block[])
-    const before = hasChanges() ? this.#keyed(new WrittenText(this.editor, base).blocks as Block[]) : mine
-    this.#change(() => {
-      this.#show(mergeChanges(before, mine, theirs), mine)
-      this.#showTitle(written)
-    })
-    this.#written = written
-    const shown = this.#keyed(this.#ownBlocks())
-    written.showAs(findParts(theirs, shown).map(place => (place === undefined ? place : shown[place]!.block)))
+    this.#text.merge(base, text, { fileTitle: this.#fileTitle, isEdited: hasChanges() })
     this.#followStoredTitle(text)
     return true
   }
 
-  #keyed(blocks: readonly Block[]): KeyedBlock[] {
-    const { schema } = this.editor
-    return blocks.map(block => {
-      const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
-      return { block, key: blocksToStoredMarkdown({ document: [anyBlock], schema }) }
-    })
-  }
-
-  /** Leaves the blocks that stay untouched, and with them the cursor. */
-  #show(wanted: readonly KeyedBlock[], shown: readonly KeyedBlock[]): void {
-    const { editor } = this
-    const old = new Set(shown)
-    let before: Block | undefined
-    let added: PartialDocumentBlock[] = []
-    const insert = () => {
-      if (added.length > 0) {
-        const next = before ? undefined : shown[0]?.block
-        editor.insertBlocks(added, before ?? next ?? editor.document.at(-1)!, next ? 'before' : 'after')
-      }
-      added = []
-    }
-    for (const part of wanted) {
-      if (old.delete(part)) {
-        insert()
-        before = part.block
-      } else {
-        added.push({ ...part.block, id: undefined } as PartialDocumentBlock)
-      }
-    }
-    insert()
-    if (old.size > 0) editor.removeBlocks([...old].map(part => part.block))
-  }
-
   toMarkdown(): string {
-    return this.#written.write(this.#ownBlocks())
-  }
-
-  /** The blocks that belong to the text. */
-  #ownBlocks(): Block[] {
-    const blocks = this.editor.document
-    const { children, content, type } = blocks[0]!
-    if (this.#addedTitle === undefined || type !== 'heading' || children.length > 0) return blocks
-    const isPlain = content.every(item => item.type === 'text')
-    return isPlain && this.#documentTitle() === this.#addedTitle ? blocks.slice(1) : blocks
-  }
-
-  /** Every document shows a title. Where its text has none, a file shows its name. */
-  #showTitle(written: WrittenText): void {
-    const { editor } = this
-    const hadAddedTitle = this.#ownBlocks().length < editor.document.length
-    if (isTitleHeading(written.blocks[0] as TitledBlock | undefined)) {
-      if (hadAddedTitle) editor.removeBlocks([editor.document[0]!])
-      this.#addedTitle = undefined
-    } else if (!hadAddedTitle && this.#tab.filePath) {
-      this.#addedTitle = fileTitleOf(this.#tab.filePath)
-      const title = { type: 'heading', props: { level: 1 }, content: this.#addedTitle } as const
-      editor.insertBlocks([title], editor.document[0]!, 'before')
-    }
-    this.#repairTitle()
-  }
-
-  #repairTitle(): void {
-    if (this.editor.document[0]?.type !== 'heading') this.#addedTitle = ''
-    repairDocumentTitle(this.editor)
+    return this.#text.toMarkdown()
   }
 
   /** A line to write on. It is stored with what is written there. */
@@ -367,7 +281,7 @@ export class DocumentSession {
   /** A page that goes gets no answers any more: its last text has to leave in one message, without a look at the file. */
   #sendUnsaved(): void {
     if (!this.#isSaving && !this.#saves.hasPendingChanges()) return
-    this.#change(() => this.#repairTitle())
+    this.#text.repairTitle()
     this.#source.write(this.#tab, this.toMarkdown()).catch(() => undefined)
   }
 
@@ -380,7 +294,7 @@ export class DocumentSession {
     return createSaveScheduler<{ markdown: string; tab: WorkspaceTab }, EditOrigin>({
       // With its Task as it is now: before the write begins, the file may have another name.
       getContent: () => {
-        this.#change(() => this.#repairTitle())
+        this.#text.repairTitle()
         return { markdown: this.toMarkdown(), tab: this.#tab }
       },
       getContext: getEditOrigin,
@@ -408,27 +322,17 @@ export class DocumentSession {
     return this.#state.saveError !== undefined && this.#saves.hasPendingChanges()
   }
 
-  #apply(markdown: string): void {
-    const written = new WrittenText(this.editor, markdown)
-    this.#addedTitle = undefined
-    this.#change(() => {
-      this.editor.replaceBlocks(this.editor.document, written.blocks as PartialDocumentBlock[])
-      this.#showTitle(written)
-      this.editor.setTextCursorPosition(this.editor.document[0]!, 'end')
-    })
-    this.#written = written
-    const shown = new Map(this.editor.document.map(block => [block.id, block]))
-    written.showAs(written.blocks.map(({ id }) => shown.get(id)))
-    this.#followStoredTitle(markdown)
-  }
-
   #followStoredTitle(markdown: string): void {
     const { filePath, title } = this.#tab
-    this.#title = this.#documentTitle()
-    this.#namesTask =
-      !filePath || this.#addedTitle !== undefined || isTitledAsFile(markdown, fileTitleOf(filePath))
+    this.#title = this.#text.title
+    this.#namesTask = !filePath || this.#text.isTitleAdded || isTitledAsFile(markdown, fileTitleOf(filePath))
     // A note that someone else has changed brings its name with it.
     if (!filePath && this.#title && this.#title !== title) this.#commitTitle()
+  }
+
+  get #fileTitle(): string | undefined {
+    const { filePath } = this.#tab
+    return filePath === undefined ? undefined : fileTitleOf(filePath)
   }
 
   /** A change that is no edit of the user's: it is neither saved by itself nor undone. */
@@ -445,15 +349,9 @@ export class DocumentSession {
     }
   }
 
-  #documentTitle(): string {
-    return documentTitleOf(this.editor.document as TitledBlock[])
-  }
-
   #applyTitle(title: string): void {
     this.#title = title
-    if (this.#documentTitle() === title) return
-    const [heading] = setDocumentTitle(this.editor.document.slice(0, 1) as TitledBlock[], title)
-    this.editor.updateBlock(this.editor.document[0]!, heading as PartialDocumentBlock)
+    this.#text.setTitle(title)
   }
 
   #followEdit(): void {
@@ -463,10 +361,9 @@ export class DocumentSession {
     if (doc.eq(this.#content)) return
     this.#content = doc
     this.#saves.schedule()
-    const title = this.#documentTitle()
+    const { title } = this.#text
     if (title === this.#title) return
     this.#title = title
-    this.#addedTitle = undefined
     if (!this.#namesTask) return
     dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#titleDetail(), source: 'document' })
     clearTimeout(this.#titleTimer)

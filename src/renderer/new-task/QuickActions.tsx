@@ -65,7 +65,8 @@ export function QuickActions() {
                 className="focus-ring flex h-24 min-w-0 flex-col items-start justify-between rounded-lg border bg-card p-3 text-left transition-colors duration-100 hover:border-ring/50 hover:bg-accent/50"
                 data-tool={id}
                 type="button"
-                onClick={run}
+                // A double click means one of them.
+                onClick={event => event.detail < 2 && run()}
               >
                 {icon}
                 <span className="w-full truncate">{label}</span>

@@ -17,7 +17,7 @@ export function ChooseFolderStep({ choice }: { choice: FolderChoice }) {
       title="Choose a folder to work in"
     >
       <form
-        className="flex h-full flex-col gap-3"
+        className="relative flex h-full flex-col gap-3"
         data-onboarding-workspace-folder
         onSubmit={event => {
           event.preventDefault()
@@ -50,7 +50,7 @@ export function ChooseFolderStep({ choice }: { choice: FolderChoice }) {
           onChange={event => choice.setName(event.target.value)}
         />
         {error && (
-          <p className="shrink-0 text-center text-destructive" role="alert">
+          <p className="absolute inset-x-0 top-full pt-3 text-center text-destructive" role="alert">
             {error}
           </p>
         )}

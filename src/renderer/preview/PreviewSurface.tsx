@@ -9,7 +9,7 @@ import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
 import { ipc, openImagePreview, type SurfaceProps, WorkspaceTabHeader } from '../shell/index.ts'
 import { FileIcon } from '../sidebar/index.ts'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
-import { usePreviewContent } from './use-preview-content.ts'
+import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
 const PdfView = lazy(async () => ({ default: (await import('./PdfView.tsx')).PdfView }))
@@ -120,6 +120,10 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
               draggable={false}
               src={address}
               onError={onError}
+              onLoad={({ currentTarget: image }) => {
+                // A drawing need not have a size of its own.
+                if (image.width === 0) image.style.width = '100cqw'
+              }}
             />
           </button>
         </PreviewStage>
@@ -225,12 +229,13 @@ function PreviewProblem({
 }: {
   failure: string
   file: PreviewFile
-  status: 'failed' | 'gone'
+  status: PreviewFailure
   title: string
 }) {
   if (status === 'gone')
     return <PreviewMessage name={file.name} text="This file was moved or deleted." title={title} />
-  return <PreviewMessage filePath={file.filePath} name={file.name} text={failure} title={title} />
+  const text = status === 'too-large' ? 'This file is too large to preview.' : failure
+  return <PreviewMessage filePath={file.filePath} name={file.name} text={text} title={title} />
 }
 
 /** Says why there is no preview. What stands in the project's folder can be opened by another program. */

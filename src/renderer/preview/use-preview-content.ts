@@ -1,9 +1,12 @@
+import { ORPCError } from '@orpc/client'
 import { useEffect, useRef, useState } from 'react'
 import { onChangeAround, trackTaskOpenFailed } from '../shell/index.ts'
 import type { PreviewFile } from './preview-file.ts'
 
+export type PreviewFailure = 'failed' | 'gone' | 'too-large'
+
 export type PreviewContent =
-  | { status: 'failed' | 'gone' | 'loading' }
+  | { status: PreviewFailure | 'loading' }
   /** The text or the address that was asked for. */
   | { status: 'ready'; value: string }
 
@@ -36,6 +39,10 @@ export function usePreviewContent(
     }
     load().catch(error => {
       if (!isCurrent) return
+      if (error instanceof ORPCError && error.code === 'PAYLOAD_TOO_LARGE') {
+        show({ status: 'too-large' })
+        return
+      }
       console.warn('A file could not be previewed.', error)
       trackTaskOpenFailed('preview', error)
       show({ status: 'failed' })

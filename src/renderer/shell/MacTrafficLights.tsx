@@ -104,10 +104,12 @@ export function MacTrafficLights({ alwaysVisible = false }: { alwaysVisible?: bo
   const isShown = onMac && (alwaysVisible || wanted)
   const { clusterWidth, inset, lightDiameter, lightGap, trafficLightTop } = macWindowControlMetrics()
   useLayoutEffect(() => {
-    // What stands in the same corner begins behind them.
-    const end = isShown ? inset + clusterWidth : 0
-    document.documentElement.style.setProperty('--window-lights-end', `${end}px`)
-  }, [clusterWidth, inset, isShown])
+    if (!onMac) return
+    const { style } = document.documentElement
+    // What stands in the same row has its middle where they have theirs, and begins behind them.
+    style.setProperty('--workspace-header-height', `${2 * (trafficLightTop + 2) + lightDiameter}px`)
+    style.setProperty('--window-lights-end', `${isShown ? inset + clusterWidth : 0}px`)
+  }, [clusterWidth, inset, isShown, lightDiameter, onMac, trafficLightTop])
 
   if (!isShown) return null
   const buttons: { act: () => Promise<unknown>; kind: GlyphKind; label: string }[] = [

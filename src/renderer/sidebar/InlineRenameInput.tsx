@@ -21,6 +21,8 @@ export interface InlineRenameInputProps {
   deferFocus?: boolean
   /** A commit is being saved. */
   pending?: boolean
+  /** How much of the text is selected at first, when it isn't all of it. */
+  selectedLength?: number
   error?: string
 }
 
@@ -40,6 +42,7 @@ export function InlineRenameInput({
   onDraft,
   pending = false,
   placeholder,
+  selectedLength,
   value,
 }: InlineRenameInputProps) {
   const [text, setText] = useState(value)
@@ -54,6 +57,7 @@ export function InlineRenameInput({
   const committed = useRef(false)
   const composing = useRef(false)
   const pressed = useRef(false)
+  const selected = useRef(selectedLength)
 
   // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
   useLayoutEffect(() => {
@@ -70,7 +74,7 @@ export function InlineRenameInput({
     const focus = () => {
       if (pressed.current) return
       field.current?.focus()
-      field.current?.select()
+      field.current?.setSelectionRange(0, selected.current ?? field.current.value.length)
     }
     if (!deferFocus) {
       focus()

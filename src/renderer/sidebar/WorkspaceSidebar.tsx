@@ -27,6 +27,9 @@ const FilesSection = onDemand(() => import('../files/index.ts').then(files => fi
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 
+/** In the middle of the row that it floats over, which is higher where the window buttons of macOS stand in it. */
+const TOGGLE_TOP = 'calc((var(--workspace-header-height) - 28px) / 2)'
+
 /** The column beside the open project's pages. Without a project there is none. */
 export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   const workspace = useWorkspace(selectAll)
@@ -73,14 +76,14 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
         aria-label="Toggle sidebar"
         className="fixed z-30 text-muted-foreground"
         size="icon"
-        style={{ left: toggleLeft, top: 6 }}
+        style={{ left: toggleLeft, top: TOGGLE_TOP }}
         title="Toggle sidebar"
         variant="ghost"
         onClick={toggle}
       >
         <PanelLeftIcon />
       </Button>
-      <WindowDragCutout style={{ height: 28, left: toggleLeft, top: 6, width: 28 }} />
+      <WindowDragCutout style={{ height: 28, left: toggleLeft, top: TOGGLE_TOP, width: 28 }} />
       <nav
         aria-hidden={!isShown}
         aria-label="Workspace"

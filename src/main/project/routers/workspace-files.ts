@@ -13,6 +13,7 @@ import { readCurrentWorkspaceRoot, requireCurrentWorkspace, WORKSPACE_CHANGED } 
 import { entryFailure } from '../entry-failure.ts'
 import { fileErrorCode } from '../file-errors.ts'
 import { buildFileSearchIndex } from '../file-search-index.ts'
+import { readPreviewText } from '../preview-text.ts'
 import { projectServices } from '../project-services.ts'
 import { projectStore } from '../project-store.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
@@ -95,7 +96,9 @@ export const fileProcedures = {
 
   readWorkspaceFile: rpcProcedureBuilder
     .input(z.object({ filePath: text }))
-    .handler(async ({ input }) => ({ content: await readText(await currentFile(input.filePath)) })),
+    .handler(async ({ input }) => ({
+      content: await readPreviewText(await currentFile(input.filePath)).catch(rethrowForUser),
+    })),
 
   readWorkspaceDocument: rpcProcedureBuilder
     .input(z.object({ filePath: text }))
@@ -179,8 +182,4 @@ async function currentFile(filePath: string): Promise<string> {
   if (root === undefined) throw new UserError(OUTSIDE_WORKSPACE)
   const options = { boundaryErrorMessage: OUTSIDE_WORKSPACE }
   return (await resolveWorkspaceEntryPath(root, filePath, options).catch(rethrowForUser)).canonicalPath
-}
-
-function readText(filePath: string): Promise<string> {
-  return readFile(filePath, 'utf8').catch(rethrowForUser)
 }

@@ -6,12 +6,7 @@ import { registerGlobalTabSearchMessages } from './global-tab-search.ts'
 import { imagePreview, registerImagePreviewMessages } from './image-preview.ts'
 import { importFileDialog, registerImportFileDialogMessages } from './import-file-dialog.ts'
 import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
-import {
-  closeOverlayWindows,
-  letOverlayWindowsClose,
-  mainWindow,
-  type OverlayWindow,
-} from './overlay-window.ts'
+import { closeOverlayWindows, letOverlayWindowsClose, type OverlayWindow } from './overlay-window.ts'
 import { registerSaveToFilesDialogMessages } from './save-to-files-dialog.ts'
 import { registerWorkspaceCloseDialogMessages, workspaceCloseDialog } from './workspace-close-dialog.ts'
 import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './workspace-context-menu.ts'
@@ -35,9 +30,8 @@ export function installOverlayWindows(): void {
       // One after another: all at once they would take the processor from the main window while it opens the project.
       for (const overlay of madeAhead) await overlay.ready()
     },
-    pageGone: () => {
-      if (!mainWindow()) closeOverlayWindows()
-    },
+    // Whatever they ask or offer is for the page that is gone.
+    pageGone: closeOverlayWindows,
   })
   onQuitAccepted(letOverlayWindowsClose)
 }

@@ -59,21 +59,12 @@ export function ComposerBox(props: ComposerBoxProps) {
   const isStreaming = chat.status === 'streaming'
   const isLogin = content.text.trim() === LOGIN_COMMAND
   const isEmpty = isEmptyDraft(content)
-  const isChecking =
-    !chat.loaded || (!isStreaming && (chat.submitDisabled || readiness.result.state === 'checking'))
-  const canSend = chat.loaded && !chat.submitDisabled && (isStreaming || (isInstalled && isReady))
+  // Whoever is quick needn't wait for the answer: the controller does.
+  const mayBeReady = isReady || readiness.result.state === 'checking'
+  const canSend = isStreaming || (isInstalled && mayBeReady)
   const focusField = () => field.current?.focus()
 
-  const { isWaiting, send } = useSend({
-    canSend,
-    content,
-    context,
-    controller,
-    draft,
-    isChecking,
-    prefix,
-    skills,
-  })
+  const { isPreparing, send } = useSend({ canSend, context, controller, draft, prefix, skills })
   const submit = () => {
     if (!isLogin) return send()
     // What goes along has no place in a command: it is meant for a message.
@@ -202,10 +193,10 @@ export function ComposerBox(props: ComposerBoxProps) {
               onSetUp={() => void readiness.refresh(true)}
             />
             <SendButton
-              disabled={isEmpty || !(canSend || isChecking || isLogin)}
+              disabled={isEmpty || !(canSend || isLogin)}
               isEmpty={isEmpty}
+              isPreparing={isPreparing}
               isStreaming={isStreaming}
-              isWaiting={isWaiting}
               onStop={() => {
                 focusField()
                 void controller.stop()

@@ -6,9 +6,9 @@ import { keepFocus, onFirstClick } from './passing-buttons.ts'
 export interface SendButtonProps {
   disabled: boolean
   isEmpty: boolean
+  /** It was pressed, and an attachment isn't stored yet. */
+  isPreparing: boolean
   isStreaming: boolean
-  /** It was pressed, and something isn't ready yet. */
-  isWaiting: boolean
   onStop: () => void
 }
 
@@ -16,7 +16,7 @@ export interface SendButtonProps {
  * Submits the form around it. While a turn runs, the turn can be stopped at any time: whoever has to stop an agent in a
  * hurry can't first clear away what he is writing.
  */
-export function SendButton({ disabled, isEmpty, isStreaming, isWaiting, onStop }: SendButtonProps) {
+export function SendButton({ disabled, isEmpty, isPreparing, isStreaming, onStop }: SendButtonProps) {
   const label = isStreaming ? 'Queue message' : 'Send'
   return (
     <>
@@ -31,7 +31,7 @@ export function SendButton({ disabled, isEmpty, isStreaming, isWaiting, onStop }
           type="submit"
           onMouseDown={keepFocus}
         >
-          {isWaiting ? <Spinner aria-label="Preparing" /> : <ArrowUpIcon />}
+          {isPreparing ? <Spinner aria-label="Preparing attachments" /> : <ArrowUpIcon />}
         </Button>
       )}
     </>

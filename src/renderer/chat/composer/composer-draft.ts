@@ -18,6 +18,7 @@ export interface AttachedFile {
   readonly name: string
   /** Absent while the file is being stored. */
   readonly stored?: FilePart
+  readonly storing?: Promise<FilePart>
 }
 
 interface DraftPrompt {
@@ -125,7 +126,7 @@ export class ComposerDraft {
   /** Shows a file while it is being stored. One that can't be stored goes again, and the promise rejects. */
   async addFile(name: string, storing: Promise<FilePart>): Promise<void> {
     const id = this.#newId('attachment')
-    this.#changeFiles([...this.#content.files, { id, name }])
+    this.#changeFiles([...this.#content.files, { id, name, storing }])
     try {
       const stored = await storing
       this.#changeFiles(this.#content.files.map(file => (file.id === id ? { ...file, stored } : file)))
@@ -151,14 +152,17 @@ export class ComposerDraft {
     for (const selection of selections) this.addSelection(selection)
   }
 
-  /** Empties the draft, because it is being sent. The answered function puts it back, before what was written since. */
-  take(): () => void {
+  /**
+   * Empties the draft, because it is being sent. The answered function puts it back, before what was written since, with
+   * its files as they are by then.
+   */
+  take(): (files?: readonly AttachedFile[]) => void {
     const taken = this.#content
     this.#change(EMPTY)
-    return () => {
+    return (files = taken.files) => {
       const since = this.#content
       this.#change({
-        files: [...taken.files, ...since.files],
+        files: [...files, ...since.files],
         selections: [...taken.selections, ...since.selections],
         skills: [...taken.skills, ...since.skills],
         text: taken.text,

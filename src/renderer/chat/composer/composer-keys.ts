@@ -34,6 +34,8 @@ function isOnFirstRow(field: HTMLTextAreaElement): boolean {
   if (selectionStart === 0) return true
   if (value.slice(0, selectionStart).includes('\n')) return false
   const endOfWord = selectionStart + value.slice(selectionStart).search(/\s|$/)
+  // No character is narrower than a pixel, and measuring a whole book takes long.
+  if (endOfWord > clientWidth) return false
   const pen = document.createElement('canvas').getContext('2d')!
   pen.font = getComputedStyle(field).font
   return pen.measureText(value.slice(0, endOfWord)).width <= clientWidth

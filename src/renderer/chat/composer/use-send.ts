@@ -4,62 +4,60 @@ import { toast } from '../../controls/toast.tsx'
 import type { ComposerContext } from '../context/composer-context.tsx'
 import { composeSkillInvocation, type SkillList } from '../skills.ts'
 import type { ChatController } from '../types.ts'
-import { type ComposerDraft, type DraftContent, isEmptyDraft, promptOf } from './composer-draft.ts'
+import { type AttachedFile, type ComposerDraft, isEmptyDraft, promptOf } from './composer-draft.ts'
 
 interface SendSetup {
-  /** There is an agent that takes the message. */
   canSend: boolean
-  content: DraftContent
   context: ComposerContext
   controller: ChatController
   draft: ComposerDraft
-  /** It isn't known yet whether there is one. */
-  isChecking: boolean
   /** What the agent expects before the name of a skill. */
   prefix: string | undefined
   skills: SkillList
 }
 
-const isStoring = ({ files }: DraftContent) => files.some(({ stored }) => !stored)
-
-/** Sends the draft. `isWaiting`: as soon as its files are stored and its agent is found. */
-export function useSend(setup: SendSetup): { isWaiting: boolean; send: () => void } {
-  const { canSend, content, draft, isChecking } = setup
+/** Sends the draft as it is now; what is written from here on is the next one. `isPreparing`: a file is still stored. */
+export function useSend(setup: SendSetup): { isPreparing: boolean; send: () => void } {
   const latest = useRef(setup)
   useEffect(() => {
     latest.current = setup
   })
-  const [awaited, setAwaited] = useState<DraftContent>()
-  const isHeldUp = isChecking || isStoring(content)
+  const [isPreparing, setPreparing] = useState(false)
 
-  useEffect(() => {
-    if (!awaited || isHeldUp) return
-    setAwaited(undefined)
-    // Whoever has gone on writing isn't done yet, and a file that couldn't be stored would be missed.
-    const isSame = content.text === awaited.text && content.files.length === awaited.files.length
-    if (isSame && canSend) void deliver(latest.current)
-  }, [awaited, canSend, content, isHeldUp])
-
-  const send = () => {
-    const written = draft.getSnapshot()
-    if (isEmptyDraft(written)) return
-    if (awaited && isStoring(written)) toast.warning('An attachment is still being prepared; please wait.')
-    if (isChecking || isStoring(written)) setAwaited(written)
-    else if (canSend) void deliver(latest.current)
+  const send = async () => {
+    const { canSend, context, controller, draft, prefix, skills } = latest.current
+    const { selections, skills: picked, text, ...content } = draft.getSnapshot()
+    if (isEmptyDraft(draft.getSnapshot()) || !canSend) return
+    if (isPreparing) return void toast.warning('An attachment is still being prepared; please wait.')
+    const putBack = draft.take()
+    let { files } = content
+    if (files.some(({ stored }) => !stored)) {
+      setPreparing(true)
+      files = await storedFiles(files)
+      setPreparing(false)
+      // The user may want to say something else without the file that is missing now.
+      if (files.length < content.files.length) return putBack(files)
+    }
+    const selected = picked.map(({ name }) => name)
+    const words = composeSkillInvocation(text, { prefix, selected, skills: skills.commands })
+    const message = {
+      files: files.flatMap(({ stored }) => stored ?? []),
+      text: promptOf({ selections, text: words }),
+    }
+    const isSent = await controller.submit(message, { contextItems: context.items })
+    if (!isSent) putBack(files)
+    else for (const id of selectionContextIds(context.items)) context.removeItem(id)
   }
-  return { isWaiting: awaited !== undefined, send }
+  return { isPreparing, send: () => void send() }
 }
 
-async function deliver({ context, controller, draft, prefix, skills }: SendSetup): Promise<void> {
-  const { files, selections, skills: picked, text } = draft.getSnapshot()
-  const selected = picked.map(({ name }) => name)
-  const words = composeSkillInvocation(text, { prefix, selected, skills: skills.commands })
-  const message = {
-    files: files.flatMap(({ stored }) => stored ?? []),
-    text: promptOf({ selections, text: words }),
-  }
-  const putBack = draft.take()
-  const isSent = await controller.submit(message, { contextItems: context.items })
-  if (!isSent) putBack()
-  else for (const id of selectionContextIds(context.items)) context.removeItem(id)
+/** Without those that can't be stored, which the user has been told of. */
+async function storedFiles(files: readonly AttachedFile[]): Promise<AttachedFile[]> {
+  const settled = await Promise.all(
+    files.map(async file => ({
+      ...file,
+      stored: file.stored ?? (await file.storing?.catch(() => undefined)),
+    })),
+  )
+  return settled.filter(({ stored }) => stored)
 }

@@ -31,8 +31,10 @@ export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyPr
   const [wasLive] = useState(isLive)
   const folded = useMemo(() => (isLive ? undefined : foldMessage(message)), [isLive, message])
   const items = useMemo(() => outlineParts(folded?.final ?? message.parts, message), [folded, message])
-  const { providerRetryAttempt, providerRetryMaxRetries } = message
+  const { parts, providerRetryAttempt, providerRetryMaxRetries } = message
   const lastItem = isLive ? items.at(-1) : undefined
+  // A failed call isn't shown, but it did end the thought or the text before it.
+  const isAtLast = lastItem?.type !== 'part' || lastItem.part === parts.at(-1)
   const isThinking = isLive && awaitsNextPart(message)
   return (
     <FoldMotion isFolded={folded !== undefined}>
@@ -40,7 +42,7 @@ export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyPr
       {items.map(item => (
         <MessageItem
           key={item.key}
-          isCurrent={item === lastItem && providerRetryAttempt === undefined}
+          isCurrent={item === lastItem && isAtLast && providerRetryAttempt === undefined}
           isThinking={isThinking}
           item={item}
         />

@@ -1,5 +1,11 @@
-import type { BlockRecord, InlineItem } from '../block-record.ts'
+import {
+  type BlockRecord,
+  type BlockSchemaSource,
+  createBlockMaker,
+  type InlineItem,
+} from '../block-record.ts'
 import { readCode } from './code-reader.ts'
+import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS } from './html-text.ts'
 import { InlineBuilder, type InlinePiece } from './inline-builder.ts'
 import { openTag } from './inline-reader.ts'
@@ -12,11 +18,27 @@ import { leadingText, quoteBlock, textBlocks, trimInline } from './text-blocks.t
  * inside sentences, the links around them, and whatever doesn't fit its schema. Here every word and address stays.
  */
 export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
+  return readElement(parseHtml(html), {}, context)
+}
+
+/** What was copied from a page. How it looked there, which browsers write into it, is the page's and not the text's. */
+export function htmlToBlocks(source: BlockSchemaSource, html: string): BlockRecord[] {
+  const root = parseHtml(html)
+  for (const element of root.querySelectorAll<HTMLElement>('[align], [style]')) {
+    element.removeAttribute('align')
+    element.style.removeProperty('text-align')
+  }
+  // Browsers end what they copy with a line break of their own.
+  for (const element of root.querySelectorAll('.Apple-interchange-newline')) element.remove()
+  return readElement(root, {}, { lexer: new DocumentLexer(), make: createBlockMaker(source), source })
+}
+
+function parseHtml(html: string): Element {
   // Without a window of its own a document neither loads pictures nor runs scripts.
   inertDocument ??= document.implementation.createHTMLDocument('')
   const root = inertDocument.createElement('div')
   root.innerHTML = html
-  return readElement(root, {}, context)
+  return root
 }
 
 let inertDocument: Document | undefined
@@ -197,7 +219,16 @@ function alignmentOf(element: Element): string | undefined {
 function startElement(builder: InlineBuilder, element: Element): void {
   if (element.localName === 'br') builder.trimEnd()
   openTag(builder, tagOf(element))
+  // Word processors tell by looks alone what is bold.
+  const looks = element.getAttribute('style') ?? ''
+  for (const [style, look] of STYLE_LOOKS) if (look.test(looks)) builder.open({ style })
 }
+
+const STYLE_LOOKS = [
+  ['bold', /font-weight:\s*(?:bold|[6-9]00)/i],
+  ['italic', /font-style:\s*italic/i],
+  ['strike', /text-decoration(?:-line)?:[^;]*line-through/i],
+] as const
 
 function tagOf(element: Element) {
   return {

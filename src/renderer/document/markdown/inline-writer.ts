@@ -86,8 +86,8 @@ export class InlineWriter {
       else return undefined
     }
     // Blanks at either end, and a line break there, don't survive as they are.
-    if (/^[ \t\n]|[ \t\n]$|\n[ \t]|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
-    const ended = endBackslash(text)
+    if (/^\n|[ \t\n]$|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
+    const ended = endBackslash(text.replace(/^[ \t]+/gm, blanksAsEntities))
     return lineEnd === '<br>' ? escapeLineStart(ended, place) : escapeLines(ended, place)
   }
 
@@ -303,10 +303,12 @@ function asHtml(items: readonly InlineItem[]): string {
     .join('')
     .replace(/^(\d*)([):])/, (_, digits, mark) => `${digits}&#${mark.charCodeAt(0)};`)
   // Blanks at the ends of a line would be cut off; a line of blanks or a lone line break would be no text at all.
-  const kept = html.replace(/^[ \t]+|[ \t]+$|[ \t]+(?=<br>)|(?<=<br>)[ \t]+/g, blanks =>
-    blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;'),
-  )
+  const kept = html.replace(/^[ \t]+|[ \t]+$|[ \t]+(?=<br>)|(?<=<br>)[ \t]+/g, blanksAsEntities)
   return /^(?:&nbsp;|&#32;|&#9;|\s|<br>)*$/.test(kept) ? `<span>${kept}</span>` : kept
+}
+
+function blanksAsEntities(blanks: string): string {
+  return blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;')
 }
 
 function itemHtml(item: InlineItem): string {

@@ -6,6 +6,7 @@ import {
   isRecord,
   type TableCellRecord,
   type TableContentRecord,
+  type TextItem,
   textItem,
   toInlineItems,
 } from '../block-record.ts'
@@ -152,13 +153,44 @@ function linkInstead({ props }: BlockRecord, make: BlockMaker): BlockRecord[] {
 function storedInline(content: BlockRecord['content']): InlineItem[] {
   if (!Array.isArray(content)) return []
   if (content.every(isInStoredForm)) return content
-  const builder = new InlineBuilder()
-  builder.add(
-    content.flatMap(item =>
-      item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
-    ),
+  const safe = content.flatMap(item =>
+    item.type === 'link' && !isAllowedLinkAddress(item.href) ? item.content : [item],
   )
+  return withoutLastBlanks(joined(joined(safe).flatMap(withBlanksOutside)))
+}
+
+function joined(items: readonly InlineItem[]): InlineItem[] {
+  const builder = new InlineBuilder()
+  builder.add(items)
   return builder.pieces as InlineItem[]
+}
+
+/** Nobody sees whether a blank is bold, and Markdown's marks have to touch the words. */
+const UNSEEN_ON_BLANKS = new Set(['bold', 'italic', 'strike'])
+
+function withBlanksOutside(item: InlineItem): InlineItem[] {
+  if (item.type !== 'text') return [item]
+  const [, before, text, after] = /^([ \t\n]*)(.*?)([ \t\n]*)$/s.exec(item.text)!
+  const names = Object.keys(item.styles)
+  if (!(before || after) || !names.some(name => UNSEEN_ON_BLANKS.has(name)) || names.includes('code')) {
+    return [item]
+  }
+  const styles = Object.fromEntries(
+    Object.entries(item.styles).filter(([name]) => !UNSEEN_ON_BLANKS.has(name)),
+  )
+  return [textItem(before!, styles), textItem(text!, item.styles), textItem(after!, styles)]
+}
+
+/** Blanks that were typed last wait for the next word. */
+function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
+  const last = items.at(-1)
+  if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text) || !hasUnseenBlanks(last)) return items
+  const text = last.text.replace(/[ \t\n]+$/, '')
+  return text ? [...items.slice(0, -1), { ...last, text }] : withoutLastBlanks(items.slice(0, -1))
+}
+
+function hasUnseenBlanks({ styles }: TextItem): boolean {
+  return Object.keys(styles).every(name => UNSEEN_ON_BLANKS.has(name) || name === 'textColor')
 }
 
 /** Most content is: then it need not be built again, which is most of what a save would do. */
@@ -167,6 +199,11 @@ function isInStoredForm(item: InlineItem, index: number, content: readonly Inlin
   if (item.type === 'text') {
     const { styles, text } = item
     if (text === '' || text[0] === '\n' || text.includes('\r')) return false
+    if (
+      /^[ \t]|[ \t\n]$/.test(text) &&
+      (index === content.length - 1 || 'bold' in styles || 'italic' in styles || 'strike' in styles)
+    )
+      return false
     if (before?.type === 'text' && haveSameStyles(before.styles, styles)) return false
     return !Object.values(styles).includes(false)
   }

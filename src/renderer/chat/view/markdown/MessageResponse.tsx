@@ -32,6 +32,7 @@ const COMPONENTS = {
   a: MarkdownLink,
   code: InlineCode,
   img: MarkdownImage,
+  input: ListCheckbox,
   pre: Preformatted,
   table: TableBlock,
 } as Components
@@ -46,6 +47,11 @@ const textOf = ({ children }: CodeProps) => (typeof children === 'string' ? chil
 
 function InlineCode(props: CodeProps) {
   return languageOf(props) === 'math' ? <Formula source={textOf(props)} /> : <code>{props.children}</code>
+}
+
+/** The mark of a list's item that is to be done. */
+function ListCheckbox({ checked = false }: { checked?: boolean }) {
+  return <input disabled aria-label={checked ? 'Done' : 'To do'} checked={checked} type="checkbox" />
 }
 
 function Preformatted({ children }: { children?: ReactNode }) {

@@ -1,0 +1,150 @@
+import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import {
+  documentTitleOf,
+  ensureDocumentTitleHeading,
+  isTitleHeading,
+  repairDocumentTitle,
+  setDocumentTitle,
+  type TitledBlock,
+} from './document-title.ts'
+import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
+import { WrittenText } from './markdown/written-text.ts'
+import { findParts, type Keyed, mergeChanges } from './merge-changes.ts'
+
+type Block = DocumentEditor['document'][number]
+
+interface KeyedBlock extends Keyed {
+  block: Block
+}
+
+/** A document's text in its editor: shown as blocks, and written back as it was but for what was edited. */
+export class ShownText {
+  readonly #editor: DocumentEditor
+  /** Changes the editor without an edit of the user's. */
+  readonly #change: (change: () => void) => void
+  #written: WrittenText
+  /** Every document shows a title. One that its text doesn't have stays out of the text until somebody changes it. */
+  #addedTitle: string | undefined
+
+  constructor(editor: DocumentEditor, change: (change: () => void) => void) {
+    this.#editor = editor
+    this.#change = change
+    this.#written = new WrittenText(editor, '')
+  }
+
+  get title(): string {
+    return documentTitleOf(this.#editor.document as TitledBlock[])
+  }
+
+  get isTitleAdded(): boolean {
+    return this.#ownBlocks().length < this.#editor.document.length
+  }
+
+  setTitle(title: string): void {
+    const editor = this.#editor
+    if (this.isTitleAdded) this.#addedTitle = title
+    if (this.title === title) return
+    const [heading] = setDocumentTitle(editor.document.slice(0, 1) as TitledBlock[], title)
+    this.#change(() => editor.updateBlock(editor.document[0]!, heading as PartialDocumentBlock))
+  }
+
+  repairTitle(): void {
+    if (this.#editor.document[0]?.type !== 'heading') this.#addedTitle = ''
+    this.#change(() => repairDocumentTitle(this.#editor))
+  }
+
+  /** Puts a text in place of everything. A file's name stands above a text that has no title. */
+  show(markdown: string, fileTitle?: string): void {
+    const editor = this.#editor
+    const written = new WrittenText(editor, markdown)
+    const blocks = written.blocks as TitledBlock[]
+    const hasTitle = isTitleHeading(blocks[0]) || (fileTitle === undefined && blocks[0]?.type === 'heading')
+    this.#addedTitle = hasTitle ? undefined : (fileTitle ?? '')
+    const titled = hasTitle ? ensureDocumentTitleHeading(blocks) : setDocumentTitle(blocks, fileTitle ?? [])
+    this.#change(() => {
+      editor.replaceBlocks(editor.document, titled as PartialDocumentBlock[])
+      editor.setTextCursorPosition(editor.document[0]!, 'end')
+    })
+    this.#written = written
+    const shown = new Map(editor.document.map(block => [block.id, block]))
+    written.showAs(written.blocks.map(({ id }) => shown.get(id)))
+  }
+
+  /**
+   * Puts what somebody else has made of a text into the editor, beside what was edited there since. Blocks that stay the
+   * same stay untouched, and with them the cursor.
+   */
+  merge(
+    base: string,
+    markdown: string,
+    { fileTitle, isEdited }: { fileTitle?: string; isEdited: boolean },
+  ): void {
+    const editor = this.#editor
+    const written = new WrittenText(editor, markdown)
+    const mine = this.#keyed(this.#ownBlocks())
+    const theirs = this.#keyed(written.blocks as Block[])
+    const before = isEdited ? this.#keyed(new WrittenText(editor, base).blocks as Block[]) : mine
+    const merged = mergeChanges(before, mine, theirs)
+    const hasTitle = isTitleHeading(merged[0]?.block as TitledBlock | undefined)
+    const hadAddedTitle = this.isTitleAdded
+    this.#change(() => {
+      if (!hasTitle && !hadAddedTitle) {
+        const [title] = setDocumentTitle<TitledBlock>([], fileTitle ?? [])
+        editor.insertBlocks([title as PartialDocumentBlock], editor.document[0]!, 'before')
+        this.#addedTitle = fileTitle ?? ''
+      }
+      this.#replace(mine, merged)
+      if (hasTitle && hadAddedTitle) editor.removeBlocks([editor.document[0]!])
+    })
+    if (hasTitle) this.#addedTitle = undefined
+    this.#written = written
+    const shown = this.#keyed(this.#ownBlocks())
+    written.showAs(findParts(theirs, shown).map(place => (place === undefined ? place : shown[place]!.block)))
+  }
+
+  toMarkdown(): string {
+    return this.#written.write(this.#ownBlocks())
+  }
+
+  /** The blocks that belong to the text. */
+  #ownBlocks(): Block[] {
+    const blocks = this.#editor.document
+    const [title, ...rest] = blocks
+    if (this.#addedTitle === undefined || title?.type !== 'heading' || title.children.length > 0)
+      return blocks
+    const isPlain = title.content.every(item => item.type === 'text')
+    return isPlain && this.title === this.#addedTitle ? rest : blocks
+  }
+
+  #keyed(blocks: readonly Block[]): KeyedBlock[] {
+    const { schema } = this.#editor
+    return blocks.map(block => {
+      const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
+      return { block, key: blocksToStoredMarkdown({ document: [anyBlock], schema }) }
+    })
+  }
+
+  #replace(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): void {
+    const editor = this.#editor
+    const old = new Set(shown)
+    let above: Block | undefined
+    let added: PartialDocumentBlock[] = []
+    const insert = () => {
+      if (added.length > 0) {
+        const below = above ? undefined : shown[0]?.block
+        editor.insertBlocks(added, above ?? below ?? editor.document.at(-1)!, below ? 'before' : 'after')
+      }
+      added = []
+    }
+    for (const part of wanted) {
+      if (old.delete(part)) {
+        insert()
+        above = part.block
+      } else {
+        added.push({ ...part.block, id: undefined } as PartialDocumentBlock)
+      }
+    }
+    insert()
+    if (old.size > 0) editor.removeBlocks([...old].map(part => part.block))
+  }
+}
