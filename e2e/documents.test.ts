@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
@@ -22,6 +22,15 @@ function storedNote(folder: string): string {
   const tabs = path.join(folder, '.corvana/tabs')
   const note = readdirSync(tabs).find(name => name.endsWith('.md'))
   return note ? readFileSync(path.join(tabs, note), 'utf8') : ''
+}
+
+function paste(page: Page, copied: Record<string, string>): Promise<void> {
+  return page.evaluate(texts => {
+    const clipboardData = new DataTransfer()
+    for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+    const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
+    document.activeElement!.dispatchEvent(event)
+  }, copied)
 }
 
 /** As a screenshot comes from the clipboard. */
@@ -68,4 +77,42 @@ test('a note is named, written and saved without a click, and there again after 
   const next = await application.window()
   await next.locator('.bn-editor').getByRole('heading', { name: 'Plans' }).waitFor()
   await next.getByText('Ship it, snake_case and all').waitFor()
+})
+
+test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {
+  application = startApplication()
+  const page = await application.window()
+  const folder = await openProject(page)
+  const file = path.join(folder, 'README.md')
+  const readme = (...lines: string[]) =>
+    ['<!-- badges -->', '# Atlas', '', '* one', '* two', '', 'Two __wrapped__', 'lines.', '', ...lines].join(
+      '\r\n',
+    )
+  writeFileSync(file, readme('Last.', ''))
+  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'README.md' }).click()
+  const saved = () => readFileSync(file, 'utf8')
+
+  await page.getByText('Last.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Mine')
+  writeFileSync(file, saved().replace('* two', '* TWO'))
+  await page.keyboard.type('.')
+  await expect.poll(saved).toBe(readme('Last. Mine.', '').replace('* two', '* TWO'))
+
+  // A browser writes the page's looks into what it copies.
+  const look = 'color: rgb(31, 35, 40); font-weight: 400; text-align: start'
+  const html = `<h2 style="${look}; font-weight: 600">How to</h2><p style="${look}">Run <a href="https://a.b/">it</a></p>`
+  await page.keyboard.press('Enter')
+  await paste(page, { 'text/html': html, 'text/plain': 'How to\nRun snake_case_it' })
+  await page.keyboard.press('Enter')
+  await paste(page, { 'text/plain': '-rw-r--r--  1 root  2 * 3 * 4 <b>\n| a | b |' })
+  await expect.poll(saved).toContain('\r\n\r\n## How to\r\n\r\nRun [it](https://a.b/)\r\n\r\n')
+
+  // The last key of a table leads out of it.
+  await page.keyboard.press('Enter')
+  await paste(page, { 'text/plain': '| a |\n|---|\n| 1 |' })
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.type('Below')
+  await expect.poll(saved).toMatch(/\| 1 \|\r\n\r\nBelow\r\n$/)
 })

@@ -151,12 +151,11 @@ test('files are read and written inside the project, and nowhere else', async ()
   await expect(files.readWorkspaceFile({ filePath: at('docs/b.txt') })).rejects.toThrow(
     'This file or folder is no longer available.',
   )
-  const contained = async (path: string) =>
-    Object.values(await files.isWorkspaceFilePathContained({ filePath: path }))
+  const contained = (path: string) => files.isWorkspaceFilePathContained({ filePath: path })
   expect([await contained(filePath), await contained(at('docs/b.txt')), await contained(outside)]).toEqual([
-    [true, false],
-    [false, true],
-    [false, false],
+    { contained: true, missing: false, path: filePath },
+    { contained: false, missing: true },
+    { contained: false, missing: false },
   ])
   const tree = await files.readWorkspaceTree({ rootPath })
   expect(tree.children.map(child => child.name)).toEqual(['docs', 'Plan.md'])

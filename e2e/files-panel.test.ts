@@ -60,7 +60,7 @@ const rows = (tree = 'Project files') =>
       items.map(item => item.getAttribute('aria-label')!.replace(/^(Expand|Collapse) /, '')),
     )
 const nameField = () => page.getByRole('textbox', { name: /^Rename/ })
-/** The field takes the keyboard by itself, with the whole name selected. */
+/** The field takes the keyboard by itself, with the name selected. */
 async function typeName(text: string): Promise<void> {
   await expect.poll(() => nameField().evaluate(field => field === document.activeElement)).toBe(true)
   await page.keyboard.type(text)
@@ -316,7 +316,7 @@ test('the tree stays as it is while others change the folder or something fails'
   await row('new.txt').waitFor()
   await folderRow('many').waitFor()
   await page.keyboard.type('me')
-  expect(await nameField().inputValue()).toBe('half a name')
+  expect(await nameField().inputValue()).toBe('half a name.txt')
   await page.keyboard.press('Escape')
 
   await application.main(({ shell }) => {

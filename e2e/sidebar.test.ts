@@ -220,7 +220,8 @@ test('an archived chat comes back from the Archive to its place, with its messag
   // Another project, whose chats can't be read.
   const broken = await addWorkspace('borealis')
   await chooseWorkspace('atlas')
-  writeFileSync(path.join(broken, '.corvana/project.json'), 'damaged')
+  for (const name of ['project.json', 'project.copy.json'])
+    writeFileSync(path.join(broken, '.corvana', name), 'damaged')
 
   await page.getByRole('button', { name: '打开设置' }).click()
   await page.getByRole('alert').getByText('Archive could not be loaded. Try again shortly.').waitFor()

@@ -19,6 +19,14 @@ export function validateEntryName(name: string): string {
   return trimmed
 }
 
+/**
+ * Names that the programs of Windows can neither open nor delete, though it lets us create them. What follows a colon
+ * would even be written into another file, where nobody sees it.
+ */
+export function isRefusedByWindows(name: string): boolean {
+  return /[\0-\x1f<>:"|?*]|[. ]$|^(?:aux|con|nul|prn|(?:com|lpt)[1-9¹²³]) *(?:\.|$)/i.test(name)
+}
+
 const DOCUMENT_SUFFIX = '.document'
 
 /** The name on disk of a file of one of the application's own types. */

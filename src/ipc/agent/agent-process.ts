@@ -1,5 +1,6 @@
-import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { type ChildProcessWithoutNullStreams, spawn, spawnSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import path from 'node:path'
 import { userDataPath } from '../../main/project/app-paths.ts'
 import { appendLogRecord } from '../../main/project/rotating-log.ts'
 import { finishBeforeExit } from '../../main/project/unfinished-work.ts'
@@ -35,9 +36,18 @@ export class AgentProcess {
   constructor({ role, executable, args, environment, cwd, generation }: AgentProcessOptions) {
     this.#role = role
     const command = commandFor(executable, args, environment)
+    // The command processor would go on in the system's own folder, where an agent with full access must not land.
+    if (command.verbatim && cwd?.startsWith('\\\\'))
+      throw new Error(
+        `${path.basename(executable)} can't work in a network folder. Install the agent's own program.`,
+      )
     this.child = spawn(command.file, command.args, {
       cwd,
-      env: environment,
+      // Without it Windows looks for programs in the project's folder first, which may come from a stranger.
+      env:
+        process.platform === 'win32'
+          ? { ...environment, NoDefaultCurrentDirectoryInExePath: '1' }
+          : environment,
       detached: process.platform !== 'win32',
       stdio: ['pipe', 'pipe', 'pipe'],
       windowsHide: true,
@@ -115,10 +125,15 @@ export class AgentProcess {
 
 /** There are no process groups, and the end of the batch file around an agent is not the agent's. */
 function endTreeOnWindows(pid: number): void {
+  const taskkill = path.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'taskkill.exe')
   const words = ['/pid', `${pid}`, '/t', '/f']
-  spawn('taskkill', words, { stdio: 'ignore', windowsHide: true }).on('error', error =>
-    console.warn('A program of an agent could not be ended:', error),
-  )
+  const options = { stdio: 'ignore', windowsHide: true } as const
+  // What this process has just started ends with it.
+  if (isExiting) spawnSync(taskkill, words, options)
+  else
+    spawn(taskkill, words, options).on('error', error =>
+      console.warn('A program of an agent could not be ended:', error),
+    )
 }
 
 /** Where support finds what happened to the agents' processes. It holds no word of a conversation. */
@@ -133,17 +148,19 @@ export function stopAgentProcesses(): void {
 }
 
 let exitHookInstalled = false
+let isExiting = false
 
 function installExitHook(): void {
   if (exitHookInstalled) return
   exitHookInstalled = true
   process.once('exit', () => {
+    isExiting = true
     for (const agentProcess of running) agentProcess.signal('SIGKILL')
   })
 }
 
 /** Package managers install agents on Windows as batch files, which only the command processor can start. */
-function commandFor(
+export function commandFor(
   executable: string,
   args: readonly string[],
   environment: Record<string, string>,

@@ -1,7 +1,7 @@
-import { writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { expect, test } from 'vitest'
-import { readShellVariables } from './login-shell.ts'
+import { expect, test, vi } from 'vitest'
+import { captureLoginShellEnvironment, readShellVariables } from './login-shell.ts'
 import { testFolder } from './test-folder.ts'
 
 const folder = testFolder()
@@ -21,4 +21,23 @@ test("the user's shell profile is read, also when it never ends", async () => {
   expect(await readShellVariables(shell, 200)).toEqual({})
   expect(Date.now() - start).toBeLessThan(5000)
   expect(await readShellVariables(path.join(folder(), 'none'))).toEqual({})
+})
+
+test('on Windows the program behind a batch file is found, also where installers forget PATH', async () => {
+  const home = folder()
+  const npm = path.join(home, 'npm')
+  const programs = ['claude.cmd', 'codex.cmd', 'node_modules/@anthropic-ai/claude-code/bin/claude.exe']
+  const files = [...programs.map(name => path.join(npm, name)), path.join(home, '.local/bin/claude.exe')]
+  for (const file of files) {
+    await mkdir(path.dirname(file), { recursive: true })
+    await writeFile(file, '', { mode: 0o700 })
+  }
+  const env = { HOME: '/h', Path: npm, USERPROFILE: home }
+  vi.stubGlobal('process', Object.create(process, { env: { value: env }, platform: { value: 'win32' } }))
+  try {
+    const { executables } = await captureLoginShellEnvironment({ force: true })
+    expect(executables).toEqual({ claude: [files[2], files[0], files[3]], codex: [files[1]] })
+  } finally {
+    vi.unstubAllGlobals()
+  }
 })

@@ -19,6 +19,13 @@ const USUAL_FOLDERS = [
   '/opt/homebrew/bin',
   '/usr/local/bin',
 ]
+const USUAL_WINDOWS_FOLDERS = ['~/.local/bin', '~/.bun/bin', '~/AppData/Roaming/npm', '~/AppData/Local/pnpm']
+
+/** On Windows package managers put batch files before a program, which start it less well than it starts by itself. */
+const WINDOWS_PROGRAMS = {
+  codex: ['codex.exe', 'codex.cmd'],
+  claude: ['claude.exe', 'node_modules/@anthropic-ai/claude-code/bin/claude.exe', 'claude.cmd'],
+}
 
 /** Variables that name an agent's program. One that is set is the only candidate, so that tests meet no real agent. */
 const AGENT_PROGRAMS = {
@@ -128,15 +135,21 @@ function parseVariables(text: string): Record<string, string> {
 async function findAgentProgram(program: AgentProgram, variables: Record<string, string>): Promise<string[]> {
   const named = AGENT_PROGRAMS[program].map(name => variables[name]?.trim()).find(Boolean)
   if (named) return [named]
-  const home = variables.HOME || homedir()
+  const isWindows = process.platform === 'win32'
+  const home = homeOf(variables)
   const folders = mergePaths(
     variables.PATH ?? variables.Path ?? '',
-    ...USUAL_FOLDERS.map(folder => folder.replace('~', home)),
+    ...(isWindows ? USUAL_WINDOWS_FOLDERS : USUAL_FOLDERS).map(folder => folder.replace('~', () => home)),
   ).split(path.delimiter)
-  const names = process.platform === 'win32' ? [`${program}.exe`, `${program}.cmd`] : [program]
+  const names = isWindows ? WINDOWS_PROGRAMS[program] : [program]
   const candidates = folders.flatMap(folder => names.map(name => path.join(folder, name)))
   const usable = await Promise.all(candidates.map(isExecutable))
   return candidates.filter((_, index) => usable[index])
+}
+
+/** Where the agents keep what is the user's. On Windows only shells that come from elsewhere set `HOME`. */
+export function homeOf(variables: Record<string, string>): string {
+  return (process.platform === 'win32' ? variables.USERPROFILE : variables.HOME) || homedir()
 }
 
 async function isExecutable(file: string): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { open, rename, rm } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { renameWhenFree } from './atomic-write.ts'
 import { isNotFound } from './file-errors.ts'
 import { createProjectFolder, entryOf } from './project-directory.ts'
 import { UserError } from './user-error.ts'
@@ -75,7 +76,7 @@ export async function placeUpload(
   objectPath: string,
 ): Promise<void> {
   try {
-    await withFolder(workspacePath, path.dirname(objectPath), () => rename(temporary, objectPath))
+    await withFolder(workspacePath, path.dirname(objectPath), () => renameWhenFree(temporary, objectPath))
   } catch (error) {
     await rm(temporary, { force: true })
     throw error

@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { writeFileAtomically } from './atomic-write.ts'
+import { renameExclusively } from './exclusive-copy.ts'
 
 vi.mock('node:fs/promises', async load => {
   const files = await load<typeof import('node:fs/promises')>()
@@ -59,14 +60,32 @@ it('waits on Windows for a program that is reading the old file', async () => {
   await writeFile(file, 'old')
   const isBeingRead = Object.assign(new Error('In use.'), { code: 'EPERM' })
   vi.mocked(rename).mockRejectedValueOnce(isBeingRead).mockRejectedValueOnce(isBeingRead)
+  await onWindows(() => writeFileAtomically(file, 'new'))
+  expect(await readFile(file, 'utf8')).toBe('new')
+})
+
+it('leaves a file that cannot be renamed on Windows under its one name', async () => {
+  const file = path.join(folder, 'open.docx')
+  await writeFile(file, 'text')
+  const isOpen = Object.assign(new Error('In use.'), { code: 'EBUSY' })
+  vi.mocked(rename).mockRejectedValue(isOpen)
+  try {
+    const renamed = onWindows(() => renameExclusively(file, path.join(folder, 'new.docx')))
+    await expect(renamed).rejects.toThrow(isOpen)
+  } finally {
+    vi.mocked(rename).mockReset()
+  }
+  expect(await readdir(folder)).toEqual(['open.docx'])
+})
+
+async function onWindows(work: () => Promise<void>): Promise<void> {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
   try {
-    await writeFileAtomically(file, 'new')
+    await work()
   } finally {
     vi.unstubAllGlobals()
   }
-  expect(await readFile(file, 'utf8')).toBe('new')
-})
+}
 
 it('writes a file whose name leaves no room for a suffix', async () => {
   const file = path.join(folder, `${'文'.repeat(84)}.md`)

@@ -36,7 +36,7 @@ export async function writeFileAtomically(
     } finally {
       await file.close()
     }
-    await replaceFile(temporary, target)
+    await renameWhenFree(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
       // The write's own failure is the one to report; the next open of the project removes the leftover.
@@ -45,8 +45,11 @@ export async function writeFileAtomically(
   }
 }
 
-/** On Windows nobody can replace a file that a virus scanner or an indexer is reading, which takes it a moment. */
-async function replaceFile(source: string, target: string): Promise<void> {
+/**
+ * On Windows nobody can rename or replace a file that a virus scanner or an indexer is reading, which takes it a moment,
+ * nor a folder with such a file in it.
+ */
+export async function renameWhenFree(source: string, target: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await rename(source, target)

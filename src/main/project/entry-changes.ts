@@ -6,7 +6,6 @@ import {
   readdir,
   readFile,
   realpath,
-  rename,
   rm,
   rmdir,
   unlink,
@@ -15,6 +14,7 @@ import {
 import path from 'node:path'
 import { z } from 'zod'
 import { nameCompareKey } from '../../shared/entry-names.ts'
+import { renameWhenFree } from './atomic-write.ts'
 import {
   copyExclusively,
   createFileExclusively,
@@ -48,7 +48,7 @@ export async function moveEntry(workspacePath: string, source: string, target: s
   const isOtherSpelling =
     path.dirname(source) === path.dirname(target) &&
     nameCompareKey(path.basename(source)) === nameCompareKey(path.basename(target))
-  if (isOtherSpelling && (await isSameFile(source, target))) return rename(source, target)
+  if (isOtherSpelling && (await isSameFile(source, target))) return renameWhenFree(source, target)
   try {
     await noted(workspacePath, { from: source, to: target }, () => renameExclusively(source, target))
   } catch (error) {
@@ -98,7 +98,8 @@ async function moveToOtherVolume(workspacePath: string, source: string, target: 
 }
 
 async function flush(filePath: string): Promise<void> {
-  const file = await open(filePath, 'r')
+  // Windows flushes only what is open for writing, which other systems refuse for a file that may only be read.
+  const file = await open(filePath, process.platform === 'win32' ? 'r+' : 'r')
   try {
     await file.sync()
   } finally {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { constants, type Stats } from 'node:fs'
-import { cp, link, lstat, mkdir, open, rename, rm, rmdir, unlink } from 'node:fs/promises'
+import { cp, link, lstat, mkdir, open, rm, rmdir, unlink } from 'node:fs/promises'
 import path from 'node:path'
-import { shortenedFileName } from './atomic-write.ts'
+import { renameWhenFree, shortenedFileName } from './atomic-write.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 
 /*
@@ -81,7 +81,7 @@ export async function renameExclusively(source: string, target: string): Promise
   if (entry.isDirectory() && process.platform === 'win32') return renameFolderOnWindows(source, target)
   await claimName(entry, target)
   try {
-    await rename(source, target)
+    await renameWhenFree(source, target)
   } catch (error) {
     await releaseName(target)
     throw error
@@ -92,6 +92,9 @@ export async function renameExclusively(source: string, target: string): Promise
 const NO_HARD_LINK = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EISDIR', 'EPERM', 'EMLINK']
 
 async function linkExclusively(source: string, target: string): Promise<boolean> {
+  // There a file that a program has open takes a second name, but doesn't lose the first; and what lies in a folder of
+  // OneDrive takes none.
+  if (process.platform === 'win32') return false
   try {
     await link(source, target)
     return true
@@ -135,7 +138,7 @@ export async function releaseName(target: string): Promise<void> {
 
 /** Windows renames no folder over another one, so that the plain call is exclusive; only its error has to be told apart. */
 async function renameFolderOnWindows(source: string, target: string): Promise<void> {
-  await rename(source, target).catch(async error => {
+  await renameWhenFree(source, target).catch(async error => {
     const isTaken = await lstat(target).then(
       () => true,
       () => false,

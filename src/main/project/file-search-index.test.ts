@@ -19,6 +19,7 @@ function write(...names: string[]) {
 
 test('lists what people keep in the folder', async () => {
   write('b.md', 'a/x.txt', 'Build/y.table', '.env', '.corvana/z.md', 'node_modules/m.js', 'a/dist/d.js')
+  write('a/Thumbs.db', 'desktop.ini', '~$plan.docx')
   symlinkSync(path.join(root, 'a'), path.join(root, 'link'))
   const files = await buildFileSearchIndex(root)
   expect(files).toEqual([

@@ -16,6 +16,11 @@ export function isGeneratedFolder(name: string): boolean {
   return GENERATED.has(name)
 }
 
+/** What file managers and office programs keep beside the user's files, and hide from him themselves. */
+export function isSystemFile(name: string): boolean {
+  return /^(?:\.DS_Store|desktop\.ini|thumbs\.db|icon\r|~\$.*)$/i.test(name)
+}
+
 /** A folder on the way. Its name ends with the separator, as it stands in the paths of what it holds. */
 interface IndexedFolder {
   name: string
@@ -50,7 +55,7 @@ function emptyFolder(name: string, folderPath: string): IndexedFolder {
 async function readFolder(folder: IndexedFolder): Promise<void> {
   for (const entry of await readEntries(folder.path)) {
     const { name } = entry
-    if (name[0] === '.') continue
+    if (name[0] === '.' || isSystemFile(name)) continue
     if (entry.isFile()) {
       const file: WorkspaceTreeEntry = { kind: 'file', name, path: folder.path + name }
       const fileType = fileTypeFromName(name)

@@ -13,7 +13,7 @@ afterEach(() => rmSync(root, { force: true, recursive: true }))
 const write = (name: string, text = '') => writeFileSync(path.join(root, name), text)
 
 test('shows folders first and files as people count, with the types that names or contents tell', async () => {
-  for (const name of ['file10', 'B', 'file2', '.hidden']) write(name)
+  for (const name of ['file10', 'B', 'file2', '.hidden', 'desktop.ini']) write(name)
   write('a.MD')
   write('board.json', ' {"type": "canvas", "version": 1}')
   write('long.json', JSON.stringify({ filler: 'x'.repeat(5000), type: 'table' }))

@@ -6,6 +6,7 @@ import { fileTypeFromName, type PreviewKind, previewKindForFile } from '../../sh
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { temporaryFileOwner } from './atomic-write.ts'
+import { isSystemFile } from './file-search-index.ts'
 import { KeyedQueue } from './keyed-queue.ts'
 
 /** A file that names its type in more than this is no small JSON file, so reading on would be in vain. */
@@ -109,7 +110,7 @@ async function readFolder(
 
 /** Hidden entries, links and devices are not shown. */
 function visibleKind(entry: Dirent): 'directory' | 'file' | undefined {
-  if (entry.name.startsWith('.')) return undefined
+  if (entry.name.startsWith('.') || isSystemFile(entry.name)) return undefined
   return entry.isFile() ? 'file' : entry.isDirectory() ? 'directory' : undefined
 }
 

@@ -39,7 +39,9 @@ export async function watchFolderNatively(
       const names = path.relative(realFolder, event.path).split(path.sep)
       const name = names.pop()
       const changedFolder = path.join(folderPath, ...names)
-      if (!name) listener.changed(folderPath)
+      // The package ends its watch with the folder, and doesn't notice when that comes back.
+      if (!name && event.type === 'delete') listener.lost()
+      else if (!name) listener.changed(folderPath)
       else if (isHiddenPath([...names, name])) continue
       else if (included.has(changedFolder) || !names.some(isGeneratedFolder))
         listener.changed(changedFolder, name)

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { open, realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { nameCompareKey } from '../../shared/entry-names.ts'
 import { fileExtension, fileTypeFromName, previewKindForFile } from '../../shared/file-types.ts'
 import type { TabKind, TaskGroup, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { readCurrentWorkspaceRoot } from './current-workspace.ts'
@@ -70,7 +71,7 @@ async function requireOrigin({
   const root = await readCurrentWorkspaceRoot()
   const isOpen =
     root !== undefined &&
-    path.resolve(root) === path.resolve(workspacePath) &&
+    path.relative(root, workspacePath) === '' &&
     (await projectStore().isProjectAtWorkspace(projectId, root))
   if (!isOpen) throw new UserError('The workspace changed. Reopen the originating Chat.')
   const record = await projectStore().readWorkspace(projectId)
@@ -137,7 +138,12 @@ function fileResource(
 
 function taskIdsByPath(tabs: readonly WorkspaceTab[]): Map<string, string[]> {
   const ids = new Map<string, string[]>()
-  for (const { filePath, id } of tabs) if (filePath) ids.set(filePath, [...(ids.get(filePath) ?? []), id])
+  for (const { filePath, id } of tabs) {
+    if (!filePath) continue
+    // Pages join paths with a slash on every platform.
+    const file = path.normalize(filePath)
+    ids.set(file, [...(ids.get(file) ?? []), id])
+  }
   return ids
 }
 
@@ -200,7 +206,12 @@ async function resolveResource(origin: ResourceOrigin, resourceId: string) {
     const { canonicalPath } = await resolveWorkspaceEntryPath(root, filePath, {
       boundaryErrorMessage: 'Resource is outside the current workspace.',
     })
-    if (path.relative(await realpath(root), canonicalPath) !== path.relative(root, path.resolve(filePath)))
+    const [real, named] = [
+      path.relative(await realpath(root), canonicalPath),
+      path.relative(root, path.resolve(filePath)),
+    ]
+    // Where the file system takes several spellings for one name, the real path has that of the disk.
+    if (nameCompareKey(real) !== nameCompareKey(named))
       throw new UserError('Symbolic-link resources are not supported.')
     return { filePath: canonicalPath, resource, tab }
   } catch (error) {

@@ -17,7 +17,8 @@ export function scratchDirectories(): string {
 
 /**
  * The folder for the intermediate files of a workspace's agents; the call creates nothing. It is named after the
- * workspace's real path, because callers come with the path as the page has it or with the real one.
+ * workspace's real path, because callers come with the path as the page has it or with the real one. Only the system's own
+ * answer is the same for both: the other one keeps a wrong letter case and the letter of a network drive.
  */
 export function runScratchDirectory(workspacePath: string): string {
   const digest = createHash('sha256').update(realPathOf(workspacePath)).digest('hex')
@@ -26,7 +27,7 @@ export function runScratchDirectory(workspacePath: string): string {
 
 function realPathOf(folder: string): string {
   try {
-    return realpathSync(folder)
+    return realpathSync.native(folder)
   } catch {
     // A missing folder has no other path than the one it is asked for by.
     return path.resolve(folder)

@@ -102,11 +102,14 @@ async function acceptedPath(filePath: string, root: string): Promise<string> {
     if (!(error instanceof WorkspacePathBoundaryError)) throw error
   }
   const scratch = runScratchDirectory(root)
+  const outside = () =>
+    new UserError('The visualization is outside this workspace and its scratch directory.')
+  // The chat asks by itself for what a text names, and Windows signs in to the machine of a file that it looks up.
+  if (path.relative(path.parse(scratch).root, path.parse(filePath).root) !== '') throw outside()
   const entry = await lstat(scratch).catch(() => undefined)
   if (entry?.isSymbolicLink()) throw new UserError('The visualization scratch directory is invalid.')
   const realFile = await realpath(filePath)
-  if (!entry || !isPathInside(await realpath(scratch), realFile))
-    throw new UserError('The visualization is outside this workspace and its scratch directory.')
+  if (!entry || !isPathInside(await realpath(scratch), realFile)) throw outside()
   return realFile
 }
 

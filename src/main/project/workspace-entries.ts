@@ -11,6 +11,7 @@ import { moveProjectEntry } from './entry-transfers.ts'
 import { isNameTaken } from './exclusive-copy.ts'
 import { trackRenamedFile } from './file-analytics.ts'
 import { betweenSaves, moveWithClaims } from './file-claims.ts'
+import { isSystemFile } from './file-search-index.ts'
 import { projectServices } from './project-services.ts'
 import { projectStore } from './project-store.ts'
 import { UserError } from './user-error.ts'
@@ -191,7 +192,7 @@ export async function deleteWorkspaceEntry(
   if (request.kind === 'file' && isFolder) throw refuse('This path is a folder, not a file.')
   if (request.kind === 'directory') {
     if (!isFolder) throw refuse('This path is a file, not a folder.')
-    if (!request.recursive && (await readdir(entryPath)).length > 0)
+    if (!request.recursive && !(await readdir(entryPath)).every(isSystemFile))
       throw refuse('The folder is not empty. Confirm the delete to move it to the Trash with its contents.')
   }
   if (!(await projectServices.closeOfficeEditors(entryPath)))

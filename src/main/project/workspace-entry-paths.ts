@@ -4,7 +4,7 @@ import { checkEntryName, type FileNameCheck, nameCompareKey } from '../../shared
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { WORKSPACE_CHANGED } from './current-workspace.ts'
 import { UserError } from './user-error.ts'
-import { isPathInside, resolveWorkspaceEntryPath } from './workspace-paths.ts'
+import { isPathInside, resolveWorkspaceEntryPath, spelledOnDisk } from './workspace-paths.ts'
 
 /** An entry of the project, or the folder that one goes to, after its path has been checked. */
 export interface CheckedEntry {
@@ -23,12 +23,16 @@ export async function checkedEntry(
   linkMessage: string,
 ): Promise<CheckedEntry> {
   if (path.relative(workspacePath, target) === '') throw new UserError(WORKSPACE_CHANGED)
-  const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, target, {
+  const checked = await resolveWorkspaceEntryPath(workspacePath, target, {
     boundaryErrorMessage: 'The entry is outside the current workspace.',
   })
-  const entry = await lstat(resolvedPath)
+  const entry = await lstat(checked.resolvedPath)
   if (entry.isSymbolicLink()) throw new UserError(linkMessage, { code: 'BAD_REQUEST' })
-  return { entryPath: resolvedPath, isFolder: entry.isDirectory(), realPath: canonicalPath }
+  return {
+    entryPath: spelledOnDisk(workspacePath, checked),
+    isFolder: entry.isDirectory(),
+    realPath: checked.canonicalPath,
+  }
 }
 
 export async function checkedDestination(workspacePath: string, folder: string): Promise<CheckedEntry> {

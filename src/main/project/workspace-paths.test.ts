@@ -1,12 +1,13 @@
 import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import {
   assertProjectDataDirectory,
   assertRootNotReserved,
   resolveProjectDataPath,
   resolveWorkspaceEntryPath,
+  spelledOnDisk,
 } from './workspace-paths.ts'
 
 const OUTSIDE = 'The path is outside the current workspace.'
@@ -59,6 +60,40 @@ describe("the user's files", () => {
       canonicalRootPath: root,
       resolvedPath: path.join(root, target),
     })
+  })
+
+  it('takes the real path of a file in a project that a link leads to', async () => {
+    const link = path.join(base, 'link')
+    await symlink(root, link)
+    const file = path.join('notes', 'a.md')
+    expect(await resolveWorkspaceEntryPath(link, path.join(root, file))).toEqual({
+      canonicalPath: path.join(root, file),
+      canonicalRootPath: root,
+      resolvedPath: path.join(link, file),
+    })
+  })
+
+  it.each([
+    ['/p/README.MD', '/private/p/Readme.md', '/p/Readme.md'],
+    ['/p/Caf\u00e9.md', '/private/p/Cafe\u0301.md', '/p/Cafe\u0301.md'],
+    ['/p/link.md', '/private/p/a.md', '/p/link.md'],
+  ])('%s is spelled as the disk spells %s', (resolvedPath, canonicalPath, spelled) => {
+    const entry = { canonicalPath, canonicalRootPath: '/private/p', resolvedPath }
+    expect(spelledOnDisk('/p', entry)).toBe(spelled)
+  })
+
+  it('refuses new names on Windows that its programs cannot open', async () => {
+    vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+    try {
+      const resolve = (name: string) =>
+        resolveWorkspaceEntryPath(root, path.join(root, name), { allowMissing: true })
+      for (const name of ['a.md:b', 'What?.md', 'con.md', 'LPT1', 'a.', 'a /b.md'])
+        await expect(resolve(name), name).rejects.toThrow('Windows does not take the name')
+      for (const name of ['contents.md', '.env', 'a b/ü.md', 'com10'])
+        expect(await resolve(name)).toMatchObject({ resolvedPath: path.join(root, name) })
+    } finally {
+      vi.unstubAllGlobals()
+    }
   })
 
   it("refuses a workspace inside a project's data directory, also through a link", async () => {

@@ -1,5 +1,6 @@
 import { lstat, mkdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { isRefusedByWindows, nameCompareKey } from '../../shared/entry-names.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { UserError } from './user-error.ts'
 
@@ -66,8 +67,15 @@ export async function realpathAllowingMissing(target: string): Promise<string> {
       if (await entryExists(current)) throw new WorkspacePathBoundaryError(UNRESOLVABLE_LINK)
       if (path.dirname(current) === current) throw error
     }
-    missing.unshift(path.basename(current))
+    const name = path.basename(current)
+    if (process.platform === 'win32' && isRefusedByWindows(name))
+      throw new WorkspacePathBoundaryError(notForWindows(name))
+    missing.unshift(name)
   }
+}
+
+function notForWindows(name: string): string {
+  return `Windows does not take the name “${name}”. Leave out < > : " | ? * and a dot at the end, and reserved names such as CON.`
 }
 
 export async function resolveContainedPath(
@@ -142,18 +150,44 @@ export async function assertNotReservedPath(
     throw new WorkspacePathBoundaryError(message)
 }
 
+/**
+ * The target below the root as that is spelled here; undefined outside. Agents work in the real folder and name files by
+ * it, which is another path where a link or a network drive leads to the project.
+ */
+async function spelledFromRoot(root: string, target: string): Promise<string | undefined> {
+  const resolvedRoot = path.resolve(root)
+  const resolvedTarget = path.resolve(target)
+  if (isPathInside(resolvedRoot, resolvedTarget)) return resolvedTarget
+  const realRoot = await realpath(resolvedRoot)
+  if (!isPathInside(realRoot, resolvedTarget)) return undefined
+  return path.join(resolvedRoot, path.relative(realRoot, resolvedTarget))
+}
+
 /** The check for the user's files: inside the workspace, and never inside its data directory. */
 export async function resolveWorkspaceEntryPath(
   workspaceRoot: string,
-  target: string,
+  targetPath: string,
   options: WorkspaceEntryOptions = {},
 ): Promise<ContainedPath> {
+  const target = await spelledFromRoot(workspaceRoot, targetPath)
+  // Before the disk is asked for it: a text may name a file of another machine, which Windows would sign in to.
+  if (target === undefined) throw new WorkspacePathBoundaryError(options.boundaryErrorMessage)
   await assertNotReservedPath(workspaceRoot, target, options.reservedPathErrorMessage)
   const contained = await resolveContainedPath(workspaceRoot, target, options)
   // A missing file below a link into the data directory only shows itself here.
   if (isPathInside(await realDataDirectoryOf(workspaceRoot), contained.canonicalPath))
     throw new WorkspacePathBoundaryError(options.reservedPathErrorMessage ?? RESERVED)
   return contained
+}
+
+/**
+ * A checked path as the disk spells it. Where other letter cases and accents name the same file, whoever knows files by
+ * their paths would take it for another one.
+ */
+export function spelledOnDisk(root: string, entry: ContainedPath): string {
+  const onDisk = path.join(path.resolve(root), path.relative(entry.canonicalRootPath, entry.canonicalPath))
+  // Behind a link lies an entry of another name.
+  return nameCompareKey(onDisk) === nameCompareKey(entry.resolvedPath) ? onDisk : entry.resolvedPath
 }
 
 /** The check for a data directory's own files. The directory may still be missing; it is never a link. */

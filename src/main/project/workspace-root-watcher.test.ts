@@ -162,5 +162,7 @@ test('watches through the system where that can watch whole trees', async () => 
   write('a/x', 'dist/x', '.hidden')
   await vi.waitFor(() => expect(changes.length).toBeGreaterThan(1))
   expect(new Set(changes.map(String))).toEqual(new Set([`${link}/a,x`, `${link},dist`]))
+  rmSync(root, { recursive: true })
+  await vi.waitFor(() => expect(changes).toContain('lost'))
   await watch.end()
 })

@@ -10,7 +10,7 @@ import './document.css'
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new DocumentSession(tab))
-  const { saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
+  const { loadError, saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
   useEffect(() => session.connect(), [session])
   useEffect(() => session.followTab(tab), [session, tab])
   const { filePath, id } = tab
@@ -33,6 +33,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
       {status === 'error' ? (
         <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
           <p className="font-medium">Unable to load this document.</p>
+          {loadError !== undefined && <p className="-mt-2 text-muted-foreground">{loadError}</p>}
           <Button variant="secondary" onClick={() => void session.load()}>
             Retry
           </Button>

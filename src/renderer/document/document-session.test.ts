@@ -108,6 +108,16 @@ test('a note that is renamed while it is still being read keeps the new name', a
   expect(store.writes).toEqual(['# Renamed\n\nText\n'])
 })
 
+test('a note that gets its name twice has it once', async () => {
+  const { session, store, type } = await open('')
+  sendWindowEvent('corvana:workspace-session-document-title-applied', { tabId: tab.id, title: 'Plans' })
+  type('mine')
+  store.writes.push('# Plans\n')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe('# Plans\n\nmine\n')
+  expect(session.editor.document.map(block => block.type)).toEqual(['heading', 'paragraph'])
+})
+
 test('what an agent wrote meanwhile is shown, but never in place of unsaved text', async () => {
   const { session, store, type } = await open('# Plan\n')
   store.writes.push('# Plan\n\nby an agent\n')
@@ -116,7 +126,7 @@ test('what an agent wrote meanwhile is shown, but never in place of unsaved text
   type('mine')
   store.writes.push('# Plan\n')
   await session.refresh()
-  expect(session.toMarkdown()).toBe('# Plan\n\nby an agent\nmine\n')
+  expect(session.toMarkdown()).toBe('# Plan\n\nmine\n')
 })
 
 test('what another program writes while the user types is neither overwritten nor does it replace the typing', async () => {

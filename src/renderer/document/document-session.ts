@@ -38,6 +38,8 @@ const fileTitleOf = (filePath: string) => displayNameWithoutExtension(lastPathSe
 
 export interface DocumentState {
   status: 'error' | 'loading' | 'ready'
+  /** Why it can't be shown, if that was told in a sentence for the user. */
+  loadError?: string
   /** Why the last save failed. What it held is still only in the editor. */
   saveError?: unknown
 }
@@ -218,7 +220,7 @@ export class DocumentSession {
       if (load !== this.#loadCount) return
       console.error('The document could not be loaded.', error)
       trackTaskOpenFailed('document', error)
-      this.#setState({ status: 'error' })
+      this.#setState({ status: 'error', loadError: error instanceof ORPCError ? error.message : undefined })
     }
   }
 

@@ -13,6 +13,9 @@ test.each([
   ['both add at the end', 'a', 'a m', 'a t', 'a m t'],
   ['they delete what I changed', 'a b c', 'a b1 c', 'a c', 'a b1 c'],
   ['they emptied it', 'a b', 'a b', '', ''],
+  ['neighbours', 'a b c', 'a1 b c', 'a b1 c', 'a1 b1 c'],
+  ['I write below a part that they change', 'a b c', 'a m b c', 'a1 b c1', 'a1 m b c1'],
+  ['they replace what I changed parts of', 'a b c d', 'a b1 c d1', 'x d', 'b1 x d1'],
   ['repeated parts', 'a - b -', 'a - b - m', 'a - t b -', 'a - t b - m'],
 ])('%s', (_, base, mine, theirs, expected) => {
   const merged = mergeChanges(parts(base), parts(mine), parts(theirs))

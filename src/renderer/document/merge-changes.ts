@@ -6,6 +6,55 @@ export interface Keyed {
 /** Beyond this many comparisons, what lies between the common beginning and end counts as changed. */
 const MAX_COMPARISONS = 4_000_000
 
+/** Parts that somebody has put in place of a stretch of the base, which may be empty. */
+interface Change<Part> {
+  start: number
+  end: number
+  parts: readonly Part[]
+}
+
+/** A changed text, by the places of the base. */
+class Version<Part extends Keyed> {
+  readonly changes: Change<Part>[] = []
+  readonly #parts: readonly Part[]
+  readonly #places: (number | undefined)[]
+
+  constructor(base: readonly Keyed[], parts: readonly Part[]) {
+    this.#parts = parts
+    this.#places = findParts(base, parts)
+    let [start, next] = [0, 0]
+    for (const [index, place] of [...this.#places, parts.length].entries()) {
+      if (place === undefined) continue
+      if (index > start || place > next)
+        this.changes.push({ end: index, parts: parts.slice(next, place), start })
+      start = index + 1
+      next = place + 1
+    }
+  }
+
+  /** What stands here for a stretch of the base. */
+  stretch(start: number, end: number, changes: readonly Change<Part>[] = []): Part[] {
+    const stretch: Part[] = []
+    let index = start
+    for (const change of [...changes, { end, parts: [], start: end }]) {
+      for (; index < change.start; index++) stretch.push(this.#parts[this.#places[index]!]!)
+      stretch.push(...change.parts)
+      index = change.end
+    }
+    return stretch
+  }
+
+  /** Takes the next changes that touch a stretch of the base. */
+  take(start: number, end: number): Change<Part>[] {
+    const isApart = (change: Change<Part>) =>
+      change.start === change.end && start === end
+        ? change.start !== start
+        : change.start >= end || change.end <= start
+    const count = this.changes.findIndex(isApart)
+    return this.changes.splice(0, count === -1 ? this.changes.length : count)
+  }
+}
+
 /**
  * What comes out when two people have changed one text: each part as the one who touched it left it. Where both did,
  * both versions stay, since neither may be lost.
@@ -15,35 +64,45 @@ export function mergeChanges<Part extends Keyed>(
   mine: readonly Part[],
   theirs: readonly Part[],
 ): Part[] {
-  const inMine = findParts(base, mine)
-  const inTheirs = findParts(base, theirs)
+  const [ours, others] = [new Version(base, mine), new Version(base, theirs)]
   const merged: Part[] = []
-  let [baseStart, mineStart, theirsStart] = [0, 0, 0]
-  for (let index = 0; index <= base.length; index++) {
-    const isLast = index === base.length
-    const mineEnd = isLast ? mine.length : inMine[index]
-    const theirsEnd = isLast ? theirs.length : inTheirs[index]
-    if (mineEnd === undefined || theirsEnd === undefined) continue
+  let position = 0
+  for (;;) {
+    const [first] = [ours.changes[0], others.changes[0]]
+      .filter(change => change !== undefined)
+      .toSorted((a, b) => a.start - b.start || a.end - b.end)
+    if (!first) return [...merged, ...ours.stretch(position, base.length)]
+    const { start } = first
+    let { end } = first
+    const [ourChanges, otherChanges]: [Change<Part>[], Change<Part>[]] = [[], []]
+    // A change of one side may reach into the next of the other.
+    for (let taken = -1; taken < ourChanges.length + otherChanges.length; ) {
+      taken = ourChanges.length + otherChanges.length
+      ourChanges.push(...ours.take(start, end))
+      otherChanges.push(...others.take(start, end))
+      end = Math.max(end, ...[...ourChanges, ...otherChanges].map(change => change.end))
+    }
     merged.push(
+      ...ours.stretch(position, start),
       ...choose(
-        base.slice(baseStart, index),
-        mine.slice(mineStart, mineEnd),
-        theirs.slice(theirsStart, theirsEnd),
+        base.slice(start, end),
+        ours.stretch(start, end, ourChanges),
+        others.stretch(start, end, otherChanges),
       ),
     )
-    if (!isLast) merged.push(mine[mineEnd]!)
-    baseStart = index + 1
-    mineStart = mineEnd + 1
-    theirsStart = theirsEnd + 1
+    position = end
   }
-  return merged
 }
 
 function choose<Part extends Keyed>(base: readonly Keyed[], mine: Part[], theirs: Part[]): Part[] {
   if (isSame(base, theirs)) return mine
   if (isSame(base, mine)) return theirs
-  const known = new Set([...base, ...mine].map(part => part.key))
-  return [...mine, ...theirs.filter(part => !known.has(part.key))]
+  if (isSame(mine, theirs)) return mine
+  const [old, ours, others] = [base, mine, theirs].map(parts => new Set(parts.map(part => part.key)))
+  return [
+    ...mine.filter(({ key }) => !old!.has(key) || others!.has(key)),
+    ...theirs.filter(({ key }) => !old!.has(key) && !ours!.has(key)),
+  ]
 }
 
 function isSame(some: readonly Keyed[], others: readonly Keyed[]): boolean {

@@ -42,7 +42,8 @@ export class ShownText {
 
   setTitle(title: string): void {
     const editor = this.#editor
-    if (this.isTitleAdded) this.#addedTitle = title
+    // The name of a file goes on standing there when it changes; a note's name belongs to its text.
+    if (this.#addedTitle && this.isTitleAdded) this.#addedTitle = title
     if (this.title === title) return
     const [heading] = setDocumentTitle(editor.document.slice(0, 1) as TitledBlock[], title)
     this.#change(() => editor.updateBlock(editor.document[0]!, heading as PartialDocumentBlock))

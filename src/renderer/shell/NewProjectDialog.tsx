@@ -21,25 +21,35 @@ export interface NewProjectDialogProps {
 
 /** Asks for a name, and for a folder if the project shall not lie among the application's own. */
 export function NewProjectDialog({ onCreated, onOpenChange, open }: NewProjectDialogProps) {
+  const [busy, setBusy] = useState(false)
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
+    // Closed in the middle, it would look as if nothing had been made.
+    <Dialog open={open} onOpenChange={open => !busy && onOpenChange(open)}>
       <DialogContent>
-        <NewProjectForm onCreated={onCreated} onDone={() => onOpenChange(false)} />
+        <NewProjectForm
+          busy={busy}
+          onBusyChange={setBusy}
+          onCreated={onCreated}
+          onDone={() => onOpenChange(false)}
+        />
       </DialogContent>
     </Dialog>
   )
 }
 
 function NewProjectForm({
+  busy,
+  onBusyChange: setBusy,
   onCreated,
   onDone,
 }: {
+  busy: boolean
+  onBusyChange: (busy: boolean) => void
   onCreated: NewProjectDialogProps['onCreated']
   onDone: () => void
 }) {
   const [name, setName] = useState('')
   const [folder, setFolder] = useState<string>()
-  const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string>()
 
   async function run(work: () => Promise<void>) {

@@ -167,15 +167,16 @@ async function openLinkedFile({
   requireWorkspaceContainment,
 }: WindowEvents['corvana:workspace-open-file-in-new-task']): Promise<void> {
   if (requireWorkspaceContainment) {
+    const filePath = resolvePath(getWorkspace()?.rootPath ?? '/', file.path)
     // As the disk spells it: Tasks of one file are known by its path.
-    const path = resolvePath(getWorkspace()?.rootPath ?? '/', file.path)
-    const isOwn = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath: path }).then(
-      answer =>
-        answer.contained && canOpenFile({ fileName: file.name, fileType: file.fileType, kind: 'file' }),
-      () => false,
+    const path = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath }).then(
+      answer => answer.path,
+      () => undefined,
     )
+    const isOwn =
+      path !== undefined && canOpenFile({ fileName: file.name, fileType: file.fileType, kind: 'file' })
     if (isOwn) await openFileAsTask({ file: { ...file, path }, inheritActiveTaskPlacement })
-    else await ipc.client.shell.openLocalFile({ path })
+    else await ipc.client.shell.openLocalFile({ path: filePath })
     return
   }
   await openFileAsTask({ file, inheritActiveTaskPlacement })

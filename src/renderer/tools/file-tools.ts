@@ -120,11 +120,13 @@ export function createDeleteExecutor(
     const parsed = deleteArguments[kind].safeParse(args)
     if (!parsed.success) return invalid(INVALID_DELETE[kind])
     const { path, recursive } = parsed.data
-    const entryPath = resolvePath(workspacePath, path)
+    let entryPath = resolvePath(workspacePath, path)
     try {
       signal.throwIfAborted()
       await settleEditors(entryPath)
-      await ipc.client.workspace.deleteWorkspaceEntry({ entryPath, kind, recursive, rootPath: workspacePath })
+      const request = { entryPath, kind, recursive, rootPath: workspacePath }
+      // As the disk spells it, which is how Tasks know it.
+      entryPath = (await ipc.client.workspace.deleteWorkspaceEntry(request)).entryPath
     } catch (error) {
       const text = messageOf(error)
       const code = codeOf(text, [

@@ -20,17 +20,19 @@ const MAX_URL_LENGTH = 2048
 
 const refused = (message: string) => toolErrorWithCode('INVALID_ARGUMENT', message)
 
-/** What is wrong with a file that an agent wants to open, or nothing. */
-async function fileFault(rawPath: string, path: string, rootPath: string) {
-  if (!isPathInsideRoot(rootPath, path))
+/** The path of a file that an agent wants to open, as the disk spells it, or what is wrong with it. */
+async function fileToOpen(rawPath: string, rootPath: string) {
+  const filePath = resolvePath(rootPath, rawPath)
+  const { missing, path } = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath })
+  // A file may also be named by the project's real folder, which agents work in.
+  if (path === undefined && !isPathInsideRoot(rootPath, filePath))
     return refused(`Path is outside the workspace: ${rawPath}. Only files inside the project can be opened.`)
-  if (!canOpenFile({ fileName: lastPathSegment(path), kind: 'file' })) {
+  if (!canOpenFile({ fileName: lastPathSegment(filePath), kind: 'file' })) {
     return refused(
       `Unsupported file for a Task: ${rawPath}. Markdown, canvas, table, code, image, audio, video and PDF files can be opened.`,
     )
   }
-  const { contained, missing } = await ipc.client.workspace.isWorkspaceFilePathContained({ filePath: path })
-  if (contained) return undefined
+  if (path !== undefined) return path
   return refused(
     missing
       ? `No such file in the workspace: ${rawPath}.`
@@ -43,13 +45,14 @@ export async function openFiles(
   groupId: string | undefined,
   { workspace: { projectId, rootPath } }: TaskToolContext,
 ) {
-  const files = paths.map(rawPath => ({ path: resolvePath(rootPath, rawPath), rawPath }))
-  for (const { path, rawPath } of files) {
-    const fault = await fileFault(rawPath, path, rootPath)
-    if (fault) return fault
+  const files: string[] = []
+  for (const rawPath of paths) {
+    const file = await fileToOpen(rawPath, rootPath)
+    if (typeof file !== 'string') return file
+    files.push(file)
   }
   const tasks = []
-  for (const { path } of files) {
+  for (const path of files) {
     const before = getWorkspaceOf(projectId)
     if (!before) return toolFailure('The workspace switched, so the remaining files were not opened.')
     const file = { name: lastPathSegment(path), path }

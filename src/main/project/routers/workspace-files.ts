@@ -20,7 +20,7 @@ import { IPC_CONTEXT, rpcProcedureBuilder } from '../rpc.ts'
 import { writeScratchFile } from '../scratch-directory.ts'
 import { saveFailure } from '../storage-failure.ts'
 import { UserError } from '../user-error.ts'
-import { resolveWorkspaceEntryPath } from '../workspace-paths.ts'
+import { resolveWorkspaceEntryPath, spelledOnDisk } from '../workspace-paths.ts'
 import { workspaceRootWatcher } from '../workspace-root-watcher.ts'
 
 const text = z.string().min(1)
@@ -94,11 +94,9 @@ export const fileProcedures = {
       return filePath
     }),
 
-  readWorkspaceFile: rpcProcedureBuilder
-    .input(z.object({ filePath: text }))
-    .handler(async ({ input }) => ({
-      content: await readPreviewText(await currentFile(input.filePath)).catch(rethrowForUser),
-    })),
+  readWorkspaceFile: rpcProcedureBuilder.input(z.object({ filePath: text })).handler(async ({ input }) => ({
+    content: await readPreviewText(await currentFile(input.filePath)).catch(rethrowForUser),
+  })),
 
   readWorkspaceDocument: rpcProcedureBuilder
     .input(z.object({ filePath: text }))
@@ -116,15 +114,16 @@ export const fileProcedures = {
       return { content: titled, title, ...(titled !== text && { untitledText: text }) }
     }),
 
-  /** Asked of links and of files that may be gone, so it answers instead of failing. */
+  /** Asked of links and of files that may be gone, so it answers instead of failing: with the path, if there is one. */
   isWorkspaceFilePathContained: rpcProcedureBuilder
     .input(z.object({ filePath: text }))
-    .handler(async ({ input }) => {
+    .handler(async ({ input }): Promise<{ contained: boolean; missing: boolean; path?: string }> => {
       const root = await readCurrentWorkspaceRoot()
       if (root === undefined) return { contained: false, missing: false }
       try {
-        const { canonicalPath } = await resolveWorkspaceEntryPath(root, input.filePath)
-        return { contained: (await stat(canonicalPath)).isFile(), missing: false }
+        const entry = await resolveWorkspaceEntryPath(root, input.filePath)
+        const contained = (await stat(entry.canonicalPath)).isFile()
+        return { contained, missing: false, ...(contained && { path: spelledOnDisk(root, entry) }) }
       } catch (error) {
         return { contained: false, missing: ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '') }
       }

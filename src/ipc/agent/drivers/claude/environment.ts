@@ -23,7 +23,10 @@ const KEPT = new Set([
   'https_proxy',
   'all_proxy',
   'no_proxy',
-  // Windows
+  // Windows, whose programs find their settings and each other by these folders
+  'APPDATA',
+  'CLAUDE_CODE_GIT_BASH_PATH',
+  'LOCALAPPDATA',
   'Path',
   'ComSpec',
   'NUMBER_OF_PROCESSORS',
@@ -33,6 +36,9 @@ const KEPT = new Set([
   'PROCESSOR_IDENTIFIER',
   'PROCESSOR_LEVEL',
   'PROCESSOR_REVISION',
+  'ProgramData',
+  'ProgramFiles',
+  'ProgramFiles(x86)',
   'SystemDrive',
   'SystemRoot',
   'USERDOMAIN',
@@ -70,7 +76,10 @@ export async function buildClaudeEnvironment(
 }
 
 function only(names: ReadonlySet<string>, host: Record<string, string>): Record<string, string> {
+  // To Windows "Path" and "PATH" are one, and shells that come from elsewhere hand on all of them in capitals.
+  const spelled = (name: string) => (process.platform === 'win32' ? name.toUpperCase() : name)
+  const kept = new Set(Array.from(names, spelled))
   return Object.fromEntries(
-    Object.entries(host).filter(([name]) => names.has(name) || name.startsWith('LC_')),
+    Object.entries(host).filter(([name]) => kept.has(spelled(name)) || name.startsWith('LC_')),
   )
 }

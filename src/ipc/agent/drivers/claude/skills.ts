@@ -1,12 +1,12 @@
 import { open, readdir } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import path from 'node:path'
+import { homeOf } from '../../login-shell.ts'
 
 const HEAD_LENGTH = 4096
 
 /** Where Claude Code keeps the user's settings and skills. */
 export function configDirectoryOf(environment: Record<string, string>): string {
-  return environment.CLAUDE_CONFIG_DIR || path.join(environment.HOME || homedir(), '.claude')
+  return environment.CLAUDE_CONFIG_DIR || path.join(homeOf(environment), '.claude')
 }
 
 /** Claude finds skills only together with the user's settings, which a run without skills leaves alone. */

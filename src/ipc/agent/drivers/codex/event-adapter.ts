@@ -242,8 +242,15 @@ function nativeToolOf(item: ThreadItem): ToolStart | undefined {
   }
 }
 
+const POWERSHELL =
+  /^(?:"[^"]*|\S*)(?:powershell|pwsh)(?:\.exe)?"?(?: -\w+)* -Command (?:"((?:[^"\\]|\\.)*)"|'([^']*)'|([^'"\s]+))$/is
+
 /** Codex runs a command through the user's shell; the user knows the command alone. */
 function plainCommand(command: string): string {
+  const [, escaped, ...unescaped] = POWERSHELL.exec(command) ?? []
+  if (escaped !== undefined) return escaped.replace(/\\(["\\$`])/g, '$1')
+  const script = unescaped.find(text => text !== undefined)
+  if (script !== undefined) return script
   const [, quoted, plain] = /^\S*sh -l?c (?:'([\s\S]*)'|([^'"\s]+))$/.exec(command) ?? []
   if (quoted !== undefined && !quoted.includes("'")) return quoted
   return plain ?? command

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
-import { homedir } from 'node:os'
 import path from 'node:path'
 import { isNotFound } from '../../../../main/project/file-errors.ts'
+import { homeOf } from '../../login-shell.ts'
 
 /**
  * A text that changes with the file. Null when that can't be told, which counts as no change. Read without waiting, so
@@ -18,6 +18,6 @@ export function fileRevision(file: string): string | null {
 
 /** Changes whenever the user signs in or out of Codex. */
 export function signInRevision(environment: Record<string, string>): string | null {
-  const home = environment.HOME || environment.USERPROFILE || homedir()
-  return fileRevision(path.join(environment.CODEX_HOME?.trim() || path.join(home, '.codex'), 'auth.json'))
+  const codexHome = environment.CODEX_HOME?.trim() || path.join(homeOf(environment), '.codex')
+  return fileRevision(path.join(codexHome, 'auth.json'))
 }

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { showWorkspace, workspaceFromRecord } from '../shell/workspace-store.ts'
+import { AgentDirectory } from './agent-directory.ts'
+import type { ChatClient } from './chat-client.ts'
+import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
+
+const open = (projectId: string) =>
+  showWorkspace(
+    workspaceFromRecord(projectId, `/${projectId}`, { activeTabId: null, layout: {}, schemaVersion: 1 }),
+  )
+
+test('a request that waited for its agent is not carried into another project', async () => {
+  const created: NewChatRequest[] = []
+  const controller = new NewChatController(new AgentDirectory({} as ChatClient['agent']), request => {
+    created.push(request)
+  })
+  const send = () => controller.submit({ files: [], text: '\nFind a hall\nfor 80 people ' })
+  open('atlas')
+  expect(await send()).toBe(true)
+  expect(created).toMatchObject([{ prompt: 'Find a hall\nfor 80 people', title: 'Find a hall' }])
+
+  controller.askBeforeSending(async () => {
+    open('borealis')
+    return true
+  })
+  expect(await send()).toBe(false)
+  expect(created).toHaveLength(1)
+})
