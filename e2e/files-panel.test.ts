@@ -400,6 +400,7 @@ test('files show what is in them, as long as they are there', async () => {
   await open({
     'archive.zip': 'PK',
     'code.py': 'answer = 41\n',
+    'export.json': Buffer.alloc(11 * 1024 * 1024, ' '),
     'page.html': '<h1>A page</h1>',
     'photo.png': picture(4000, 3000),
     'report.pdf': PDF,
@@ -469,6 +470,8 @@ test('files show what is in them, as long as they are there', async () => {
   await page.locator('[data-pdf-page="1"]').getByText('Quarterly report').waitFor()
   await row('archive.zip').click()
   await page.getByText('This file type does not support inline preview.').waitFor()
+  await row('export.json').click()
+  await page.getByText('This file is too large to preview.').waitFor()
 
   // A Task of its own stays and says so.
   await row('photo.png').hover()

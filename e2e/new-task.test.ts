@@ -37,6 +37,7 @@ test('the search field opens sites, searches, Tasks and files by keyboard alone'
 
   await field.waitFor()
   await page.keyboard.press('Control+l')
+  await expect.poll(() => field.evaluate(input => input === document.activeElement)).toBe(true)
   await page.keyboard.type('localhost:3000')
   expect(await names()).toEqual(['Open http://localhost:3000/', 'localhost:3000 - Google Search'])
   await page.keyboard.press('ArrowUp')

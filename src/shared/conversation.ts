@@ -183,6 +183,8 @@ export const AgentConversationSchema = z.object({
   unread: z.boolean().optional(),
 })
 export type AgentConversation = z.infer<typeof AgentConversationSchema>
+/** What a page hears of its save. It has the messages itself, and there may be megabytes of them. */
+export type SavedConversation = Omit<AgentConversation, 'messages'>
 
 /** The revision that a writer last read, and who wrote it. */
 export const ConversationBaseRevisionSchema = z.object({ revision, writerId: writerId.optional() })

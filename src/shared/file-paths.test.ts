@@ -17,6 +17,7 @@ it.each([
   ['/a.md', '/', '/c', '/c/a.md'],
   ['c:/plans/a/b.md', 'C:\\plans\\a', 'C:\\plans\\c', 'C:\\plans\\c/b.md'],
   ['\\\\server\\a\\b.md', '\\\\server\\a', 'C:\\c', 'C:\\c\\b.md'],
+  ['/cafe\u0301', '/caf\u00e9', '/c', '/c'],
   // Outside of Windows a backslash is a letter like any other.
   ['/plans/a\\b', '/plans/a', '/plans/c', '/plans/a\\b'],
 ])('%s leads on after %s has become %s', (path, oldRoot, newRoot, rebased) => {
@@ -41,7 +42,10 @@ it.each([
   ['/plans', '../x.md', '/x.md'],
   ['/plans', 'a\\b', '/plans/a\\b'],
   ['C:\\plans', 'a/b.md', 'C:\\plans\\a\\b.md'],
+  ['C:\\plans', '/C:/plans/a.md', 'C:\\plans\\a.md'],
+  ['C:\\plans', '/c/plans/a.md', 'c:\\plans\\a.md'],
   ['\\\\server\\plans', './a.md', '\\\\server\\plans\\a.md'],
+  ['\\\\server\\plans', '//server/plans/a.md', '\\\\server\\plans\\a.md'],
 ])('in %s, %s is %s', (folder, path, resolved) => expect(resolvePath(folder, path)).toBe(resolved))
 
 it('lets a folder speak for what is in it', () => {
@@ -54,4 +58,5 @@ it('names the folders on the way to a file', () => {
   expect(ancestorDirectoryPaths('/p', '/pq/a/b')).toEqual([])
   expect(lastPathSegment('C:\\a\\b\\')).toBe('b')
   expect(isSamePath('c:\\a', 'C:/a/')).toBe(true)
+  expect(isSamePath('/caf\u00e9', '/cafe\u0301')).toBe(true)
 })

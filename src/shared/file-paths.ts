@@ -26,8 +26,9 @@ export function parentPath(path: string): string {
   return FILE_SYSTEM_ROOT.test(parent) ? trimmed.slice(0, end + 1) : parent
 }
 
+/** Some disks take accents apart in the names that they are given: a file has one path when made, another when listed. */
 export function isSamePath(one: string, other: string): boolean {
-  return comparable(one) === comparable(other)
+  return comparable(one).normalize('NFC') === comparable(other).normalize('NFC')
 }
 
 export function isStrictlyInsidePath(parent: string, child: string): boolean {
@@ -44,14 +45,18 @@ export function isPathInsideRoot(root: string, path: string): boolean {
  */
 export function resolvePath(folder: string, path: string): string {
   const isWindows = WINDOWS_PATH.test(folder)
-  const isWhole = path.startsWith('/') || (isWindows && WINDOWS_PATH.test(path))
-  const whole = isWhole ? path : `${folder}/${path}`
+  // Addresses write "/C:/" for a drive, and shells that come from other systems "/c/".
+  const given = isWindows ? path.replace(/^\/([a-z]):?(?=\/)/i, '$1:') : path
+  const isWhole = given.startsWith('/') || (isWindows && WINDOWS_PATH.test(given))
+  const whole = isWhole ? given : `${folder}/${given}`
   const names: string[] = []
   for (const name of whole.split(isWindows ? /[\\/]/ : '/')) {
     if (name === '..') names.pop()
     else if (name !== '.' && name !== '') names.push(name)
   }
-  return isWindows ? /^[\\/]*/.exec(whole) + names.join('\\') : `/${names.join('/')}`
+  if (!isWindows) return `/${names.join('/')}`
+  const start = whole.replace(/[^\\/].*/s, '').replaceAll('/', '\\')
+  return start + names.join('\\')
 }
 
 /** Each path once, and none that goes along with a folder among them. */
@@ -75,7 +80,8 @@ export function ancestorDirectoryPaths(root: string, path: string): string[] {
 
 /** Where a path leads after a folder or file that it names, or lies in, has moved. */
 export function rebasePath(path: string, oldRoot: string, newRoot: string): string {
-  if (!isPathInsideRoot(oldRoot, path)) return path
+  if (isSamePath(oldRoot, path)) return newRoot
+  if (!isStrictlyInsidePath(oldRoot, path)) return path
   return withoutTrailingSeparators(newRoot) + path.slice(withoutTrailingSeparators(oldRoot).length)
 }
 

@@ -80,7 +80,8 @@ export async function readShellVariables(
   const output = await new Promise<string>(resolve => {
     let text = ''
     // A session of its own: an interactive shell without a terminal would otherwise be stopped for reading from it.
-    const child = spawn(shell, ['-ilc', `printf %s ${MARK}; command env; printf %s ${MARK}; exit`], {
+    // Words that all shells understand, also fish and nu.
+    const child = spawn(shell, ['-il', '-c', `printf %s ${MARK}; /usr/bin/env; printf %s ${MARK}; exit`], {
       detached: true,
       stdio: ['ignore', 'pipe', 'ignore'],
       env: { ...process.env, DISABLE_AUTO_UPDATE: 'true', ZSH_TMUX_AUTOSTART: 'false' },

@@ -85,7 +85,7 @@ describe('an agent on this machine', () => {
   test('is looked for again when the known one is too old', async () => {
     const [shell, old] = ['shell', 'old'].map(name => path.join(folder(), name)) as [string, string]
     const installed = (program: string) =>
-      writeFile(shell, `#!/bin/sh\nexport CODEX_BIN='${program}'\neval "$2"\n`, { mode: 0o755 })
+      writeFile(shell, `#!/bin/sh\nexport CODEX_BIN='${program}'\neval "$3"\n`, { mode: 0o755 })
     await writeFile(old, '#!/bin/sh\necho 0.99.0\n', { mode: 0o755 })
     await installed(old)
     vi.stubEnv('SHELL', shell)

@@ -37,6 +37,18 @@ it('keeps the permissions of the file that it replaces', async () => {
   expect(await readFile(file, 'utf8')).toBe('new')
 })
 
+it('leaves nothing of the old text where it writes over a copy', async () => {
+  const file = path.join(folder, 'note.md')
+  await writeFile(file, 'a long old text', { mode: 0o640 })
+  await onPlatform('darwin', () => writeFileAtomically(file, 'new', { isOfUser: true }))
+  expect(await readFile(file, 'utf8')).toBe('new')
+  expect((await stat(file)).mode & 0o777).toBe(0o640)
+  await chmod(file, 0o440)
+  await onPlatform('darwin', () => writeFileAtomically(file, 'newer', { isOfUser: true }))
+  expect(await readFile(file, 'utf8')).toBe('newer')
+  expect(await readdir(folder)).toEqual(['note.md'])
+})
+
 it('writes through a link to the file behind it, whether that exists or not', async () => {
   for (const name of ['real.md', 'missing.md']) {
     const link = path.join(folder, `link-${name}`)
@@ -60,7 +72,7 @@ it('waits on Windows for a program that is reading the old file', async () => {
   await writeFile(file, 'old')
   const isBeingRead = Object.assign(new Error('In use.'), { code: 'EPERM' })
   vi.mocked(rename).mockRejectedValueOnce(isBeingRead).mockRejectedValueOnce(isBeingRead)
-  await onWindows(() => writeFileAtomically(file, 'new'))
+  await onPlatform('win32', () => writeFileAtomically(file, 'new'))
   expect(await readFile(file, 'utf8')).toBe('new')
 })
 
@@ -70,7 +82,7 @@ it('leaves a file that cannot be renamed on Windows under its one name', async (
   const isOpen = Object.assign(new Error('In use.'), { code: 'EBUSY' })
   vi.mocked(rename).mockRejectedValue(isOpen)
   try {
-    const renamed = onWindows(() => renameExclusively(file, path.join(folder, 'new.docx')))
+    const renamed = onPlatform('win32', () => renameExclusively(file, path.join(folder, 'new.docx')))
     await expect(renamed).rejects.toThrow(isOpen)
   } finally {
     vi.mocked(rename).mockReset()
@@ -78,8 +90,8 @@ it('leaves a file that cannot be renamed on Windows under its one name', async (
   expect(await readdir(folder)).toEqual(['open.docx'])
 })
 
-async function onWindows(work: () => Promise<void>): Promise<void> {
-  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+async function onPlatform(platform: NodeJS.Platform, work: () => Promise<void>): Promise<void> {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: platform } }))
   try {
     await work()
   } finally {

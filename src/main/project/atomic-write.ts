@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { access, copyFile, lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
@@ -9,6 +10,8 @@ export interface AtomicWriteOptions {
   createFolder?: boolean
   /** Permissions of a file that does not exist yet; an existing one keeps its own. */
   mode?: number
+  /** The file is the user's: tags, comments and the date of its creation, which he gave it in the Finder, stay. */
+  isOfUser?: boolean
 }
 
 /**
@@ -24,8 +27,12 @@ export async function writeFileAtomically(
   const { existingMode, target } = await fileToReplace(filePath)
   const temporary = temporaryPathFor(target)
   try {
-    const file = await open(temporary, 'wx', existingMode ?? options.mode ?? 0o666)
+    // Only macOS copies what belongs to a file beside its content.
+    const isCopy = options.isOfUser === true && process.platform === 'darwin' && (await isWritable(target))
+    if (isCopy) await copyFile(target, temporary, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+    const file = await open(temporary, isCopy ? 'r+' : 'wx', existingMode ?? options.mode ?? 0o666)
     try {
+      if (isCopy) await file.truncate()
       await file.writeFile(content)
       await Promise.all([
         // Without the flush a power cut after the rename can leave an empty file under the real name.
@@ -43,6 +50,14 @@ export async function writeFileAtomically(
     })
     throw error
   }
+}
+
+/** The copy of a locked file would be locked too, and could not even be deleted. */
+function isWritable(filePath: string): Promise<boolean> {
+  return access(filePath, constants.W_OK).then(
+    () => true,
+    () => false,
+  )
 }
 
 /**

@@ -154,7 +154,7 @@ export async function importWorkspaceEntries(
       throw new UserError('A folder cannot be imported into itself.', { code: 'BAD_REQUEST' })
   }
   // What stands in the folder already needs no copy.
-  const sources = given.filter(source => path.dirname(source) !== folder)
+  const sources = given.filter(source => path.relative(path.dirname(source), folder) !== '')
   const importedPaths: string[] = []
   const cancelled = (reason: 'name-conflict' | 'name-conflict-race', names: string[]): EntriesImported => ({
     importedPaths,

@@ -88,9 +88,6 @@ export async function renameExclusively(source: string, target: string): Promise
   }
 }
 
-/** File systems without hard links answer one of these. */
-const NO_HARD_LINK = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EISDIR', 'EPERM', 'EMLINK']
-
 async function linkExclusively(source: string, target: string): Promise<boolean> {
   // There a file that a program has open takes a second name, but doesn't lose the first; and what lies in a folder of
   // OneDrive takes none.
@@ -99,7 +96,8 @@ async function linkExclusively(source: string, target: string): Promise<boolean>
     await link(source, target)
     return true
   } catch (error) {
-    if (NO_HARD_LINK.includes(fileErrorCode(error) ?? '')) return false
+    // File systems without hard links say so in many ways.
+    if (!['EEXIST', 'ENOENT', 'EXDEV'].includes(fileErrorCode(error) ?? '')) return false
     throw error
   }
 }

@@ -1,7 +1,12 @@
 import { lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { z } from 'zod'
-import { serialiseRecord, temporaryFileOwner, writeFileAtomically } from './atomic-write.ts'
+import {
+  type AtomicWriteOptions,
+  serialiseRecord,
+  temporaryFileOwner,
+  writeFileAtomically,
+} from './atomic-write.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
 import { InvalidRecordError, readStoredJson } from './stored-json.ts'
@@ -82,9 +87,10 @@ export async function writeProjectFile(
   workspacePath: string,
   filePath: string,
   content: string | Uint8Array,
+  options?: AtomicWriteOptions,
 ): Promise<void> {
   await createProjectFolder(workspacePath, path.dirname(filePath))
-  await writeFileAtomically(filePath, content)
+  await writeFileAtomically(filePath, content, options)
 }
 
 export function writeProjectRecord(workspacePath: string, filePath: string, record: unknown): Promise<void> {

@@ -385,7 +385,7 @@ export class ProjectStore extends ProjectAssetStore {
     options: SaveOptions = {},
   ): Promise<void> {
     await this.#writeWorkspaceFile(workspacePath, filePath, text, options, target =>
-      writeProjectFile(workspacePath, target, text),
+      writeProjectFile(workspacePath, target, text, { isOfUser: true }),
     )
   }
 

@@ -2,6 +2,7 @@ import { constants } from 'node:fs'
 import { open, realpath } from 'node:fs/promises'
 import path from 'node:path'
 import { nameCompareKey } from '../../shared/entry-names.ts'
+import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import { fileExtension, fileTypeFromName, previewKindForFile } from '../../shared/file-types.ts'
 import type { TabKind, TaskGroup, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { readCurrentWorkspaceRoot } from './current-workspace.ts'
@@ -161,10 +162,10 @@ export async function searchResources(origin: ResourceOrigin, search: ResourceSe
       if (shownPath) resources.push(fileResource(space, tasksByPath, shownPath))
     }
   }
-  const query = search.query?.trim().toLocaleLowerCase() ?? ''
+  const query = normalizeGlobalSearchText(search.query ?? '').trim()
   const isWanted = ({ groupIds, name, path: shownPath = '' }: WorkspaceResource) =>
     (groupId === undefined || groupIds.includes(groupId)) &&
-    (query === '' || `${name}\n${shownPath}`.toLocaleLowerCase().includes(query))
+    (query === '' || normalizeGlobalSearchText(`${name}\n${shownPath}`).includes(query))
   const { compare } = new Intl.Collator()
   const matches = resources.filter(isWanted).sort((a, b) => compare(a.id, b.id))
   const page = matches.slice(offset, offset + limit)

@@ -1,4 +1,4 @@
-import { fileErrorCode, isPermissionDenied } from './file-errors.ts'
+import { fileErrorCode, isInUse, isPermissionDenied } from './file-errors.ts'
 import { UserError, type UserErrorCode } from './user-error.ts'
 
 /** Puts a failed read of a workspace into words that the user can act on. Other errors stay as they are. */
@@ -18,6 +18,11 @@ export function saveFailure(error: unknown): unknown {
   const code = fileErrorCode(error) ?? ''
   if (['ENOSPC', 'EDQUOT'].includes(code))
     return said(error, 'The disk is full, so your changes could not be saved. Free some space and try again.')
+  if (isInUse(error))
+    return said(
+      error,
+      'Another program is using the file, so your changes could not be saved. Close it there first.',
+    )
   if (isPermissionDenied(error) || code === 'EROFS')
     return said(error, 'Corvana does not have permission to save in this workspace.', 'FORBIDDEN')
   return missingFolder(error) ?? error

@@ -169,7 +169,7 @@ async function writeTitle(filePath: string, oldTitle: string, title: string): Pr
   const text = content.toString('utf8')
   if (!isTitledAsFile(text, oldTitle)) return
   const titled = setMarkdownTitle(text, title)
-  if (titled !== text) await writeFileAtomically(filePath, titled)
+  if (titled !== text) await writeFileAtomically(filePath, titled, { isOfUser: true })
 }
 
 /** Moves the entry to the system's trash. Whatever goes wrong, it is then still there. */

@@ -36,13 +36,13 @@ export async function checkedEntry(
 }
 
 export async function checkedDestination(workspacePath: string, folder: string): Promise<CheckedEntry> {
-  const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, folder, {
+  const checked = await resolveWorkspaceEntryPath(workspacePath, folder, {
     allowWorkspaceRoot: true,
     boundaryErrorMessage: DESTINATION_OUTSIDE,
   })
-  if (!(await stat(canonicalPath)).isDirectory())
+  if (!(await stat(checked.canonicalPath)).isDirectory())
     throw new UserError('The destination is not a folder.', { code: 'BAD_REQUEST' })
-  return { entryPath: resolvedPath, isFolder: true, realPath: canonicalPath }
+  return { entryPath: spelledOnDisk(workspacePath, checked), isFolder: true, realPath: checked.canonicalPath }
 }
 
 /** Where an entry of that name would stand. It may exist. */

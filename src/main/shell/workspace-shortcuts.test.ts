@@ -3,6 +3,7 @@ import { workspaceShortcutForInput } from './workspace-shortcuts.ts'
 
 const none = {
   type: 'keyDown',
+  code: '',
   shift: false,
   alt: false,
   control: false,
@@ -24,6 +25,11 @@ test.each([
   ['linux', { ...control, key: 't', isComposing: true }, undefined],
   ['linux', { ...control, key: 't', type: 'keyUp' }, undefined],
   ['linux', { ...command, key: 't' }, undefined],
+  // Russian, French, German and Dvorak keyboards.
+  ['win32', { ...control, code: 'KeyT', key: 'е' }, 'new-chat'],
+  ['win32', { ...control, code: 'Digit1', key: '&' }, 'select-tab-1'],
+  ['win32', { ...control, code: 'BracketLeft', key: 'Ü', shift: true }, 'previous-tab'],
+  ['win32', { ...control, code: 'KeyK', key: 't' }, 'new-chat'],
   ['darwin', { ...command, key: ']', shift: true }, 'next-tab'],
   ['darwin', { ...control, key: 't' }, undefined],
 ] as const)('on %s %o', (platform, input, shortcut) => {

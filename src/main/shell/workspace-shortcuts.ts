@@ -1,7 +1,8 @@
 import type { Input } from 'electron'
+import { shortcutKey } from '../../shared/shortcut-key.ts'
 import type { WorkspaceShortcut } from '../../shared/window-records.ts'
 
-type KeyInput = Pick<Input, 'type' | 'key' | 'shift' | 'alt' | 'control' | 'meta' | 'isComposing'>
+type KeyInput = Pick<Input, 'type' | 'code' | 'key' | 'shift' | 'alt' | 'control' | 'meta' | 'isComposing'>
 
 const PLAIN: Record<string, WorkspaceShortcut> = {
   t: 'new-chat',
@@ -24,7 +25,7 @@ export function workspaceShortcutForInput(
 ): WorkspaceShortcut | undefined {
   const primary = platform === 'darwin' ? input.meta : input.control
   if (input.type !== 'keyDown' || input.isComposing || input.alt || !primary) return undefined
-  const key = input.key.toLowerCase()
+  const key = shortcutKey(input)
   if (input.shift) return SHIFTED[key]
   return /^[1-9]$/.test(key) ? (`select-tab-${key}` as WorkspaceShortcut) : PLAIN[key]
 }

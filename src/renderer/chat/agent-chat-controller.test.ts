@@ -47,6 +47,7 @@ const main = {
   stored: null as AgentConversation | null,
   readFails: false,
   saveError: undefined as unknown,
+  saveMs: 0,
   steer: async (): Promise<SteerResult> => ({ accepted: true }),
 }
 
@@ -71,6 +72,7 @@ const client = {
     save: async (request: ConversationSaveRequest) => {
       if (main.saveError) throw main.saveError
       main.saves.push(structuredClone(request))
+      if (main.saveMs > 0) await new Promise(resolve => setTimeout(resolve, main.saveMs))
       return request.conversation
     },
   },
@@ -103,7 +105,7 @@ beforeEach(() => {
   vi.spyOn(toast, 'error').mockReturnValue('')
   vi.spyOn(console, 'warn').mockReturnValue()
   Object.assign(main, { installed: AGENT_DRIVER_IDS, runs: [], saves: [], stored: null, readFails: false })
-  main.saveError = undefined
+  Object.assign(main, { saveError: undefined, saveMs: 0 })
   localStorage.clear()
   main.steer = async () => ({ accepted: true })
 })
@@ -229,6 +231,26 @@ test('a conversation that could not be saved is saved as soon as it can be', asy
   await vi.advanceTimersByTimeAsync(60_000)
   expect(main.saves).toHaveLength(1)
 })
+
+test.each([
+  ['small', 10, 12],
+  ['large', 1000, 4],
+])(
+  'a %s conversation is saved while the agent writes, as often as it can be',
+  async (_name, saveMs, times) => {
+    main.saveMs = saveMs
+    const controller = await open()
+    await controller.submit(say('Plan'))
+    for (let second = 0; second < 60; second += 0.2) {
+      main.runs[0]!.emit({ type: 'text-delta', text: 'word ' })
+      await vi.advanceTimersByTimeAsync(200)
+    }
+    expect(Math.abs(main.saves.length - times)).toBeLessThanOrEqual(1)
+    main.runs[0]!.emit({ type: 'done' })
+    await vi.advanceTimersByTimeAsync(500)
+    expect(main.saves.at(-1)!.conversation.messages[1]!.content).toHaveLength(1499)
+  },
+)
 
 test('nothing is sent or saved over a conversation that can’t be read', async () => {
   main.readFails = true

@@ -295,6 +295,7 @@ export class AgentChatController implements ChatController {
     if (this.#run !== run) return
     this.#run = undefined
     this.#userInputs.close(run.runId)
+    this.#keeper?.changed()
     this.#update(this.#snapshot.messages, outcome === 'failed' ? 'error' : 'idle')
     this.#tellStatus(outcome)
     const drain = () => void this.#followUps.drain()
@@ -413,11 +414,13 @@ export class AgentChatController implements ChatController {
   }
 
   #changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]): void {
-    const messages = change(this.#snapshot.messages)
-    if (messages === this.#snapshot.messages) return
+    const before = this.#snapshot.messages
+    const messages = change(before)
+    if (messages === before) return
     // Once a frame while text streams: nothing else is looked at.
     this.#publish({ ...this.#snapshot, messages })
-    this.#keeper?.changed()
+    if (messages.length === before.length) this.#keeper?.grew()
+    else this.#keeper?.changed()
   }
 
   #update(messages = this.#snapshot.messages, status = this.#snapshot.status): void {

@@ -1,4 +1,4 @@
-import type { AgentConversation } from '../../shared/conversation.ts'
+import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import type { ChatClient } from './chat-client.ts'
 import { uiMessagesToConversationMessages } from './conversation-record.ts'
 import { ConversationSaver } from './conversation-saver.ts'
@@ -9,6 +9,11 @@ import type { ChatMessage } from './types.ts'
 
 const SAVE_TIMES = { quietMs: 250, longestMs: 5000 }
 const RETRY_MS = 15_000
+/**
+ * Saving a conversation with megabytes of tool results takes the page and the disk a while, and the user is typing. So
+ * what an agent writes is saved the less often, the longer that takes.
+ */
+const REST = { freeMs: 200, factor: 20, longestMs: 60_000 }
 
 export interface KeptConversation {
   client: ChatClient['conversations']
@@ -28,6 +33,13 @@ export class ConversationKeeper {
   readonly #createdAt: string
   /** Runs after a save that failed for a reason which may pass, such as a full disk. */
   #retry: ReturnType<typeof setTimeout> | undefined
+  /** Since the last save began. */
+  #hasGrown = false
+  /** How many saves are under way. */
+  #saving = 0
+  /** Waits until a large conversation may be saved again. */
+  #rest: ReturnType<typeof setTimeout> | undefined
+  #restsUntil = 0
   #isPaused = false
 
   constructor(conversation: KeptConversation) {
@@ -42,9 +54,23 @@ export class ConversationKeeper {
     this.#timer.touch()
   }
 
+  /** The agent has written more, and goes on: there is time, if it is needed. */
+  grew(): void {
+    this.#hasGrown = true
+    if (this.#saving > 0) return
+    const restMs = this.#restsUntil - Date.now()
+    if (restMs <= 0) this.#timer.touch()
+    else {
+      this.#rest ??= setTimeout(() => {
+        this.#rest = undefined
+        this.#timer.touch()
+      }, restMs)
+    }
+  }
+
   /** Saves now what waits to be saved. */
   finish(): void {
-    if (this.#retry !== undefined) this.#timer.touch()
+    if (this.#retry !== undefined || this.#hasGrown) this.#timer.touch()
     this.#timer.finish()
   }
 
@@ -52,20 +78,20 @@ export class ConversationKeeper {
   end(): void {
     this.finish()
     this.#isPaused = true
-    this.#stopRetry()
+    this.#stopWaiting()
   }
 
   /** Saves once more, and then nothing until `resume`: somebody else writes the conversation from here on. */
   async pause(): Promise<void> {
     this.#isPaused = true
     this.#timer.cancel()
-    this.#stopRetry()
+    this.#stopWaiting()
     await this.#saver.settled()
     await this.#save()
   }
 
   /** `restored`: the conversation as it was written back meanwhile. */
-  resume(restored?: AgentConversation): void {
+  resume(restored?: SavedConversation): void {
     if (restored?.id === this.#conversation.id) this.#saver.rebase(restored)
     this.#isPaused = false
     this.#timer.touch()
@@ -73,7 +99,7 @@ export class ConversationKeeper {
 
   #saveNow({ isRetry = false } = {}): void {
     if (this.#isPaused) return
-    this.#stopRetry()
+    this.#stopWaiting()
     this.#save().catch(error => {
       if (!isRetry) reportConversationSaveError(error)
       if (this.#isPaused || !mayBeSavedLater(error)) return
@@ -82,20 +108,33 @@ export class ConversationKeeper {
     })
   }
 
-  #stopRetry(): void {
+  #stopWaiting(): void {
     clearTimeout(this.#retry)
+    clearTimeout(this.#rest)
     this.#retry = undefined
+    this.#rest = undefined
   }
 
   async #save(): Promise<void> {
     const { id, read } = this.#conversation
     const { messages, title } = read()
     if (messages.length === 0) return
-    await this.#saver.save({
-      id,
-      createdAt: this.#createdAt,
-      messages: uiMessagesToConversationMessages(messages),
-      title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
-    })
+    const startedAt = Date.now()
+    this.#hasGrown = false
+    this.#saving += 1
+    try {
+      await this.#saver.save({
+        id,
+        createdAt: this.#createdAt,
+        messages: uiMessagesToConversationMessages(messages),
+        title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
+      })
+    } finally {
+      this.#saving -= 1
+      const tookMs = Date.now() - startedAt
+      const restMs = Math.min(REST.longestMs, Math.max(0, tookMs - REST.freeMs) * REST.factor)
+      this.#restsUntil = Date.now() + restMs
+      if (this.#hasGrown) this.grew()
+    }
   }
 }

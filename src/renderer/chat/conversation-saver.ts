@@ -1,7 +1,7 @@
 import type {
-  AgentConversation,
   ConversationBaseRevision,
   ConversationMessage,
+  SavedConversation,
 } from '../../shared/conversation.ts'
 import type { ChatClient } from './chat-client.ts'
 
@@ -15,7 +15,7 @@ export interface ConversationContent {
 export function toBaseRevision({
   revision,
   revisionWriterId: writerId,
-}: AgentConversation): ConversationBaseRevision | undefined {
+}: SavedConversation): ConversationBaseRevision | undefined {
   if (revision === undefined) return undefined
   return writerId === undefined ? { revision } : { revision, writerId }
 }
@@ -32,18 +32,14 @@ export class ConversationSaver {
   #base: ConversationBaseRevision | undefined
   #written = 0
 
-  constructor(
-    client: ChatClient['conversations'],
-    projectPath: string,
-    loaded: AgentConversation | null | undefined,
-  ) {
+  constructor(client: ChatClient['conversations'], projectPath: string, loaded: SavedConversation | null) {
     this.#client = client
     this.#projectPath = projectPath
     this.rebase(loaded)
   }
 
   /** Goes on from a record that somebody else has written and that this chat knows. */
-  rebase(record: AgentConversation | null | undefined): void {
+  rebase(record: SavedConversation | null): void {
     this.#base = record ? toBaseRevision(record) : undefined
   }
 

@@ -17,15 +17,18 @@ afterEach(() => {
 })
 
 /** A note in an open Task, with what was written to its store. */
-async function open(stored?: string, filePath?: string) {
+async function open(stored?: string, filePath?: string, title = tab.title) {
   const store = { failing: false, writes: [] as string[] }
-  const session = new DocumentSession(filePath ? { ...tab, filePath } : tab, {
-    read: async () => store.writes.at(-1) ?? stored,
-    write: async (_, markdown) => {
-      if (store.failing) throw new Error('disk full')
-      store.writes.push(markdown)
+  const session = new DocumentSession(
+    { ...tab, title, ...(filePath && { filePath }) },
+    {
+      read: async () => store.writes.at(-1) ?? stored,
+      write: async (_, markdown) => {
+        if (store.failing) throw new Error('disk full')
+        store.writes.push(markdown)
+      },
     },
-  })
+  )
   disconnect = session.connect()
   await vi.advanceTimersByTimeAsync(0)
   const type = (text: string) =>
@@ -98,6 +101,11 @@ test('the Task takes the heading’s name after a pause, and the heading the Tas
   expect(commits).toEqual(['Plans'])
   expect(store.writes.at(-1)).toBe('# Renamed\n')
   stop()
+})
+
+test('a note whose Task was named before its text was stored takes that name', async () => {
+  const { session } = await open('# \n', undefined, 'Plans')
+  expect(session.toMarkdown()).toBe('# Plans\n')
 })
 
 test('a note that is renamed while it is still being read keeps the new name', async () => {

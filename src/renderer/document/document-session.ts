@@ -1,5 +1,6 @@
 import { ORPCError } from '@orpc/client'
 import {
+  isPlaceholderDocumentTitle,
   isTitledAsFile,
   isUntouchedDocument,
   markdownForTitle,
@@ -19,6 +20,7 @@ import {
 import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
 import { registerLiveResourceReader } from '../tools/index.ts'
 import { multiImageDrop } from './added-files.ts'
+import { copiedWords } from './copied-words.ts'
 import { handleDocumentPaste } from './document-paste.ts'
 import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
@@ -74,7 +76,7 @@ export class DocumentSession {
     this.#source = source
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
-      extensions: [multiImageDrop(), writeBelow()],
+      extensions: [copiedWords(), multiImageDrop(), writeBelow()],
       pasteHandler: paste => handleDocumentPaste(this.editor, paste),
       placeholders: {
         checkListItem: 'To-do',
@@ -207,8 +209,8 @@ export class DocumentSession {
       const stored = await this.#source.read(this.#tab)
       if (load !== this.#loadCount) return
       this.#saves = this.#createSaves()
-      const renamed = this.#titleWhenLoaded
       const text = stored ?? markdownForTitle(this.#tab.title)
+      const renamed = this.#titleWhenLoaded ?? this.#missingTitle(text)
       this.#stored = text
       const shown = renamed === undefined ? text : setMarkdownTitle(text, renamed)
       this.#text.show(shown, this.#fileTitle)
@@ -222,6 +224,13 @@ export class DocumentSession {
       trackTaskOpenFailed('document', error)
       this.#setState({ status: 'error', loadError: error instanceof ORPCError ? error.message : undefined })
     }
+  }
+
+  /** The name of a note that got one before its text did. */
+  #missingTitle(text: string): string | undefined {
+    const { filePath, title } = this.#tab
+    const isUnnamed = !filePath && isTitledAsFile(text, '')
+    return isUnnamed && !isPlaceholderDocumentTitle(title) ? title : undefined
   }
 
   /** Goes along with what others write while the document is looked at. The answered function ends it. */

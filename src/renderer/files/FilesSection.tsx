@@ -1,6 +1,7 @@
 import { ArrowLeftIcon, PlusIcon } from 'lucide-react'
 import { type DragEvent, type KeyboardEvent, type PointerEvent, useEffect, useMemo, useState } from 'react'
 import { readPinnedEntries } from '../../shared/pinned-files.ts'
+import { shortcutKey } from '../../shared/shortcut-key.ts'
 import { Skeleton } from '../controls/skeleton.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { type OpenWorkspace, showTasksSection } from '../shell/index.ts'
@@ -200,6 +201,6 @@ function dropFiles(event: DragEvent, panel: FilesPanel): void {
 function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
   const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
   if (!isPlain || (event.target as Element).matches('input, textarea, [contenteditable]')) return
-  const key = event.key.toLowerCase()
+  const key = shortcutKey(event)
   if ((key === 'c' && panel.copy()) || (key === 'v' && panel.paste())) event.preventDefault()
 }

@@ -5,6 +5,7 @@ import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-type
 import { type PinnedFileEntry, placePinnedEntries, readPinnedEntries } from '../../shared/pinned-files.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import {
   changePinnedFiles,
@@ -333,7 +334,7 @@ export class FilesPanel {
   }
 
   async #revealInFinder(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
-    const failure = 'Unable to reveal the item in Finder.'
+    const failure = `Unable to reveal the item in ${FILE_MANAGER_NAME}.`
     await this.#run(failure, async () => {
       for (const { path } of entries) {
         await window.browser.revealInFinder(path).catch(cause => {

@@ -1,4 +1,4 @@
-import { searchWorkspaceFiles } from '../../shared/file-search.ts'
+import { normalizeGlobalSearchText, searchWorkspaceFiles } from '../../shared/file-search.ts'
 import { sortTasksNewestFirst } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
@@ -14,10 +14,10 @@ export type Suggestion =
 
 /** A Task is also found by its kind. */
 function matchingTasks(tabs: readonly WorkspaceTab[], query: string): WorkspaceTab[] {
-  const terms = query.toLocaleLowerCase().split(/\s+/)
+  const terms = normalizeGlobalSearchText(query).split(/\s+/)
   return sortTasksNewestFirst(tabs)
     .filter(({ id, kind, title }) => {
-      const text = `${title} ${kind} ${id}`.toLocaleLowerCase()
+      const text = normalizeGlobalSearchText(`${title} ${kind} ${id}`)
       return terms.every(term => text.includes(term))
     })
     .slice(0, NEW_TASK_MAX_SUGGESTIONS)

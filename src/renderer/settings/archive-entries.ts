@@ -1,4 +1,5 @@
 import type { AgentConversation } from '../../shared/conversation.ts'
+import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import type { RestorableDraftRow } from '../../shared/tasks/closed-drafts.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
 
@@ -40,8 +41,8 @@ export function archivedAt({ conversation }: ArchivedChat): string {
 
 /** The project that was archived from last comes first. */
 export function groupArchive({ chats, tasks }: ArchiveLists, query: string): ArchiveGroup[] {
-  const search = query.trim().toLocaleLowerCase()
-  const fits = (title: string) => title.toLocaleLowerCase().includes(search)
+  const search = normalizeGlobalSearchText(query).trim()
+  const fits = (title: string) => normalizeGlobalSearchText(title).includes(search)
   const found = {
     chats: chats.filter(({ conversation }) => fits(conversation.title)),
     tasks: tasks.filter(({ title }) => fits(title)),

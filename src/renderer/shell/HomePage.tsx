@@ -1,5 +1,6 @@
 import { FolderIcon, FolderOpenIcon, PlusIcon, SearchIcon } from 'lucide-react'
 import { useState } from 'react'
+import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { Alert, AlertDescription } from '../controls/alert.tsx'
 import { BrandLogo } from '../controls/brand-logo.tsx'
@@ -65,9 +66,9 @@ export function HomePage({ onRetryStartup, onWorkspaceReady, startupErrorMessage
     })
   }
 
-  const search = query.trim().toLowerCase()
+  const search = normalizeGlobalSearchText(query).trim()
   const found = projects?.filter(({ title, workspacePath = '' }) =>
-    `${title}\n${workspacePath}`.toLowerCase().includes(search),
+    normalizeGlobalSearchText(`${title}\n${workspacePath}`).includes(search),
   )
 
   return (

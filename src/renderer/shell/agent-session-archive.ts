@@ -2,6 +2,7 @@ import type {
   AgentConversation,
   ArchivedAgentTab,
   ConversationBaseRevision,
+  SavedConversation,
 } from '../../shared/conversation.ts'
 import { agentSessionArchivePlacement, type TaskSpace } from '../../shared/tasks/sidebar-order.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -18,11 +19,11 @@ export interface ArchiveHandle {
   conversationId: string
   commit: () => void
   /** Hands the chat its conversation back, if it was restored in a newer revision. */
-  cancel: (restored?: AgentConversation) => void
+  cancel: (restored?: SavedConversation) => void
 }
 
 export interface ArchivedSession {
-  archived: AgentConversation
+  archived: SavedConversation
   original: AgentConversation
   projectPath: string
 }
@@ -35,12 +36,12 @@ export function agentConversationId(tabId: string): string {
 export async function prepareAgentSessionArchive(tabId: string): Promise<ArchiveHandle> {
   const flushes: (() => Promise<unknown>)[] = []
   const commits: (() => void)[] = []
-  const cancels: ((restored?: AgentConversation) => void)[] = []
+  const cancels: ((restored?: SavedConversation) => void)[] = []
   sendWindowEvent('corvana:workspace-agent-archive-prepare', { tabId, flushes, commits, cancels })
   const commit = () => {
     for (const step of commits) step()
   }
-  const cancel = (restored?: AgentConversation) => {
+  const cancel = (restored?: SavedConversation) => {
     for (const step of cancels) step(restored)
   }
   try {
@@ -52,16 +53,16 @@ export async function prepareAgentSessionArchive(tabId: string): Promise<Archive
   return { conversationId: agentConversationId(tabId), commit, cancel }
 }
 
-function baseRevisionOf({ revision = 0, revisionWriterId }: AgentConversation): ConversationBaseRevision {
+function baseRevisionOf({ revision = 0, revisionWriterId }: SavedConversation): ConversationBaseRevision {
   return revisionWriterId ? { revision, writerId: revisionWriterId } : { revision }
 }
 
 async function saveConversation(
   projectPath: string,
-  base: AgentConversation,
+  base: SavedConversation,
   changed: AgentConversation,
   writer: string,
-): Promise<AgentConversation> {
+): Promise<SavedConversation> {
   const conversation = {
     ...changed,
     revision: (base.revision ?? 0) + 1,
@@ -92,7 +93,7 @@ export async function rollbackAgentSessionArchive({
   archived,
   original,
   projectPath,
-}: ArchivedSession): Promise<AgentConversation> {
+}: ArchivedSession): Promise<SavedConversation> {
   const saved = await saveConversation(projectPath, archived, original, 'archive-rollback')
   if (saved.id !== original.id || saved.revision !== (archived.revision ?? 0) + 1) {
     throw new Error('The Agent Session rollback was not saved.')

@@ -1,5 +1,5 @@
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
-import type { AgentConversation, ArchivedAgentTab, ConversationMessage } from '../../shared/conversation.ts'
+import type { ArchivedAgentTab, ConversationMessage, SavedConversation } from '../../shared/conversation.ts'
 import type { TerminalLayout } from '../../shared/terminal-layout.ts'
 import type { UpdaterStatus } from '../../shared/updater-status.ts'
 import type {
@@ -116,7 +116,7 @@ export interface WindowEvents {
     tabId: string
     flushes: AsyncOperation[]
     commits: (() => void)[]
-    cancels: ((restored?: AgentConversation) => void)[]
+    cancels: ((restored?: SavedConversation) => void)[]
   }
   'corvana:workspace-agent-archive-restore-request': {
     projectId: string

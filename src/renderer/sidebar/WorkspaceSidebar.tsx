@@ -1,5 +1,6 @@
 import { PanelLeftIcon } from 'lucide-react'
 import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
+import { shortcutKey } from '../../shared/shortcut-key.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
@@ -59,7 +60,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   const { toggle } = frame
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      const isToggle = event.shiftKey && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'b'
+      const isToggle = event.shiftKey && (event.ctrlKey || event.metaKey) && shortcutKey(event) === 'b'
       if (!isToggle || event.altKey) return
       event.preventDefault()
       toggle()

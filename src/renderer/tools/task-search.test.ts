@@ -24,7 +24,7 @@ const workspace = {
   tabs: [
     tab('chat', 'Venue', 1, 'agent'),
     tab('guests', 'Guests', 3, 'multi-table'),
-    tab('taxes', 'Taxes', 4),
+    tab('taxes', 'Taxes fe\u0301vrier', 4),
     { ...tab('old', 'Old', 1), createdAt: undefined },
   ],
 }
@@ -41,6 +41,7 @@ test.each([
   [{ limit: 2 }, [['launch'], ['old', 'taxes']]],
   [{ query: 'porto HALL' }, [['launch'], ['chat']]],
   [{ query: 'launch' }, [['launch'], ['guests', 'chat']]],
+  [{ query: 'f\u00e9vrier' }, [[], ['taxes']]],
   [{ taskId: 'guests' }, [['launch'], ['guests']]],
   [{ from: day(4) }, [['launch'], ['taxes', 'chat']]],
   [{ query: 'nothing' }, [[], []]],

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { AgentConversation } from '../../shared/conversation.ts'
+import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import { chatScopeKey, chatScopeKeyForTask, isSameChatScope } from '../../shared/tasks/chat-scope.ts'
 import { groupOfTask, groupProjectId } from '../../shared/tasks/task-groups.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -42,10 +43,10 @@ function timeTest({ from, to }: TaskSearch): TimeTest {
 }
 
 function textTest({ query = '' }: TaskSearch): (text: string) => boolean {
-  const terms = query.toLocaleLowerCase().split(/\s+/).filter(Boolean)
+  const terms = normalizeGlobalSearchText(query).split(/\s+/).filter(Boolean)
   return text => {
-    const lowered = text.toLocaleLowerCase()
-    return terms.every(term => lowered.includes(term))
+    const normalized = normalizeGlobalSearchText(text)
+    return terms.every(term => normalized.includes(term))
   }
 }
 

@@ -28,6 +28,7 @@ import {
   contextMenuBlocks,
 } from '../../shared/context-menu.ts'
 import { ContextMenuItem, ContextMenuSeparator } from '../controls/context-menu.tsx'
+import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
 
 export const CONTEXT_MENU_CONTENT_CLASS =
   'w-40 min-w-0 rounded-2xl border-0 p-1.5 [&_[role=menuitem]]:h-8 [&_[role=menuitem]]:rounded-[10px] [&_[role=menuitem]]:font-medium [&_[role=menuitem]]:text-xs'
@@ -81,7 +82,7 @@ export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextM
             }}
           >
             <Icon strokeWidth={1.5} />
-            {label}
+            {label.replace('Finder', FILE_MANAGER_NAME)}
           </ContextMenuItem>
         )
       })}

@@ -4,6 +4,7 @@ import {
   ensureMarkdownTitle,
   isPlaceholderDocumentTitle,
   isSupportedMediaUrl,
+  isTitledAsFile,
   joinFrontMatter,
   markdownDigest,
   markdownForTitle,
@@ -64,6 +65,11 @@ describe('titles', () => {
     expect(ensureMarkdownTitle('# The great project', 'README')).toBe('# The great project')
     expect(retitleMarkdownIfTitled('# Old\n', ' ', 'New')).toBe('# Old\n')
     expect(retitleMarkdownIfTitled('# Old\n', 'Asked', 'Asked 2')).toBe('# Asked 2\n')
+  })
+
+  test('a title is that of the file also where the system takes accents apart', () => {
+    expect(isTitledAsFile('# Caf\u00e9\n', 'Cafe\u0301')).toBe(true)
+    expect(isTitledAsFile('# Cafe\n', 'Cafe\u0301')).toBe(false)
   })
 })
 

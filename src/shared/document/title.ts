@@ -70,7 +70,10 @@ export function ensureMarkdownTitle(markdown: string, title: string): string {
  */
 export function isTitledAsFile(markdown: string, fileTitle: string): boolean {
   const heading = LEADING_HEADING.exec(splitDocumentHead(markdown).body)?.[2]
-  return heading !== undefined && ['', fileTitle.trim()].includes(headingText(heading))
+  if (heading === undefined) return false
+  // macOS gives the accents in a file's name as characters of their own.
+  const [title, name] = [headingText(heading), fileTitle.trim()].map(text => text.normalize('NFC'))
+  return title === '' || title === name
 }
 
 /** The text of a new document. */

@@ -67,6 +67,8 @@ it('brings a group back with those of its Tasks that are not open', () => {
   })
   expect(reopened).toMatchObject({ restoredTabId: 'b', groups: [{ id: 'g', tabIds: ['b'] }] })
   expect(reopened!.closedDrafts).toHaveLength(1)
+  // The record may be older than the project's id in it, by which the Task's data is found.
+  expect(reopened!.tabs.at(-1)).toMatchObject({ id: 'b', projectId: 'p' })
 })
 
 it('brings a Task back into its group, and loose when the group is gone', () => {

@@ -140,7 +140,10 @@ export function reopenClosedDraft(
   space: { closedDrafts: readonly ClosedDraft[]; groups: TaskGroup[]; tabs: WorkspaceTab[] },
 ): RestoredDraft | undefined {
   const open = new Set(space.tabs.map(tab => tab.id))
-  const restored = closedDraftTabs(draft).filter(tab => belongsToProject(tab, projectId) && !open.has(tab.id))
+  const restored = closedDraftTabs(draft)
+    .filter(tab => belongsToProject(tab, projectId) && !open.has(tab.id))
+    // Old records leave it out, and without it the Task's data isn't found.
+    .map(tab => ({ ...tab, projectId }))
   const tabs = [...space.tabs, ...restored]
   if (!hasUniqueTerminalSessionIds(tabs)) return undefined
   const key = closedDraftKey(draft)

@@ -5,6 +5,7 @@ import {
   CONVERSATION_REF_SCHEMA,
   CONVERSATION_REMOVE_SCHEMA,
   CONVERSATION_SAVE_SCHEMA,
+  type SavedConversation,
 } from '../../../shared/conversation.ts'
 import { userDataPath } from '../app-paths.ts'
 import { ConversationStore } from '../conversation-store.ts'
@@ -51,7 +52,10 @@ export const conversationsRouter = {
   save: rpcProcedureBuilder
     .use(explainRefusedInput)
     .input(CONVERSATION_SAVE_SCHEMA)
-    .handler(({ input }) => conversationStore().save(input)),
+    .handler(async ({ input }): Promise<SavedConversation> => {
+      const { messages: _, ...saved } = await conversationStore().save(input)
+      return saved
+    }),
   remove: rpcProcedureBuilder
     .input(CONVERSATION_REF_SCHEMA)
     .handler(({ input }) => conversationStore().remove(input)),

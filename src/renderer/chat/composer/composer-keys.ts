@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react'
+import { shortcutKey } from '../../../shared/shortcut-key.ts'
 import type { ChatController } from '../types.ts'
 import { editablePromptOf } from '../user-prompt.ts'
 import type { ComposerDraft } from './composer-draft.ts'
@@ -16,8 +17,9 @@ export function removesLast(draft: ComposerDraft): boolean {
   return true
 }
 
-export function isAttachShortcut({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
-  return shiftKey && (ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'a'
+export function isAttachShortcut(event: KeyboardEvent): boolean {
+  const { altKey, ctrlKey, metaKey, shiftKey } = event
+  return shiftKey && (ctrlKey || metaKey) && !altKey && shortcutKey(event) === 'a'
 }
 
 /** Up and down walk through earlier prompts, unless they are needed to move within the text. */

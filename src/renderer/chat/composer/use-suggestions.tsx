@@ -1,6 +1,7 @@
 import { WandSparklesIcon } from 'lucide-react'
 import { type KeyboardEvent, useId, useState } from 'react'
 import { contextItemDisplayLabel } from '../../../shared/chat-context/index.ts'
+import { normalizeGlobalSearchText } from '../../../shared/file-search.ts'
 import { ContextItemIcon } from '../context/ContextItemIcon.tsx'
 import type { ComposerContext } from '../context/composer-context.tsx'
 import { type SkillList, skillDetail, skillLabel } from '../skills.ts'
@@ -76,7 +77,7 @@ function mentionOffer({ context, onMention, text }: SuggestionSources): Offer | 
         isAdded: context.items.some(({ id }) => id === item.id),
         label: contextItemDisplayLabel(item),
       }))
-      .filter(({ label }) => label.toLowerCase().includes(query)),
+      .filter(({ label }) => normalizeGlobalSearchText(label).includes(normalizeGlobalSearchText(query))),
     title: 'Task context',
   }
 }

@@ -156,11 +156,12 @@ export class BlockWriter {
     const paragraphs = splitParagraphs(quote.content as InlineItem[])
     const texts = paragraphs.map(paragraph => this.#inline.write(paragraph, 'quote'))
     if (quote.children.length > 0) texts.push(this.#writeNested(quote.children))
-    return texts
-      .join('\n\n')
-      .split('\n')
-      .map(line => (line ? `> ${line}` : '>'))
-      .join('\n')
+    return quoted(texts.join('\n\n'))
+  }
+
+  /** A callout as GitHub writes it, for a text in which it stands so. */
+  writeAlert(marker: string, { children }: BlockRecord): string {
+    return quoted(`${marker}\n${this.#writeNested(children)}`)
   }
 
   #writeTable({ headerRows, rows }: TableContentRecord): string {
@@ -198,6 +199,13 @@ function bracketAddress(link: string): string {
 
 function afterMarker(marker: string, text: string): string {
   return text ? marker + text : marker.trimEnd()
+}
+
+function quoted(text: string): string {
+  return text
+    .split('\n')
+    .map(line => (line ? `> ${line}` : '>'))
+    .join('\n')
 }
 
 function indent(text: string, width: number): string {

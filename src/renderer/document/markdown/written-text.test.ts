@@ -97,6 +97,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- Para\n\n```\ncode\n```\n',
   ],
   [
+    'an alert, to which a paragraph is added',
+    '> [!NOTE]\n> One\n> two.\n',
+    () => insertBelow('One', { type: 'paragraph', content: 'Three' }),
+    '> [!NOTE]\n> One two.\n>\n> Three\n',
+  ],
+  [
     'an alignment that the text itself tells',
     '<p align="center">Logo</p>\n\nText\n',
     () => replace('Text', 'Words'),

@@ -214,24 +214,27 @@ export class WrittenText {
 
   /** The text of a piece with a change made in it, if it can be told where. */
   #carriedEdit(piece: Piece, blocks: BlockRecord[]): string | undefined {
-    const written = piece.text.trimEnd()
-    const old = storedForm(piece.blocks, this.#make)
-    const ways = [(list: BlockRecord[]) => this.#writer.writeBlocks(list), plainText]
-    const tried = new Set<string>()
-    for (const write of ways) {
-      const [before, after] = [write(old), write(blocks)]
-      if (before === after && write !== plainText) return piece.text
-      for (const text of carryEdit(written, before, after)) {
-        if (tried.size > MAX_TRIES) return undefined
-        if (tried.has(text)) continue
-        tried.add(text)
-        const lexer = new DocumentLexer(this.#lexer.links)
-        const { blocks: read } = readMarkdown(this.#source, { body: text }, { lexer })
-        if (read.length === blocks.length && blocks.every((block, index) => readsAs(read[index], block)))
-          return text
-      }
+    for (const text of this.#waysToSay(piece, blocks)) {
+      const lexer = new DocumentLexer(this.#lexer.links)
+      const { blocks: read } = readMarkdown(this.#source, { body: text }, { lexer })
+      if (findDifference(read, blocks) === undefined) return text
     }
     return undefined
+  }
+
+  *#waysToSay({ blocks: old, text }: Piece, blocks: BlockRecord[]): Generator<string> {
+    const written = text.trimEnd()
+    const before = storedForm(old, this.#make)
+    const writeBlocks = (list: BlockRecord[]) => this.#writer.writeBlocks(list)
+    for (const write of [writeBlocks, plainText]) {
+      let count = 0
+      for (const carried of carryEdit(written, write(before), write(blocks))) {
+        if (count++ < MAX_TRIES) yield carried
+        else break
+      }
+    }
+    const alertMarker = /^> ?(\[!\w+\])/.exec(written)?.[1]
+    if (alertMarker && blocks[0]?.type === 'callout') yield this.#writer.writeAlert(alertMarker, blocks[0])
   }
 
   #newText(blocks: BlockRecord[], above: Piece | undefined): string {

@@ -105,7 +105,7 @@ export function toolPartFilePaths(part: ToolPart, kind: ActivityKind): string[] 
 /** Undefined where the path can't be trusted to mean one place in the project. */
 export function resolveToolPath(target: string, workspacePath: string | undefined): string | undefined {
   if (/(?:^|[\\/])\.\.(?:[\\/]|$)/.test(target)) return undefined
-  if (/^(?:\/|[a-z]:[\\/])/i.test(target)) return target
+  if (/^(?:\/|\\\\|[a-z]:[\\/])/i.test(target)) return target
   if (workspacePath === undefined) return undefined
   const separator = workspacePath.includes('\\') ? '\\' : '/'
   return workspacePath.replace(/[\\/]+$/, '') + separator + target.replace(/^\.[\\/]/, '')

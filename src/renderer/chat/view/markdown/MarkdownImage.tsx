@@ -20,7 +20,8 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
   const filePath = filePathOf(src)
   const fileUrl = useFilePreview(filePath)
   const [hasFailed, setFailed] = useState(false)
-  const address = filePath === undefined ? src : fileUrl
+  // In a page that comes from a file, an address without its scheme would name a file of another machine.
+  const address = filePath === undefined ? src.replace(/^[\\/]{2}/, 'https://') : fileUrl
   if (!src || address === '') return null
   const label = (alt?.trim() || 'Image preview').slice(0, MAX_LABEL)
   if (hasFailed || address === undefined) {

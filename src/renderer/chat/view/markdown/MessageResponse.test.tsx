@@ -25,6 +25,8 @@ test('links to files are found in every form that agents write', () => {
     'file:///atlas/notes.md',
   ])
   expect(page.textContent).toContain('![x](/a b.png)')
+  const windows = String.raw`[plan](C:\My Notes\plan.md) and [b](C:/atlas/b.md:7)`
+  expect(linksOf(draw(windows))).toEqual(['file:///C:/My%20Notes/plan.md', 'file:///C:/atlas/b.md'])
 })
 
 test('HTML does nothing but look, and unknown elements are text', () => {

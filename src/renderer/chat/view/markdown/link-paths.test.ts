@@ -10,6 +10,7 @@ test.each([
   ['/a/My%20Notes/plan.md:42:7', '/a/My Notes/plan.md'],
   ['/a/100%.md', '/a/100%.md'],
   ['C:\\a\\plan.md', 'C:\\a\\plan.md'],
+  ['/C:/a/plan.md:4', 'C:/a/plan.md'],
   ['file:///a/b.md', '/a/b.md'],
   ['file://localhost/a/b.md#top', '/a/b.md'],
   ['file:///C:/a/b.md', 'C:/a/b.md'],
@@ -36,6 +37,12 @@ test.each([
   ['mailto:a@b.md', undefined],
 ])('in /atlas, %s leads to %s', (href, path) => {
   expect(resolveRelativeLink(href, '/atlas')).toBe(path)
+})
+
+test('on Windows, links lead on from a drive or a network folder', () => {
+  expect(resolveRelativeLink('notes/plan.md', 'C:\\atlas')).toBe('C:\\atlas\\notes\\plan.md')
+  expect(resolveRelativeLink('../a.md', '\\\\server\\share\\atlas')).toBe('\\\\server\\share\\a.md')
+  expect(resolveRelativeLink('\\\\stranger\\a.png', 'C:\\atlas')).toBe('C:\\atlas\\stranger\\a.png')
 })
 
 test('only what a Task can show becomes a path at once', () => {

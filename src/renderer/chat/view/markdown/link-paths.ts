@@ -1,9 +1,11 @@
+import { resolvePath } from '../../../../shared/file-paths.ts'
 import { fileOpenTarget } from '../../../../shared/file-types.ts'
 
 /** Which file a link means. Agents write paths in many forms, often with the line that they speak of. */
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i
 const DRIVE = /^[a-z]:[\\/]/i
+const SLASH_BEFORE_DRIVE = /^\/(?=[a-z]:[\\/])/i
 
 function decode(text: string): string {
   try {
@@ -26,9 +28,9 @@ export function localFilePathFromHref(href: string): string | undefined {
     if (!URL.canParse(href)) return undefined
     const { host, pathname } = new URL(href)
     if (host && host !== 'localhost') return undefined
-    return withoutLine(decode(pathname).replace(/^\/(?=[a-z]:\/)/i, '')) || undefined
+    return withoutLine(decode(pathname).replace(SLASH_BEFORE_DRIVE, '')) || undefined
   }
-  const path = decode(href)
+  const path = decode(href).replace(SLASH_BEFORE_DRIVE, '')
   return path.startsWith('/') || DRIVE.test(path) ? withoutLine(path) : undefined
 }
 
@@ -49,13 +51,8 @@ export function resolveRelativeLink(href: string, baseDirectory: string): string
   const local = localFilePathFromHref(href)
   if (local !== undefined) return local
   const address = relativeAddress(href)
-  if (address === undefined) return undefined
-  const segments: string[] = []
-  for (const step of `${baseDirectory}/${address}`.split(/[\\/]/)) {
-    if (step === '..') segments.pop()
-    else if (step && step !== '.') segments.push(step)
-  }
-  return (baseDirectory.startsWith('/') ? '/' : '') + segments.join('/')
+  // The dot keeps it relative: two backslashes at its start would name another machine.
+  return address && resolvePath(baseDirectory, `./${address.replaceAll('\\', '/')}`)
 }
 
 export function canOpenInTask(fileName: string): boolean {

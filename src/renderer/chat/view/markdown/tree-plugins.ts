@@ -13,7 +13,7 @@ function visit(node: Nodes, visitor: (node: Nodes) => void): void {
 const LINK_LABEL = /\[([^[\]]*)$/
 /** A path with one level of brackets and a space somewhere, which Markdown wants in angle brackets. */
 const PATH_DESTINATION =
-  /^\]\(((?:\/(?!\/)|file:\/\/\/|file:\/\/localhost\/)(?:[^()\n]|\([^()\n]*\))*?)(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\)/
+  /^\]\(((?:\/(?!\/)|[a-z]:[\\/]|file:\/\/\/|file:\/\/localhost\/)(?:[^()\n]|\([^()\n]*\))*?)(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\)/i
 
 /** `[plan](/My Notes/plan.md)` is a link although its path has spaces. */
 export function splitPathLinksWithSpaces() {

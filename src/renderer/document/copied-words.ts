@@ -1,0 +1,31 @@
+import { createExtension } from '@blocknote/core'
+import type { Node } from 'prosemirror-model'
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+
+/** The words that are selected within one text, as other programs get them. */
+function selectedWords({ state }: EditorView): string | undefined {
+  const { $from, $to, empty } = state.selection
+  if (empty || !$from.sameParent($to) || !$from.parent.isTextblock) return undefined
+  const textOf = ({ attrs, type }: Node) => (type.name === 'inlineMath' ? `$${attrs.expression}$` : '\n')
+  return state.doc.textBetween($from.pos, $to.pos, '\n', textOf)
+}
+
+/** The kit writes Markdown for all that is copied. Of a few words that makes links, brackets and lines of their own. */
+export const copiedWords = createExtension(() => {
+  const copy = (view: EditorView, event: ClipboardEvent): boolean => {
+    const words = selectedWords(view)
+    if (words === undefined) return false
+    const write = (later: Event) => {
+      if (later === event) event.clipboardData?.setData('text/plain', words)
+    }
+    // After the kit has written its own.
+    document.addEventListener(event.type, write, { once: true })
+    return false
+  }
+  return {
+    key: 'copiedWords',
+    prosemirrorPlugins: [new Plugin({ props: { handleDOMEvents: { copy, cut: copy } } })],
+    runsBefore: ['default'],
+  }
+})
