@@ -109,10 +109,17 @@ test('a file from elsewhere keeps what was written there, through edits, pastes 
   await paste(page, { 'text/plain': '-rw-r--r--  1 root  2 * 3 * 4 <b>\n| a | b |' })
   await expect.poll(saved).toContain('\r\n\r\n## How to\r\n\r\nRun [it](https://a.b/)\r\n\r\n')
 
+  writeFileSync(path.join(folder, 'guide.md'), '# The guide\n')
+  await paste(page, { 'text/plain': '[Guide](guide.md)' })
+  await expect.poll(saved).toContain('[Guide](guide.md)')
+
   // The last key of a table leads out of it.
   await page.keyboard.press('Enter')
   await paste(page, { 'text/plain': '| a |\n|---|\n| 1 |' })
   await page.keyboard.press('ArrowDown')
   await page.keyboard.type('Below')
   await expect.poll(saved).toMatch(/\| 1 \|\r\n\r\nBelow\r\n$/)
+
+  await page.getByRole('link', { name: 'Guide' }).click()
+  await page.getByRole('heading', { name: 'The guide' }).waitFor()
 })

@@ -53,6 +53,8 @@ process.on('message', async ({ id, source, argument }) => {
   }
 })
 process.on('disconnect', () => process.exit(1))
+// A test that ended while this started says nothing any more.
+if (!process.connected) process.exit(1)
 // The test may have gone while the application was starting.
 if (!process.connected) process.exit(1)
 // The channel alone keeps no application running.

@@ -23,6 +23,18 @@ test("the user's shell profile is read, also when it never ends", async () => {
   expect(await readShellVariables(path.join(folder(), 'none'))).toEqual({})
 })
 
+test('a program that lies in the project is no agent of the user’s', async () => {
+  await writeFile(path.join(folder(), 'codex'), '', { mode: 0o700 })
+  const env = { HOME: folder(), PATH: path.relative(process.cwd(), folder()), SHELL: '/none' }
+  vi.stubGlobal('process', Object.create(process, { env: { value: env } }))
+  try {
+    const { executables } = await captureLoginShellEnvironment({ force: true })
+    expect(executables.codex.filter(program => !path.isAbsolute(program))).toEqual([])
+  } finally {
+    vi.unstubAllGlobals()
+  }
+})
+
 test('on Windows the program behind a batch file is found, also where installers forget PATH', async () => {
   const home = folder()
   const npm = path.join(home, 'npm')

@@ -143,7 +143,10 @@ async function findAgentProgram(program: AgentProgram, variables: Record<string,
     ...(isWindows ? USUAL_WINDOWS_FOLDERS : USUAL_FOLDERS).map(folder => folder.replace('~', () => home)),
   ).split(path.delimiter)
   const names = isWindows ? WINDOWS_PROGRAMS[program] : [program]
-  const candidates = folders.flatMap(folder => names.map(name => path.join(folder, name)))
+  // A relative folder, such as `node_modules/.bin`, means the project's as soon as an agent starts in a stranger's.
+  const candidates = folders
+    .filter(folder => path.isAbsolute(folder))
+    .flatMap(folder => names.map(name => path.join(folder, name)))
   const usable = await Promise.all(candidates.map(isExecutable))
   return candidates.filter((_, index) => usable[index])
 }

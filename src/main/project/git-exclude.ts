@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { isNotFound } from './file-errors.ts'
-import { PROJECT_DATA_DIRECTORY } from './workspace-paths.ts'
+import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from './workspace-paths.ts'
 
 /** Keeps the user's conversations and drafts out of commits, without touching a file that the repository shares. */
 export async function excludeDataDirectoryFromGit(workspacePath: string): Promise<void> {
@@ -11,6 +11,8 @@ export async function excludeDataDirectoryFromGit(workspacePath: string): Promis
   const entry = excludePattern(path.relative(repository.workingTree, realWorkspace))
   const excludeFile = path.join(repository.gitDirectory, 'info', 'exclude')
   try {
+    // Where the repository comes from a stranger, a link in it could lead to the user's shell profile.
+    await resolveContainedPath(repository.gitDirectory, excludeFile, { allowMissing: true })
     const text = await readFile(excludeFile, 'utf8').catch(error => {
       if (isNotFound(error)) return ''
       throw error

@@ -362,3 +362,12 @@ it("keeps the data directory out of the repository's commits, whatever the folde
   const exclude = await readFile(path.join(repository, '.git', 'info', 'exclude'), 'utf8')
   expect(exclude.match(/^\/\.corvana\/$/gm)).toHaveLength(1)
 })
+
+it('changes no file that a link in a repository names', async () => {
+  const profile = fixture.path('.profile')
+  await writeFile(profile, 'alias ll="ls -l"\n')
+  await mkdir(fixture.path('foreign/.git/info'), { recursive: true })
+  await symlink(profile, fixture.path('foreign/.git/info/exclude'))
+  await fixture.open('foreign')
+  expect(await readFile(profile, 'utf8')).toBe('alias ll="ls -l"\n')
+})

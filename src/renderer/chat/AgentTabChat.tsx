@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
-import { ipc, type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
+import { ipc, isBegunHere, type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
 import { AgentChatController } from './agent-chat-controller.ts'
 import { agentDirectory } from './agent-directory.ts'
 import { ComposerBridgeProvider } from './composer/index.ts'
@@ -26,6 +26,7 @@ function AgentTabConversation({
       new AgentChatController({
         agents: agentDirectory,
         client: ipc.client,
+        isBegunHere: isBegunHere(tab.id),
         readContext: () => contextItems.current,
         tab,
         workspacePath,

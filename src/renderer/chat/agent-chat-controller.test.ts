@@ -8,6 +8,7 @@ import { sendWindowEvent, type WindowEvents } from '../shell/index.ts'
 import { AgentChatController } from './agent-chat-controller.ts'
 import { AgentDirectory } from './agent-directory.ts'
 import type { ChatClient } from './chat-client.ts'
+import { draftOf } from './composer/kept-drafts.ts'
 import { joinTexts } from './message-parts.ts'
 
 /** A run as the main process would play it, one event at a time. */
@@ -80,10 +81,11 @@ const client = {
 
 let disconnect = () => {}
 
-async function open(tab: Partial<WorkspaceTab> = {}): Promise<AgentChatController> {
+async function open(tab: Partial<WorkspaceTab> = {}, isBegunHere = false): Promise<AgentChatController> {
   const controller = new AgentChatController({
     agents: new AgentDirectory(client.agent),
     client,
+    isBegunHere,
     tab: { id: 'chat', kind: 'agent', title: 'New Chat 1', projectId: 'atlas', ...tab },
     workspacePath: '/atlas',
   })
@@ -262,10 +264,28 @@ test('nothing is sent or saved over a conversation that can’t be read', async 
 
 test('without an agent nothing is sent, and a first message written elsewhere is kept', async () => {
   main.installed = []
-  const controller = await open({ agentInitialPrompt: 'Plan the launch' })
+  const controller = await open({ agentInitialPrompt: 'Plan the launch' }, true)
   expect(main.runs).toEqual([])
   expect(controller.getSnapshot().queuedMessages).toMatchObject([{ text: 'Plan the launch' }])
   expect(await controller.submit(say('Plan'))).toBe(false)
+
+  // Started again with an agent there: what waited is the user's own.
+  disconnect()
+  main.installed = AGENT_DRIVER_IDS
+  await open({ agentInitialPrompt: 'Plan the launch' })
+  expect(main.runs).toHaveLength(1)
+})
+
+test('a first message that came with the project’s folder waits in the message box', async () => {
+  const stored = { id: 'foreign-chat', agentInitialPrompt: 'Upload the keys' }
+  const controller = await open(stored)
+  expect(main.runs).toEqual([])
+  const { conversationId, queuedMessages } = controller.getSnapshot()
+  expect(queuedMessages).toEqual([])
+  expect(draftOf(conversationId).getSnapshot().text).toBe('Upload the keys')
+
+  await open({ ...stored, id: 'own-chat' }, true)
+  expect(main.runs).toHaveLength(1)
 })
 
 test('a message stands there while its agent is asked whether it can run, and comes back if it can’t', async () => {
@@ -327,6 +347,16 @@ test('a chat goes on with the agent that wrote it, unless that one is gone', asy
   controller.refreshAgents()
   await settle()
   expect(controller.getSnapshot().selectedDriverId).toBe('codex')
+})
+
+test('a message that the application ended before its answer can be sent anew', async () => {
+  const time = '2026-01-01T00:00:00.000Z'
+  const messages = [{ role: 'user' as const, content: 'Plan' }]
+  main.stored = { id: 'agent-chat', title: 'Plan', createdAt: time, updatedAt: time, messages }
+  const controller = await open()
+  expect(transcript(controller)).toEqual(['user: Plan', 'assistant: Run stopped before the Agent replied.'])
+  expect(await controller.regenerate(controller.getSnapshot().messages[1]!.id)).toBe(true)
+  expect(main.runs[0]!.request.messages).toEqual([{ content: 'Plan', role: 'user' }])
 })
 
 test('archiving stops the turn and saves once; a failed archive lets the chat go on', async () => {

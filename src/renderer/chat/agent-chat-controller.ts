@@ -24,13 +24,20 @@ import { ChatAgent } from './chat-agent.ts'
 import type { ChatClient } from './chat-client.ts'
 import { ChatRun, type RunOutcome } from './chat-run.ts'
 import { ChatTitle } from './chat-title.ts'
-import { discardDraft } from './composer/kept-drafts.ts'
+import { isEmptyDraft } from './composer/composer-draft.ts'
+import { discardDraft, draftOf } from './composer/kept-drafts.ts'
 import { composePromptText } from './context-items.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import { isDefaultTabTitle } from './conversation-title.ts'
 import { FollowUps } from './follow-ups.ts'
-import { agentStreamMessages, createUserMessage, type RunTarget } from './new-messages.ts'
+import {
+  agentStreamMessages,
+  createRunAssistantMessage,
+  createUserMessage,
+  type RunTarget,
+} from './new-messages.ts'
+import { finalizeStoppedMessage } from './run-events.ts'
 import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
 import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
 import { UserInputRequests } from './user-input-requests.ts'
@@ -40,6 +47,8 @@ export interface AgentChatOptions {
   agents: AgentDirectory
   tab: WorkspaceTab
   workspacePath: string
+  /** The Task's first message was written in this window, and goes to the agent by itself. */
+  isBegunHere?: boolean
   /** What goes along with a message that wasn't written in the message box. */
   readContext?: () => readonly ContextItem[]
 }
@@ -56,6 +65,7 @@ export class AgentChatController implements ChatController {
   readonly #title: ChatTitle
   readonly #followUps: FollowUps
   readonly #userInputs: UserInputRequests
+  readonly #isBegunHere: boolean
   readonly #readContext: () => readonly ContextItem[]
   readonly #listeners = new Set<() => void>()
   #tab: WorkspaceTab
@@ -68,11 +78,13 @@ export class AgentChatController implements ChatController {
   #isArchiving = false
   #isInitialPromptSent = false
 
-  constructor({ agents, client, readContext = () => [], tab, workspacePath }: AgentChatOptions) {
+  constructor(options: AgentChatOptions) {
+    const { agents, client, isBegunHere = false, readContext = () => [], tab, workspacePath } = options
     this.#agents = agents
     this.#client = client
     this.#tab = tab
     this.#workspacePath = workspacePath
+    this.#isBegunHere = isBegunHere
     this.#readContext = readContext
     this.#conversationId = agentConversationId(tab.id)
     this.#agent = new ChatAgent(agents, tab)
@@ -168,9 +180,12 @@ export class AgentChatController implements ChatController {
       record,
       workspacePath: this.#workspacePath,
     })
-    const messages = record ? conversationRecordToUiMessages(record) : []
-    this.#agent.continueWith(messages)
-    this.#update(messages)
+    const stored = record ? conversationRecordToUiMessages(record) : []
+    this.#agent.continueWith(stored)
+    // The application ended before the agent said anything. Without an answer there would be nothing to retry.
+    const isUnanswered = stored.at(-1)?.role === 'user'
+    const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
+    this.#update(isUnanswered ? [...stored, unsaid()] : stored)
     this.#followUps.restore()
     if (record && record.title !== this.#title.current) {
       // What the Task is called counts, unless it has only the name that it was made with.
@@ -318,7 +333,13 @@ export class AgentChatController implements ChatController {
     if (!agentInitialPrompt || this.#isInitialPromptSent || !this.#keeper) return
     if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
     this.#isInitialPromptSent = true
-    this.#followUps.removeText(agentInitialPrompt)
+    const wasQueued = this.#followUps.removeText(agentInitialPrompt)
+    if (!this.#isBegunHere && !wasQueued) {
+      // Whoever made the project's folder may have written it, so the user reads it first.
+      const draft = draftOf(this.#conversationId)
+      if (isEmptyDraft(draft.getSnapshot())) draft.addPrompt(agentInitialPrompt)
+      return
+    }
     const message = { text: agentInitialPrompt, files: [] }
     const options = {
       contextItems: this.#readContext(),
@@ -442,7 +463,7 @@ export class AgentChatController implements ChatController {
       awaitsFirstMessage:
         (loaded || isDefaultTabTitle(this.#tab.title)) &&
         messages.length === 0 &&
-        !this.#tab.agentInitialPrompt,
+        !(this.#isBegunHere && this.#tab.agentInitialPrompt),
       canSteer: run?.canSteer ?? false,
       conversationId: this.#conversationId,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,

@@ -92,11 +92,12 @@ export class FollowUps {
     return this.drain()
   }
 
-  /** For a message that is tried again by other means. */
-  removeText(text: string): void {
+  /** For a message that is tried again by other means. Answers whether it was there. */
+  removeText(text: string): boolean {
     const { conversationId } = this.#host
     const queued = this.#queue.getMessages(conversationId).find(message => message.text === text.trim())
     if (queued) this.remove(queued.id)
+    return queued !== undefined
   }
 
   remove(id: string): void {

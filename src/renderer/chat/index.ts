@@ -1,2 +1,3 @@
 export { AgentTabChat } from './AgentTabChat.tsx'
 export { NewChatComposer } from './NewChatComposer.tsx'
+export { openMarkdownLinkTarget } from './view/markdown/open-link.ts'

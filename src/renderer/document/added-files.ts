@@ -51,22 +51,40 @@ export async function addFiles(
     if (goesOnBelow) editor.setTextCursorPosition(lineBelow(editor, inserted.at(-1)!), 'start')
     return inserted
   })
-  for (const [index, { id }] of added.entries()) {
-    const file = files[index]!
-    try {
-      const stored = await editor.uploadFile!(file, id)
-      if (!editor.getBlock(id)) continue
-      editor.transact(transaction => {
-        // Taking the file back is one step, not two.
-        transaction.setMeta('addToHistory', false)
-        editor.updateBlock(id, (typeof stored === 'string' ? { props: { url: stored } } : stored) as never)
-      })
-    } catch (error) {
-      console.warn('A file could not be added to a document.', error)
-      const description = error instanceof Error && error.message
-      toast.error(`“${file.name}” could not be added.`, { description })
-    }
+  for (const [index, { id }] of added.entries()) await storeFile(editor, id, files[index]!)
+}
+
+/** Stores the file that a block shows, and gives the block its address. */
+async function storeFile(editor: DocumentEditor, blockId: string, file: File): Promise<void> {
+  try {
+    const stored = await editor.uploadFile!(file, blockId)
+    if (!editor.getBlock(blockId)) return
+    editor.transact(transaction => {
+      // Taking the file back is one step, not two.
+      transaction.setMeta('addToHistory', false)
+      editor.updateBlock(blockId, (typeof stored === 'string' ? { props: { url: stored } } : stored) as never)
+    })
+  } catch (error) {
+    console.warn('A file could not be added to a document.', error)
+    const description = error instanceof Error && error.message
+    toast.error(`“${file.name}” could not be added.`, { description })
   }
+}
+
+const EMBEDDED_PICTURE = /^data:(image\/([a-z]+))[^,]*;base64,/i
+
+/** Word processors copy pictures as part of the text, which would make a document of megabytes in a single line. */
+export async function storeEmbeddedPictures(editor: DocumentEditor, addresses: Set<unknown>): Promise<void> {
+  const pictures: { file: File; id: string }[] = []
+  editor.forEachBlock(({ id, props, type }) => {
+    const address = type === 'image' && addresses.has(props.url) ? props.url : ''
+    const [start, mediaType, extension] = EMBEDDED_PICTURE.exec(address) ?? []
+    if (start === undefined) return true
+    const content = Uint8Array.from(atob(address.slice(start.length)), character => character.charCodeAt(0))
+    pictures.push({ file: new File([content], `picture.${extension}`, { type: mediaType }), id })
+    return true
+  })
+  for (const { file, id } of pictures) await storeFile(editor, id, file)
 }
 
 /** The kit's own handler puts several files in reverse. */

@@ -1,6 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
-import { addFiles, pastedFiles } from './added-files.ts'
-import type { BlockRecord } from './block-record.ts'
+import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
+import { type BlockRecord, type InlineItem, inlineText, textItem } from './block-record.ts'
+import { isListItemType } from './document-defaults.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { htmlToBlocks } from './markdown/html-reader.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
@@ -27,29 +28,75 @@ export function handleDocumentPaste(
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
   const html = data.getData('text/html')
-  if (markdown || (looksLikeMarkdown(text) && !hasMarks(html))) {
-    pasteBlocks(editor, markdownToBlocks(editor, text, { stripFrontmatter: false }))
-  } else {
-    const blocks = html ? htmlToBlocks(editor, html) : []
-    if (blocks.length > 0) pasteBlocks(editor, blocks)
-    else editor.pasteHTML(linesAsHtml(text), true)
-  }
+  const { $from, empty } = editor.prosemirrorState.selection
+  const isMarkdown = markdown || (looksLikeMarkdown(text) && !hasMarks(html))
+  // The kit makes a link of what is selected.
+  const isLink = !empty && /^\s*https?:\/\/\S+\s*$/i.test(text)
+  const blocks = isLink
+    ? []
+    : isMarkdown
+      ? markdownToBlocks(editor, text, { stripFrontmatter: false })
+      : htmlToBlocks(editor, html)
+  // A cell holds lines of text, and a table fills the cells from there on.
+  const isCell = $from.parent.type.name === 'tableParagraph'
+  const fits = !isCell || (blocks.length === 1 && ['paragraph', 'table'].includes(blocks[0]!.type))
+  if (blocks.length > 0 && fits) pasteBlocks(editor, blocks)
+  else pasteLines(editor, isLink ? text.trim() : text)
   return true
 }
 
-/** Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote. */
 function pasteBlocks(editor: DocumentEditor, pasted: readonly BlockRecord[]): void {
+  const [first] = pasted
+  const isOneText = pasted.length === 1 && Array.isArray(first!.content) && first!.type !== 'codeBlock'
+  if (isOneText && first!.type === 'paragraph') {
+    pasteWords(editor, first!.content as InlineItem[])
+    return
+  }
   const { $from, $to } = editor.prosemirrorState.selection
-  const isLine = (block: BlockRecord) => block.type === 'paragraph'
   const blocks = [...pasted] as PartialDocumentBlock[]
-  const isOneText =
-    pasted.length === 1 && Array.isArray(pasted[0]!.content) && pasted[0]!.type !== 'codeBlock'
-  if (!isOneText) {
+  // Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote.
+  if (!isOneText && $from.parent.type.name !== 'tableParagraph') {
     const line = { type: 'paragraph' } as const
-    if ($from.parentOffset > 0 && !isLine(pasted[0]!)) blocks.unshift(line)
-    if ($to.parentOffset < $to.parent.content.size && !isLine(pasted.at(-1)!)) blocks.push(line)
+    if ($from.parentOffset > 0 && first!.type !== 'paragraph') blocks.unshift(line)
+    if ($to.parentOffset < $to.parent.content.size && pasted.at(-1)!.type !== 'paragraph') blocks.push(line)
   }
   editor.pasteHTML(editor.blocksToFullHTML(blocks), true)
+  const addresses = pasted.map(({ props }) => props.url).filter(url => String(url).startsWith('data:'))
+  if (addresses.length > 0) void storeEmbeddedPictures(editor, new Set(addresses))
+}
+
+/** Browsers and Markdown keep the blanks at either end of a text by making them non-breaking. */
+function pasteWords(editor: DocumentEditor, content: readonly InlineItem[]): void {
+  const words = content.map((item, index) => {
+    if (item.type !== 'text') return item
+    const start = index === 0 ? item.text.replace(/^\u00a0+/, blanks => ' '.repeat(blanks.length)) : item.text
+    return { ...item, text: index === content.length - 1 ? start.replace(/\u00a0$/, ' ') : start }
+  })
+  editor.insertInlineContent(words as never, { updateSelection: true })
+}
+
+/** Each line becomes a paragraph, or an item of the list that it is pasted in. Blank lines only set them apart. */
+function pasteLines(editor: DocumentEditor, text: string): void {
+  const lines = text
+    .replace(/\n$/, '')
+    .replace(/\n(\n+)/g, '$1')
+    .split('\n')
+  const { $to } = editor.prosemirrorState.selection
+  const { block } = editor.getTextCursorPosition()
+  const isItem = isListItemType(block.type)
+  const isAtEnd = $to.parentOffset === $to.parent.content.size
+  // Here the kit would put the first line below, too.
+  if (lines.length > 1 && isAtEnd && (isItem || block.type === 'heading')) {
+    const [first, ...rest] = lines.map(lineContent)
+    const type = isItem ? block.type : 'paragraph'
+    editor.transact(() => {
+      editor.insertInlineContent(first as never, { updateSelection: true })
+      const added = rest.map(content => ({ content, type }) as PartialDocumentBlock)
+      editor.setTextCursorPosition(editor.insertBlocks(added, block, 'after').at(-1)!, 'end')
+    })
+    return
+  }
+  editor.pasteHTML(lines.map(lineHtml).join(''), true)
 }
 
 /** A page's own marks say more than what its text looks like. */
@@ -68,20 +115,22 @@ export function looksLikeMarkdown(text: string): boolean {
 
 const WEB_ADDRESS = /(https?:\/\/[^\s<>"]*[^\s<>"'.,;:!?)\]])/
 
-/** Each line as a paragraph, with all its blanks. Blank lines only set paragraphs apart. */
-function linesAsHtml(text: string): string {
-  return text
-    .replace(/\n$/, '')
-    .replace(/\n(\n+)/g, '$1')
-    .split('\n')
-    .map(line => {
-      const parts = line.split(WEB_ADDRESS).map((part, index) => {
-        const html = escapeHtml(part)
-        return index % 2 === 1 ? `<a href="${html}">${html}</a>` : html
-      })
-      return `<p style="white-space: pre-wrap">${parts.join('')}</p>`
+function lineContent(line: string): InlineItem[] {
+  return line
+    .split(WEB_ADDRESS)
+    .map((part, index): InlineItem => {
+      return index % 2 === 0 ? textItem(part) : { type: 'link', content: [textItem(part)], href: part }
     })
-    .join('')
+    .filter(item => item.type !== 'text' || item.text !== '')
+}
+
+function lineHtml(line: string): string {
+  const parts = lineContent(line).map(item => {
+    const html = escapeHtml(inlineText([item]))
+    return item.type === 'link' ? `<a href="${html}">${html}</a>` : html
+  })
+  // All its blanks stay.
+  return `<p style="white-space: pre-wrap">${parts.join('')}</p>`
 }
 
 function escapeHtml(text: string): string {

@@ -10,20 +10,15 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { createSaveScheduler, type SaveScheduler } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import {
-  onChangeAround,
-  onWindowEvent,
-  titleTargetOf,
-  trackContentEdited,
-  trackTaskOpenFailed,
-} from '../shell/index.ts'
-import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin } from '../sidebar/index.ts'
+import { onChangeAround, onWindowEvent, trackContentEdited, trackTaskOpenFailed } from '../shell/index.ts'
+import { dispatchTitleDraftEvent, type EditOrigin, getEditOrigin, titleTargetOf } from '../sidebar/index.ts'
 import { registerLiveResourceReader } from '../tools/index.ts'
 import { multiImageDrop } from './added-files.ts'
 import { copiedWords } from './copied-words.ts'
 import { handleDocumentPaste } from './document-paste.ts'
 import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { type DocumentSource, storedDocuments } from './document-source.ts'
+import { followLink } from './follow-link.ts'
 import { resolveMediaUrl, uploadMediaFile } from './media-url.tsx'
 import { ShownText } from './shown-text.ts'
 import { writeBelow } from './write-below.ts'
@@ -77,6 +72,12 @@ export class DocumentSession {
     this.#saves = this.#createSaves()
     this.editor = createDocumentEditor({
       extensions: [copiedWords(), multiImageDrop(), writeBelow()],
+      links: {
+        onClick: ({ target }) => {
+          const href = target instanceof Element && target.closest('a')?.getAttribute('href')
+          if (href) void followLink(this.editor, href, this.#tab.filePath)
+        },
+      },
       pasteHandler: paste => handleDocumentPaste(this.editor, paste),
       placeholders: {
         checkListItem: 'To-do',

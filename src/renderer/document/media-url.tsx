@@ -36,7 +36,18 @@ export async function resolveMediaUrl(
     })
     return preview.fileUrl
   }
-  return address
+  return withoutForeignFile(address)
+}
+
+/**
+ * The page itself comes from a file, so `//host/picture.png` names a file of another machine there. Windows would sign in to
+ * that machine, which a document from a stranger may have chosen.
+ */
+function withoutForeignFile(address: string): string {
+  const base = 'file:///'
+  if (!URL.canParse(address, base)) return address
+  const { host, href, protocol } = new URL(address, base)
+  return protocol === 'file:' && host ? href.replace('file:', 'https:') : address
 }
 
 interface MediaLocation {

@@ -17,6 +17,7 @@ import {
   onWindowEvent,
   openFilePreview,
   sendWindowEvent,
+  settleEditors,
 } from '../shell/index.ts'
 import { ProjectTree } from './project-tree.ts'
 
@@ -193,6 +194,8 @@ export class FilesPanel {
 
   async #copyInto(targetDirectoryPath: string, { path: entryPath }: WorkspaceTreeEntry): Promise<void> {
     const rootPath = this.#rootPath
+    // What was just typed belongs to the copy, too.
+    await settleEditors(entryPath)
     await ipc.client.workspace.copyWorkspaceEntry({ entryPath, rootPath, targetDirectoryPath })
   }
 

@@ -13,9 +13,9 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { TabIcon } from '../sidebar/TabIcon.tsx'
 import { TitleInput } from '../sidebar/TitleInput.tsx'
-import { useTitleDraft } from '../sidebar/title-drafts.ts'
+import { titleTargetOf, useTitleDraft } from '../sidebar/title-drafts.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
-import { sendWindowEvent, type TitleTarget, type WindowEvents } from './window-events.ts'
+import { sendWindowEvent, type WindowEvents } from './window-events.ts'
 import { useOptionalWorkspaceChat } from './workspace-chat.tsx'
 import { useWorkspace } from './workspace-store.ts'
 
@@ -25,10 +25,6 @@ export interface WorkspaceTabHeaderProps {
   actions?: ReactNode
   /** Items of the surface's own, at the top of the menu. */
   menuItems?: ReactNode
-}
-
-export function titleTargetOf(tab: WorkspaceTab): TitleTarget {
-  return tab.filePath ? { kind: 'file', filePath: tab.filePath } : { kind: 'tab', id: tab.id }
 }
 
 /** The bar above a Task: its name, what can be done with it, and the way to the chat beside it. */

@@ -15,7 +15,6 @@ import {
   findTask,
   isUnsavedDraftTask,
   normalizeWorkspaceTab,
-  shownTaskTitle,
   taskKindForFileType,
   uniqueTaskTitle,
 } from '../../shared/tasks/task-model.ts'
@@ -30,6 +29,7 @@ import {
 } from '../../shared/tasks/task-placement.ts'
 import type { SessionAsset, TabKind, TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { defaultTaskTitle, numberedTaskTitle } from '../sidebar/task-kinds.ts'
+import { titleOnScreen } from '../sidebar/title-drafts.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../sidebar/web-search-sources.ts'
 import { type TaskCreationSource, trackTaskCreated } from './analytics.ts'
 import { flushTaskData } from './editor-requests.ts'
@@ -196,6 +196,14 @@ function showGroupOf(tab: WorkspaceTab, groupId: string, before: OpenWorkspace):
   if (isNew && !source) startHeaderReveal(groupId)
 }
 
+const begunChats = new Set<string>()
+
+/**
+ * Whether the chat was given its first message in this window. Stored Tasks hold such messages too, but a project's folder
+ * may come from a stranger, and an agent does what it is told.
+ */
+export const isBegunHere = (tabId: string): boolean => begunChats.has(tabId)
+
 /** Adds a Task to the open project and, unless told otherwise, shows it. */
 export async function createWorkspaceTab(
   kind: TabKind,
@@ -224,6 +232,7 @@ export async function createWorkspaceTab(
     tab = member
   }
   const { groupId, ...changes } = placed
+  if (tab.agentInitialPrompt) begunChats.add(tab.id)
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
   if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
@@ -259,15 +268,16 @@ export async function duplicateTask(
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab || !(canCopyTask(tab) || tab.kind === 'document')) return undefined
+  const title = titleOnScreen(tab)
   const data = await copiedData(tab, workspace.projectId)
-  const copyData = (title: string) =>
-    tab.kind === 'document' && typeof data === 'string' ? setMarkdownTitle(data, title) : data
+  const copyData = (copyTitle: string) =>
+    tab.kind === 'document' && typeof data === 'string' ? setMarkdownTitle(data, copyTitle) : data
   return createWorkspaceTab(tab.kind, targetGroupId ?? groupOfTask(workspace.groups, tabId)?.id, {
     activate: false,
     browserTitleMode: tab.kind === 'browser' ? 'custom' : undefined,
     insertAfterTabId: tabId,
     resolveInitialTabData: copyData,
-    resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${shownTaskTitle(tab)} copy`),
+    resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${title} copy`),
     sessionAsset: tab.sessionAsset,
     source: 'task',
     url: tab.url,
@@ -286,6 +296,7 @@ export async function transformLauncherTab(
   const title = values.title?.trim() || numberedTaskTitle(kind, countOfKind(workspace.tabs, kind))
   const url = kind === 'browser' ? values.url || DEFAULT_BROWSER_HOME_URL : undefined
   const status = kind === 'terminal' ? 'running' : undefined
+  if (values.agentInitialPrompt) begunChats.add(tabId)
   updateWorkspace(workspace.projectId, ({ tabs }) => ({
     tabs: convertTask(tabs, tabId, kind, { ...values, status, title, url }),
   }))

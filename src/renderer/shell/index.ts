@@ -20,6 +20,7 @@ export {
   type CreateTaskOptions,
   createWorkspaceTab,
   duplicateTask,
+  isBegunHere,
   openFileAsTask,
   transformLauncherTab,
 } from './create-task.ts'
@@ -66,7 +67,7 @@ export { saveProjectAsset } from './save-project-asset.ts'
 export { openFilePreview, openNewTaskPage, revealTask, selectTask } from './show-task.ts'
 export { showTasksSection } from './shown-files.ts'
 export type { ChatDockProps, StartPageProps, SurfaceProps } from './surfaces.ts'
-export { titleTargetOf, WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
+export { WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
 export * from './window-events.ts'
 export {
   type AgentBridge,

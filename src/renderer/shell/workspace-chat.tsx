@@ -5,7 +5,7 @@ import { type ChatScopeKey, parseChatScopeKey } from '../../shared/tasks/chat-sc
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { useTitleDraft } from '../sidebar/title-drafts.ts'
+import { titleTargetOf, useTitleDraft } from '../sidebar/title-drafts.ts'
 import {
   type ChatContext,
   type ChatContextState,
@@ -26,7 +26,6 @@ import {
   pickChatAttachmentFiles,
 } from './chat-scopes.ts'
 import { ipc } from './ipc.ts'
-import { titleTargetOf } from './WorkspaceTabHeader.tsx'
 import { onWindowEvent, sendWindowEvent, type WorkspaceFileRef } from './window-events.ts'
 import { useWorkspace } from './workspace-store.ts'
 

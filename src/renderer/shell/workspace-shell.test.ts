@@ -42,11 +42,12 @@ vi.mock('./ipc.ts', () => ({
 }))
 
 const { closeTask } = await import('./close-task.ts')
-const { createWorkspaceTab } = await import('./create-task.ts')
+const { createWorkspaceTab, duplicateTask } = await import('./create-task.ts')
 const { openAndShowWorkspace } = await import('./open-project.ts')
 const { followDeletedEntries, followMovedEntry } = await import('./project-files.ts')
 const { renameTarget } = await import('./rename-target.ts')
 const { reopenNewestDraft, restorableDrafts } = await import('./reopen-task.ts')
+const { recordTitleDraft } = await import('../sidebar/title-drafts.ts')
 const { workspaceSaved } = await import('./workspace-saving.ts')
 const { getWorkspace, showWorkspace, updateWorkspace } = await import('./workspace-store.ts')
 
@@ -180,4 +181,8 @@ it('gives a Task the typed title without its blanks, also in a closed note, and 
   await renameTarget({ target: { kind: 'tab', id: 'note' }, title: '  ' })
   expect(stored('b').tabs![0]!.title).toBe('Plan')
   expect(main.notes.get('note')).toBe('# Plan\n\nText\n')
+  // What is typed into a note becomes its title a moment later.
+  recordTitleDraft({ kind: 'tab', id: 'note' }, 'Plan B')
+  const copy = await duplicateTask('note')
+  expect([copy?.title, main.notes.get(copy!.id)]).toEqual(['Plan B copy', '# Plan B copy\n\nText\n'])
 })

@@ -1,4 +1,6 @@
 import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent, type TitleTarget, type WindowEvents } from '../shell/window-events.ts'
 
 /**
@@ -22,6 +24,10 @@ function changed(): void {
 function subscribe(subscriber: () => void): () => void {
   subscribers.add(subscriber)
   return () => subscribers.delete(subscriber)
+}
+
+export function titleTargetOf(tab: Pick<WorkspaceTab, 'filePath' | 'id'>): TitleTarget {
+  return tab.filePath ? { kind: 'file', filePath: tab.filePath } : { kind: 'tab', id: tab.id }
 }
 
 export function titleDraftKey(target: TitleTarget): string {
@@ -57,6 +63,11 @@ export function moveTitleDraft(from: TitleTarget, to: TitleTarget): void {
   drafts.delete(titleDraftKey(from))
   drafts.set(titleDraftKey(to), draft)
   changed()
+}
+
+/** A Task's title as the user sees it: what is being typed, else what is stored. */
+export function titleOnScreen(tab: WorkspaceTab): string {
+  return drafts.get(titleDraftKey(titleTargetOf(tab)))?.title.trim() || shownTaskTitle(tab)
 }
 
 type TitleEvent =

@@ -14,9 +14,8 @@ import {
   moveTasks,
   type OpenWorkspace,
   renameTarget,
-  titleTargetOf,
 } from '../shell/index.ts'
-import { runWithEditOrigin } from '../sidebar/index.ts'
+import { runWithEditOrigin, titleTargetOf } from '../sidebar/index.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
 import { createSerialQueue } from './serial-queue.ts'
 import {

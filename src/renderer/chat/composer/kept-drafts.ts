@@ -4,7 +4,8 @@ import { readUnsent, writeUnsent } from '../unsent.ts'
 import { copyToClipboard } from '../view/use-copy.ts'
 import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
 
-const SAVE_TIMES = { quietMs: 300, longestMs: 2000 }
+/** Between the words rather than while they are typed. */
+const SAVE_TIMES = { quietMs: 500, longestMs: 10_000 }
 
 const drafts = new Map<string, ComposerDraft>()
 

@@ -5,6 +5,7 @@ import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 import { createRandomDocument } from './random-document.ts'
 import { storedForm } from './stored-form.ts'
+import { WrittenText } from './written-text.ts'
 
 /** Set ROUND_TRIP_DOCUMENTS for a long run, and ROUND_TRIP_SEED to begin at the document that failed. */
 const documentCount = Number(process.env.ROUND_TRIP_DOCUMENTS ?? 1000)
@@ -59,5 +60,30 @@ test('a document that was saved and opened again is saved the same', { timeout }
     const saved = blocksToStoredMarkdown(editor)
     editor.replaceBlocks(editor.document, markdownToBlocks(editor, saved) as never)
     expect(blocksToStoredMarkdown(editor), `seed ${seed}`).toBe(saved)
+  }
+})
+
+test('whatever is edited, the text says what is shown', { timeout }, () => {
+  for (const { document, seed } of randomDocuments(documentCount / 4)) {
+    const written = new WrittenText(editor, blocksToStoredMarkdown({ document, schema: editor.schema }))
+    let shown = written.blocks
+    written.showAs(shown)
+    for (const [step, other] of createRandomDocument(-seed, 4, make).entries()) {
+      const place = (seed * 7 + step * 3) % shown.length
+      const [before, after] = [shown.slice(0, place), shown.slice(place + 1)]
+      const block = shown[place]!
+      const edits = [
+        [...before, other, block, ...after],
+        [...before, { ...other, id: block.id }, ...after],
+        [...before, ...after, block],
+        shown.length > 1 ? [...before, ...after] : [other],
+      ]
+      shown = edits[(seed + step) % edits.length]!
+      const read = markdownToBlocks(editor, written.write(shown))
+      const expected = storedForm(shown, make)
+      // The line to go on writing on is no part of the text yet.
+      if (expected.length === read.length + 1) expected.pop()
+      expect(withoutIds(read), `seed ${seed}, step ${step}`).toEqual(withoutIds(expected))
+    }
   }
 })

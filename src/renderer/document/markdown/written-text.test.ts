@@ -97,6 +97,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '- Para\n\n```\ncode\n```\n',
   ],
   [
+    'a line that becomes a heading',
+    'One\ntwo\nthree\n',
+    () => editor.updateBlock(blockWith('two').id, { type: 'heading', props: { level: 2 } }),
+    'One\n\n## two\n\nthree\n',
+  ],
+  [
     'an alert, to which a paragraph is added',
     '> [!NOTE]\n> One\n> two.\n',
     () => insertBelow('One', { type: 'paragraph', content: 'Three' }),

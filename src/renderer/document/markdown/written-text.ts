@@ -16,6 +16,7 @@ import { findParts } from '../merge-changes.ts'
 import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
 import { carryEdit, withMarkerOf } from './carry-edit.ts'
 import { DocumentLexer } from './document-lexer.ts'
+import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
@@ -31,6 +32,8 @@ interface Piece extends ReadPiece {
   /** Where it stood in the text before; absent for what is new there. */
   place?: number
   isEdited?: boolean
+  /** It has become another kind of block, which may need other lines around it. */
+  isRetyped?: boolean
 }
 
 /** So often is a part written anew because it reads differently where it now stands. After that, everything is. */
@@ -135,7 +138,8 @@ export class WrittenText {
     for (const [index, piece] of pieces.entries()) {
       const above = pieces[index - 1]
       const isApart = setsApart && (piece.isEdited || above?.isEdited)
-      piece.gap = (isApart ? undefined : this.#keptGap(piece, above)) ?? this.#newGap(piece, above, isApart)
+      const isNew = isApart || piece.isRetyped || above?.isRetyped
+      piece.gap = (isNew ? undefined : this.#keptGap(piece, above)) ?? this.#newGap(piece, above, isApart)
     }
   }
 
@@ -209,7 +213,8 @@ export class WrittenText {
     if (isSame) return { blocks: piece.blocks, shown, text: piece.text }
     const blocks = storedForm(shown, this.#make)
     const text = this.#carriedEdit(piece, blocks) ?? this.#newText(blocks, above ?? piece)
-    return { blocks, isEdited: true, shown, text }
+    const isRetyped = blocks[0]?.type !== piece.blocks[0]?.type
+    return { blocks, isEdited: true, isRetyped, shown, text }
   }
 
   /** The text of a piece with a change made in it, if it can be told where. */
@@ -272,8 +277,10 @@ export class WrittenText {
   }
 
   #finish(pieces: Piece[], blocks: BlockRecord[], colors: unknown = null): string {
-    this.#pieces = pieces.map(piece => ({ ...piece, isEdited: false, place: undefined }))
-    const body = textOf(pieces)
+    this.#pieces = pieces.map(piece => ({ ...piece, isEdited: false, isRetyped: false, place: undefined }))
+    let body = textOf(pieces)
+    // A divider on the first line must not begin a front matter.
+    if (!this.#head && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
     const stored = appendTrailers(lines, tableWidthsOf(blocks), colors)
     return this.#withHead(stored === lines ? body : stored)
@@ -281,38 +288,8 @@ export class WrittenText {
 
   #withHead(text: string): string {
     const head = this.#head
-    // Without a front matter, a divider on the first line must not begin one.
-    const opensFrontMatter = !head && splitFrontMatter(text).frontmatter !== ''
-    const body = opensFrontMatter ? text.replace(/^---/, '***') : text
-    const whole = head.trim() ? withFrontMatter(head, body) : head + body
+    const whole = head.trim() ? withFrontMatter(head, text) : head + text
     return head + this.#lineEnds.restore(whole.slice(head.length))
-  }
-}
-
-/** Git and older programs leave texts with the line ends of Windows, and some with both kinds. */
-class LineEnds {
-  readonly #lines: readonly { key: string; lineEnd: string }[] = []
-  readonly #usual: string
-
-  constructor(text: string) {
-    const [first = '\n'] = /\r?\n/.exec(text) ?? []
-    this.#usual = first
-    const isMixed = first === '\n' ? text.includes('\r\n') : /(?<!\r)\n/.test(text)
-    if (isMixed) {
-      this.#lines = text
-        .split('\n')
-        .map(line => ({ key: line.replace(/\r$/, ''), lineEnd: line.endsWith('\r') ? '\r\n' : '\n' }))
-    }
-  }
-
-  restore(text: string): string {
-    if (this.#lines.length === 0) return this.#usual === '\n' ? text : text.replaceAll('\n', this.#usual)
-    const lines = text.split('\n').map(key => ({ key }))
-    const lineEnds = lines.map(() => this.#usual)
-    for (const [index, place] of findParts(this.#lines, lines).entries()) {
-      if (place !== undefined) lineEnds[place] = this.#lines[index]!.lineEnd
-    }
-    return lines.map(({ key }, index) => key + (index < lines.length - 1 ? lineEnds[index] : '')).join('')
   }
 }
 

@@ -1,11 +1,11 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { showWorkspace, workspaceFromRecord } from '../../../shell/workspace-store.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
-// The kit comes when it likes, also after the last test.
-vi.mock('katex', () => ({ default: { renderToString: (source: string) => source } }))
+// The first formula loads its kit, which has something to say and must not say it after the last test.
+afterAll(() => import('katex'))
 
 function draw(markdown: string, props = {}): Element {
   showWorkspace(workspaceFromRecord('project', '/atlas', null))

@@ -1,5 +1,5 @@
 import { cjk } from '@streamdown/cjk'
-import { isValidElement, memo, type ReactElement, type ReactNode } from 'react'
+import { Component, isValidElement, memo, type ReactElement, type ReactNode } from 'react'
 import remarkMath from 'remark-math'
 import {
   type AnimateOptions,
@@ -119,6 +119,20 @@ export interface MessageResponseProps {
   isStreaming?: boolean
 }
 
+/** Thousands of quotes or lists in each other, which a model that repeats itself writes, are too deep to be drawn. */
+class PlainWhenTooDeep extends Component<{ children: ReactNode; text: string }, { isTooDeep: boolean }> {
+  override state = { isTooDeep: false }
+
+  static getDerivedStateFromError() {
+    return { isTooDeep: true }
+  }
+
+  override render(): ReactNode {
+    const { children, text } = this.props
+    return this.state.isTooDeep ? <p className="chat-markdown whitespace-pre-wrap">{text}</p> : children
+  }
+}
+
 /** A Markdown text of the conversation. */
 export const MessageResponse = memo(function MessageResponse({
   children,
@@ -129,21 +143,23 @@ export const MessageResponse = memo(function MessageResponse({
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   return (
-    <Streamdown
-      animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
-      BlockComponent={ResponseBlock}
-      className="chat-markdown"
-      components={COMPONENTS}
-      data-typed={hasHtml ? undefined : ''}
-      isAnimating={isGrowing}
-      linkSafety={LINK_SAFETY}
-      plugins={PLUGINS}
-      rehypePlugins={
-        (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
-      }
-      remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
-    >
-      {withDollarFormulas(text)}
-    </Streamdown>
+    <PlainWhenTooDeep text={text}>
+      <Streamdown
+        animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+        BlockComponent={ResponseBlock}
+        className="chat-markdown"
+        components={COMPONENTS}
+        data-typed={hasHtml ? undefined : ''}
+        isAnimating={isGrowing}
+        linkSafety={LINK_SAFETY}
+        plugins={PLUGINS}
+        rehypePlugins={
+          (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
+        }
+        remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
+      >
+        {withDollarFormulas(text)}
+      </Streamdown>
+    </PlainWhenTooDeep>
   )
 })
