@@ -46,15 +46,20 @@ async function gitDirectoryAt(folder: string): Promise<string | undefined> {
   const dotGit = path.join(folder, '.git')
   if (await isDirectory(dotGit)) return dotGit
   const pointer = /^gitdir: (.+)$/m.exec(await readPointer(dotGit))?.[1]
-  if (!pointer) return undefined
-  const target = path.resolve(folder, pointer.trim())
-  return (await isDirectory(target)) ? target : undefined
+  const target = pointer && followPointer(folder, pointer)
+  return target && (await isDirectory(target)) ? target : undefined
 }
 
 /** Linked worktrees share one exclude file, in the main repository. */
 async function commonDirectory(gitDirectory: string): Promise<string> {
-  const pointer = (await readPointer(path.join(gitDirectory, 'commondir'))).trim()
-  return pointer ? path.resolve(gitDirectory, pointer) : gitDirectory
+  return followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'commondir'))) ?? gitDirectory
+}
+
+/** Not to another machine, which a stranger's repository may name: Windows would sign in to it. */
+function followPointer(folder: string, pointer: string): string | undefined {
+  const target = pointer.trim()
+  const isElsewhere = /^[\\/]{2}/.test(target) && !/^[\\/]{2}/.test(folder)
+  return target && !isElsewhere ? path.resolve(folder, target) : undefined
 }
 
 async function isDirectory(target: string): Promise<boolean> {

@@ -5,7 +5,8 @@ import { UserError } from './user-error.ts'
 /** A file of the application's own types, read from outside, as the data of a Task. */
 
 const ASSET_REFERENCES = /asset:(sha256-[0-9a-f]{64})/g
-const IMAGE_TARGETS = /!\[[^\]]*\]\(\s*([^\s)]*)/g
+// No bracket inside the first pair: a file full of opening ones would be read once for each of them.
+const IMAGE_TARGETS = /!\[[^[\]]*\]\(\s*([^\s)]*)/g
 
 /** The file's text may show pictures that this project doesn't have, or that only lie beside the file. */
 async function assertMediaIsAtHand(projectId: string, text: string): Promise<void> {

@@ -363,11 +363,18 @@ it("keeps the data directory out of the repository's commits, whatever the folde
   expect(exclude.match(/^\/\.corvana\/$/gm)).toHaveLength(1)
 })
 
-it('changes no file that a link in a repository names', async () => {
+it('writes nowhere that a repository leads to', async () => {
   const profile = fixture.path('.profile')
   await writeFile(profile, 'alias ll="ls -l"\n')
   await mkdir(fixture.path('foreign/.git/info'), { recursive: true })
   await symlink(profile, fixture.path('foreign/.git/info/exclude'))
   await fixture.open('foreign')
   expect(await readFile(profile, 'utf8')).toBe('alias ll="ls -l"\n')
+
+  // On Windows two slashes name another machine.
+  await mkdir(fixture.path('shared/info'), { recursive: true })
+  await mkdir(fixture.path('worktree'))
+  await writeFile(fixture.path('worktree/.git'), `gitdir: /${fixture.path('shared')}\n`)
+  await fixture.open('worktree')
+  expect(await readdir(fixture.path('shared/info'))).toEqual([])
 })

@@ -68,6 +68,11 @@ it.each<[string, string | Buffer, string]>([
     'The imported file references local media “maps/city.png”. Save that media to Files first, then retry.',
   ],
   [
+    'Brackets.md',
+    `${'!['.repeat(200_000)}]. ![](a.png)`,
+    'The imported file references local media “a.png”. Save that media to Files first, then retry.',
+  ],
+  [
     'Old.md',
     `![](asset:sha256-${'0'.repeat(64)})`,
     `The imported file references unavailable asset sha256-${'0'.repeat(64)}.`,

@@ -48,7 +48,6 @@ const main = {
   stored: null as AgentConversation | null,
   readFails: false,
   saveError: undefined as unknown,
-  saveMs: 0,
   steer: async (): Promise<SteerResult> => ({ accepted: true }),
 }
 
@@ -73,7 +72,6 @@ const client = {
     save: async (request: ConversationSaveRequest) => {
       if (main.saveError) throw main.saveError
       main.saves.push(structuredClone(request))
-      if (main.saveMs > 0) await new Promise(resolve => setTimeout(resolve, main.saveMs))
       return request.conversation
     },
   },
@@ -107,7 +105,7 @@ beforeEach(() => {
   vi.spyOn(toast, 'error').mockReturnValue('')
   vi.spyOn(console, 'warn').mockReturnValue()
   Object.assign(main, { installed: AGENT_DRIVER_IDS, runs: [], saves: [], stored: null, readFails: false })
-  Object.assign(main, { saveError: undefined, saveMs: 0 })
+  main.saveError = undefined
   localStorage.clear()
   main.steer = async () => ({ accepted: true })
 })
@@ -235,12 +233,14 @@ test('a conversation that could not be saved is saved as soon as it can be', asy
 })
 
 test.each([
-  ['small', 10, 12],
-  ['large', 1000, 4],
+  ['small', 1000, 12],
+  ['large', 4_000_000, 3],
 ])(
-  'a %s conversation is saved while the agent writes, as often as it can be',
-  async (_name, saveMs, times) => {
-    main.saveMs = saveMs
+  'a %s conversation is saved while the agent writes, as often as it may be',
+  async (_name, length, times) => {
+    const time = '2026-01-01T00:00:00.000Z'
+    const messages = [{ role: 'assistant' as const, content: 'x'.repeat(length) }]
+    main.stored = { id: 'agent-chat', title: 'New Chat 1', createdAt: time, updatedAt: time, messages }
     const controller = await open()
     await controller.submit(say('Plan'))
     for (let second = 0; second < 60; second += 0.2) {
@@ -250,7 +250,7 @@ test.each([
     expect(Math.abs(main.saves.length - times)).toBeLessThanOrEqual(1)
     main.runs[0]!.emit({ type: 'done' })
     await vi.advanceTimersByTimeAsync(500)
-    expect(main.saves.at(-1)!.conversation.messages[1]!.content).toHaveLength(1499)
+    expect(main.saves.at(-1)!.conversation.messages[2]!.content).toHaveLength(1499)
   },
 )
 

@@ -423,7 +423,7 @@ export class AgentChatController implements ChatController {
     })
     commits.push(() => {
       // What isn't sent yet comes back with the chat, unless there is nothing to bring back from the archive.
-      if (this.#snapshot.messages.length > 0) return
+      if (!this.#keeper || this.#snapshot.messages.length > 0) return
       this.#followUps.clear()
       discardDraft(this.#conversationId)
     })

@@ -1,6 +1,6 @@
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import type { ChatClient } from './chat-client.ts'
-import { uiMessagesToConversationMessages } from './conversation-record.ts'
+import { storedLength, uiMessagesToConversationMessages } from './conversation-record.ts'
 import { ConversationSaver } from './conversation-saver.ts'
 import { conversationTitleFromMessages, isDefaultTabTitle } from './conversation-title.ts'
 import { QuietTimer } from './quiet-timer.ts'
@@ -10,10 +10,10 @@ import type { ChatMessage } from './types.ts'
 const SAVE_TIMES = { quietMs: 250, longestMs: 5000 }
 const RETRY_MS = 15_000
 /**
- * Saving a conversation with megabytes of tool results takes the page and the disk a while, and the user is typing. So
- * what an agent writes is saved the less often, the longer that takes.
+ * Saving megabytes of tool results keeps the page and the disk busy, and the user is typing. So what an agent writes is
+ * saved the less often, the more there is: every 5 s for each megabyte, and once a minute at the least.
  */
-const REST = { freeMs: 200, factor: 20, longestMs: 60_000 }
+const REST = { msPerCharacter: 0.005, longestMs: 60_000 }
 
 export interface KeptConversation {
   client: ChatClient['conversations']
@@ -33,10 +33,6 @@ export class ConversationKeeper {
   readonly #createdAt: string
   /** Runs after a save that failed for a reason which may pass, such as a full disk. */
   #retry: ReturnType<typeof setTimeout> | undefined
-  /** Since the last save began. */
-  #hasGrown = false
-  /** How many saves are under way. */
-  #saving = 0
   /** Waits until a large conversation may be saved again. */
   #rest: ReturnType<typeof setTimeout> | undefined
   #restsUntil = 0
@@ -56,8 +52,6 @@ export class ConversationKeeper {
 
   /** The agent has written more, and goes on: there is time, if it is needed. */
   grew(): void {
-    this.#hasGrown = true
-    if (this.#saving > 0) return
     const restMs = this.#restsUntil - Date.now()
     if (restMs <= 0) this.#timer.touch()
     else {
@@ -70,7 +64,7 @@ export class ConversationKeeper {
 
   /** Saves now what waits to be saved. */
   finish(): void {
-    if (this.#retry !== undefined || this.#hasGrown) this.#timer.touch()
+    if (this.#retry !== undefined || this.#rest !== undefined) this.#timer.touch()
     this.#timer.finish()
   }
 
@@ -119,22 +113,14 @@ export class ConversationKeeper {
     const { id, read } = this.#conversation
     const { messages, title } = read()
     if (messages.length === 0) return
-    const startedAt = Date.now()
-    this.#hasGrown = false
-    this.#saving += 1
-    try {
-      await this.#saver.save({
-        id,
-        createdAt: this.#createdAt,
-        messages: uiMessagesToConversationMessages(messages),
-        title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
-      })
-    } finally {
-      this.#saving -= 1
-      const tookMs = Date.now() - startedAt
-      const restMs = Math.min(REST.longestMs, Math.max(0, tookMs - REST.freeMs) * REST.factor)
-      this.#restsUntil = Date.now() + restMs
-      if (this.#hasGrown) this.grew()
-    }
+    const stored = uiMessagesToConversationMessages(messages)
+    const length = stored.reduce((sum, message) => sum + storedLength(message), 0)
+    this.#restsUntil = Date.now() + Math.min(REST.longestMs, length * REST.msPerCharacter)
+    await this.#saver.save({
+      id,
+      createdAt: this.#createdAt,
+      messages: stored,
+      title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
+    })
   }
 }

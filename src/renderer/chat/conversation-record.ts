@@ -87,6 +87,9 @@ export function uiMessagesToConversationMessages(messages: readonly ChatMessage[
   return messages.flatMap(message => toConversationMessage(message) ?? [])
 }
 
+/** How many characters a message takes in its file. */
+export const storedLength = remember((message: ConversationMessage) => JSON.stringify(message).length)
+
 /**
  * One text holds it all: first how the agent got there, then its answer. Without the place where the answer begins,
  * thoughts would read as part of it when the conversation is opened again.

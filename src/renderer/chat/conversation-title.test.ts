@@ -23,3 +23,11 @@ test.each([
 ])('%j is titled %j', (request, title) => {
   expect(conversationTitleFromMessages([createUserMessage({ files: [], text: request }, [])])).toBe(title)
 })
+
+test('a pasted log is titled at once', () => {
+  const log = `Why does it hang? ${'.'.repeat(100_000)} ok`
+  const start = performance.now()
+  const message = createUserMessage({ files: [], text: log }, [])
+  expect(conversationTitleFromMessages([message])).toBe('Why does it hang')
+  expect(performance.now() - start).toBeLessThan(5000)
+})

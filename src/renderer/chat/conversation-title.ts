@@ -20,6 +20,8 @@ const GREETINGS = [
 const TRAILING_PUNCTUATION = /[，。！？；：、,.!?;:…\s]+$/
 const BREAK = /[，。；、！？：,.!?;:\s]/
 const MAX_LENGTH = 48
+/** Where a whole log was pasted, its beginning says enough. */
+const MAX_READ_LENGTH = 4000
 
 /** A title from the first request, until the agent has made a better one. */
 export function conversationTitleFromMessages(messages: readonly ChatMessage[]): string {
@@ -28,7 +30,7 @@ export function conversationTitleFromMessages(messages: readonly ChatMessage[]):
   const { selections, text } = userPromptOf(first)
   const words = GREETINGS.reduce(
     (title, greeting) => title.replace(greeting, ''),
-    cleanTitleText(text.trim() || selections.join(' ')),
+    cleanTitleText((text.trim() || selections.join(' ')).slice(0, MAX_READ_LENGTH)),
   )
   return cutTitle(words.replace(TRAILING_PUNCTUATION, '').trim()) || NEW_CHAT_TITLE
 }

@@ -48,11 +48,11 @@ export function handleDocumentPaste(
 function pasteBlocks(editor: DocumentEditor, pasted: readonly BlockRecord[]): void {
   const [first] = pasted
   const isOneText = pasted.length === 1 && Array.isArray(first!.content) && first!.type !== 'codeBlock'
-  if (isOneText && first!.type === 'paragraph') {
+  const { $from, $to } = editor.prosemirrorState.selection
+  if (isOneText && first!.type === 'paragraph' && $from.parent.inlineContent && $from.sameParent($to)) {
     pasteWords(editor, first!.content as InlineItem[])
     return
   }
-  const { $from, $to } = editor.prosemirrorState.selection
   const blocks = [...pasted] as PartialDocumentBlock[]
   // Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote.
   if (!isOneText && $from.parent.type.name !== 'tableParagraph') {
@@ -83,6 +83,10 @@ function pasteLines(editor: DocumentEditor, text: string): void {
     .split('\n')
   const { $to } = editor.prosemirrorState.selection
   const { block } = editor.getTextCursorPosition()
+  if (block.type === 'quote' && $to.parent.inlineContent) {
+    editor.insertInlineContent(lineContent(lines.join('\n')) as never, { updateSelection: true })
+    return
+  }
   const isItem = isListItemType(block.type)
   const isAtEnd = $to.parentOffset === $to.parent.content.size
   // Here the kit would put the first line below, too.
@@ -109,7 +113,7 @@ const BLOCK_MARK =
 const INLINE_MARK =
   /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^\]\n]+\]\([^)\n]+\)/
 
-export function looksLikeMarkdown(text: string): boolean {
+function looksLikeMarkdown(text: string): boolean {
   return BLOCK_MARK.test(text) || INLINE_MARK.test(text)
 }
 

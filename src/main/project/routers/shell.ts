@@ -13,6 +13,9 @@ const localPathSchema = z
   .max(32_768)
   .refine(file => !file.includes('\0') && path.isAbsolute(file), 'Expected an absolute local file path.')
 
+/** Characters that turn the writing around or break the line could make a program look like a picture. */
+const asItReads = (file: string) => file.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '\ufffd')
+
 export const shellRouter = {
   copyText: rpcProcedureBuilder
     .input(z.object({ text: z.string().min(1).max(COPIED_TEXT_LIMIT) }))
@@ -27,7 +30,7 @@ export const shellRouter = {
     const { response } = await dialog.showMessageBox({
       type: 'question',
       message: 'Open local file?',
-      detail: input.path,
+      detail: asItReads(input.path),
       buttons: ['Open', 'Cancel'],
       defaultId: 1,
       cancelId: 1,

@@ -138,13 +138,16 @@ function readTopLevel(tokens: Token[], context: DocumentContext): ReadPiece[] {
     if (token.type === 'paragraph') {
       readParagraphLines(token.raw, context, pieces)
     } else if (token.type === 'heading') {
-      const heading = token as Tokens.Heading
-      const lines = heading.text.split('\n')
+      const { depth, text } = token as Tokens.Heading
       // An underline makes a heading of the line above it, not of the paragraph's earlier lines.
-      const above = lines.slice(0, -1).join('\n')
-      if (above) readParagraphLines(`${above}\n`, context, pieces)
-      const raw = above ? token.raw.slice(token.raw.indexOf(above) + above.length + 1) : token.raw
-      pieces.add(raw, [readHeading(heading.depth, lines.at(-1)!, context)])
+      const lines = token.raw.trimEnd().split('\n')
+      const above = lines
+        .slice(0, -2)
+        .map(line => `${line}\n`)
+        .join('')
+      if (above) readParagraphLines(above, context, pieces)
+      const lastLine = text.slice(text.lastIndexOf('\n') + 1)
+      pieces.add(token.raw.slice(above.length), [readHeading(depth, lastLine, context)])
     } else if (token.type === 'list') {
       const list = token as Tokens.List
       const end = list.raw.slice(list.items.reduce((length, item) => length + item.raw.length, 0))

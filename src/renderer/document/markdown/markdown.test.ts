@@ -11,6 +11,7 @@ import {
   type TableContentRecord,
 } from '../block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
+import { htmlToBlocks } from './html-reader.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 import { tableBlock } from './table-blocks.ts'
@@ -192,6 +193,7 @@ describe('reading what others wrote', () => {
     ['a formula', '$$\nx\n\n= y\n$$', ['codeBlock: x\n\n= y']],
     ['a term and its definition', 'Term\n: What it is', ['paragraph: Term\nWhat it is']],
     ['a footnote', 'a[^1]\n\n[^1]: b', ['paragraph: a[1]', 'paragraph: [1] b']],
+    ['an underlined title', 'a\nb\n---\nc', ['paragraph: a', 'heading: b', 'paragraph: c']],
     ['a line of space entities', 'a\n\n&nbsp;\n\nb', ['paragraph: a', 'paragraph: b']],
     ['an address that no link uses', '[a]: https://b.c', ['paragraph: [a]: https://b.c']],
     ['a placeholder in angle brackets', 'npm i <package>', ['paragraph: npm i <package>']],
@@ -271,6 +273,23 @@ describe('reading what others wrote', () => {
     ])
     expect(markdown).toContain(`[Clip](${address})\n`)
     expect(read(markdown).at(-1)).toMatchObject({ type: 'video', props: { url: 'my%20clip.mp4' } })
+  })
+
+  test.each([
+    [
+      'a browser',
+      '<h2 style="font-weight: 600; color: rgb(17, 34, 51)">Use <a href="https://a.b/">it</a></h2>' +
+        '<table><tr><th style="background: rgb(238, 238, 238); font-weight: 600">A</th></tr><tr><td align="right">1</td></tr></table>',
+      '## Use [it](https://a.b/)\n\n| A |\n| --- |\n| 1 |\n',
+    ],
+    [
+      'a word processor',
+      '<b style="font-weight:normal"><p><span style="color:#000000;font-weight:700">All</span><span> of it</span></p></b>' +
+        '<br class="Apple-interchange-newline">',
+      '**All** of it\n',
+    ],
+  ])('what is copied from %s comes without its looks', (_, html, markdown) => {
+    expect(write(htmlToBlocks(editor, html))).toBe(markdown)
   })
 
   test('the stages are timed in order', () => {

@@ -65,7 +65,10 @@ export class WrittenText {
     const { body, frontmatter } = splitDocumentHead(markdown)
     // Blank lines above the title are no paragraphs.
     const lead = /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
-    const { blocks, lexer, pieces } = readMarkdown(source, splitTrailers(body.slice(lead.length)))
+    const parts = splitTrailers(body.slice(lead.length))
+    const { blocks, lexer, pieces: read } = readMarkdown(source, parts)
+    // Nothing may get lost between the pieces.
+    const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
     this.blocks = blocks
     this.#source = source
     this.#make = createBlockMaker(source)
@@ -307,6 +310,14 @@ function isEmptyParagraph({ content, type }: BlockRecord): boolean {
 /** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
 function isTextLine(piece: Pick<ReadPiece, 'blocks' | 'text'> | undefined): boolean {
   return piece?.blocks.at(-1)?.type === 'paragraph' && !piece.text.startsWith('<')
+}
+
+function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
+  const text = body.trimEnd()
+  return [
+    { blocks, emptyParagraphs: [], gap: '', text },
+    { blocks: [], emptyParagraphs: [], gap: body.slice(text.length), text: '' },
+  ]
 }
 
 function blocksOf({ blocks, emptyParagraphs }: ReadPiece): BlockRecord[] {

@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { showWorkspace, workspaceFromRecord } from '../../../shell/workspace-store.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
@@ -37,6 +37,14 @@ test('HTML does nothing but look, and unknown elements are text', () => {
   expect(page.querySelector('b')?.textContent).toBe('bold')
   expect(page.textContent).toContain('a Promise<User>')
   expect(draw('Keep <b>this</b>', { hasHtml: false }).textContent).toBe('Keep <b>this</b>')
+})
+
+test('what is nested too deep to be drawn is there as it was written', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (const mark of ['> ', '- ', '<b>']) {
+    const text = `${mark.repeat(5000)}end`
+    expect(draw(text).textContent).toBe(text)
+  }
 })
 
 test('a visualisation shows in the place of its marker, and only whole', () => {
