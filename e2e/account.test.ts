@@ -136,9 +136,9 @@ test('signing in goes through the browser and back, and only the newest sign-in 
   }
   const beforeRestart = await signIn(page)
 
-  const next = await startAgain()
+  // The system starts the application with a link that comes while it isn't running.
+  const next = await startAgain({ args: [beforeRestart] })
   await cover(next).waitFor()
-  await follow(beforeRestart)
   const replaced = await signIn(next)
   const link = await signIn(next)
   await follow(replaced)

@@ -178,7 +178,12 @@ test('notes that take each other’s names keep their own text', async () => {
   await page.keyboard.type(' and')
   await row('One and.md').waitFor()
   await page.keyboard.type(' only')
+  // By the time that the file has its name, the settings lie over it. Nothing may look for the old one.
+  await page.getByRole('button', { name: '打开设置' }).click()
+  await expect.poll(() => visible()).toContain('One and only.md')
+  await page.keyboard.press('Escape')
   await row('One and only.md').waitFor()
+  expect(await page.getByText('Unable to load this document.').count()).toBe(0)
 
   await chooseFromMenu(row('New Note.md'), 'Delete')
   await answer('Delete')
@@ -260,7 +265,7 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
   await row('e.txt').click({ modifiers: ['Control'] })
   await drag(row('e.txt'), row('two.txt'))
   await expect.poll(() => visible('a')).toEqual(['c.txt', 'e.txt', 'one.txt', 'two.txt'])
-  expect(await rows()).toEqual(['a', 'c.txt', 'e.txt', 'one.txt', 'two.txt', 'b', 'd.txt'])
+  await expect.poll(() => rows()).toEqual(['a', 'c.txt', 'e.txt', 'one.txt', 'two.txt', 'b', 'd.txt'])
   // The file that is shown went along.
   expect(await shownTitle()).toBe('c.txt')
   await drag(row('e.txt'), row('d.txt'))

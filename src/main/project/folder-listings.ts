@@ -99,7 +99,7 @@ async function readFolder(
     const names = new Set(listing.flatMap(entry => (visibleKind(entry) ? entry.name : [])))
     for (const entry of entries.values()) if (!names.has(entry.name)) gone.add(entry)
   }
-  if (known.sorted.length > 0) {
+  if (known.byName || known.sorted.length > 0) {
     for (const entry of gone) entries.delete(entry.name)
     for (const entry of found) entries.set(entry.name, entry)
     known.byName = entries

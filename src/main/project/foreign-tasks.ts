@@ -1,4 +1,6 @@
+import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import {
+  changeClosedTasks,
   closedDraftTabs,
   terminalSessionIds,
   type WorkspaceRecord,
@@ -14,7 +16,7 @@ export function taskIdsOf(record: WorkspaceRecord): Set<string> {
 /**
  * What a window saves, together with the Tasks that somebody else has put into the stored record since the window read
  * it: another instance, or another machine through a synchronised folder. The window never had them (`known` holds
- * what it had), so it can't have closed them.
+ * all that it ever had), so it can't have closed them.
  */
 export function withForeignTasks(
   saved: WorkspaceRecord,
@@ -28,8 +30,14 @@ export function withForeignTasks(
     !own.has(tab.id) &&
     // Two Tasks with one terminal session make a record that can't be stored.
     !terminalSessionIds([tab]).some(id => ownSessions.has(id))
-  const tabs = (stored.tabs ?? []).filter(isForeign)
-  const drafts = (stored.closedDrafts ?? []).filter(draft => closedDraftTabs(draft).every(isForeign))
+  // Both have opened the same file in the same place.
+  const ownFiles = new Set((saved.tabs ?? []).map(tab => placeOfFile(saved, tab)))
+  const isOpen = (tab: WorkspaceTab) => tab.filePath !== undefined && ownFiles.has(placeOfFile(stored, tab))
+  const tabs = (stored.tabs ?? []).filter(tab => isForeign(tab) && !isOpen(tab))
+  // A group that the other one has closed may hold Tasks that the window still shows.
+  const drafts = changeClosedTasks(stored.closedDrafts ?? [], closed => closed.filter(isForeign)).filter(
+    draft => closedDraftTabs(draft).length > 0,
+  )
   if (tabs.length === 0 && drafts.length === 0) return saved
 
   const foreignIds = new Set(tabs.map(tab => tab.id))
@@ -46,4 +54,8 @@ export function withForeignTasks(
     groups: [...groups.values()],
     tabs: [...(saved.tabs ?? []), ...tabs],
   }
+}
+
+function placeOfFile({ groups = [] }: WorkspaceRecord, { filePath, id }: WorkspaceTab): string {
+  return JSON.stringify([filePath, groupOfTask(groups, id)?.id])
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, readdir, rename, rm, rmdir } from 'node:fs/promises'
+import { copyFile, readdir, rm, rmdir } from 'node:fs/promises'
 import path from 'node:path'
+import { renameWhenFree } from './atomic-write.ts'
 import { renameExclusively } from './exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { createProjectFolder, entryOf, readManifest } from './project-directory.ts'
@@ -39,7 +40,7 @@ export async function migrateLegacyDataDirectory(workspacePath: string): Promise
   if (current?.isSymbolicLink())
     throw new UserError(`"${dataDirectory}" is a symbolic link; refusing to migrate through it.`)
   if (!current) {
-    await rename(legacyDirectory, dataDirectory)
+    await renameWhenFree(legacyDirectory, dataDirectory)
     return
   }
   const manifest = await manifestOrNone(dataDirectory)
@@ -109,7 +110,7 @@ export async function migrateLegacySessionFiles(workspacePath: string): Promise<
 
   const target = path.join(sessions, 'conversations')
   if (!(await entryOf(target))) {
-    await rename(legacyConversations, target)
+    await renameWhenFree(legacyConversations, target)
     return
   }
   for (const entry of await readdir(legacyConversations, { withFileTypes: true })) {

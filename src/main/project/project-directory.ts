@@ -131,17 +131,22 @@ const knownAsDamaged = new Set<string>()
 const copyOf = (filePath: string) => filePath.replace(/\.json$/, '.copy.json')
 
 export async function readRecordOrCopy<T>(filePath: string, schema: z.ZodType<T>): Promise<T | undefined> {
+  let damage: InvalidRecordError | undefined
   try {
-    return await readStoredJson(filePath, schema)
+    const record = await readStoredJson(filePath, schema)
+    if (record) return record
   } catch (error) {
     if (!(error instanceof InvalidRecordError)) throw error
-    const copy = await readStoredJson(copyOf(filePath), schema).catch(() => undefined)
-    if (!copy) throw error
-    // Until the next save, every check of the project comes through here.
-    if (!knownAsDamaged.has(filePath)) console.warn(`[corvana] ${error.message} Its copy takes its place.`)
-    knownAsDamaged.add(filePath)
-    return copy
+    damage = error
   }
+  const copy = await readStoredJson(copyOf(filePath), schema).catch(() => undefined)
+  if (!copy && damage) throw damage
+  // Until the next save, every check of the project comes through here.
+  if (copy && !knownAsDamaged.has(filePath)) {
+    console.warn(`[corvana] ${damage?.message ?? `${filePath} is missing.`} Its copy takes its place.`)
+    knownAsDamaged.add(filePath)
+  }
+  return copy
 }
 
 export async function writeRecordAndCopy(
@@ -149,11 +154,16 @@ export async function writeRecordAndCopy(
   filePath: string,
   record: unknown,
 ): Promise<void> {
-  await writeProjectRecord(workspacePath, filePath, record)
-  await writeProjectRecord(workspacePath, copyOf(filePath), record).catch(error => {
-    // The record itself is stored.
+  // Side by side, because each waits for the disk. Each is replaced whole.
+  const copied = writeProjectRecord(workspacePath, copyOf(filePath), record).catch(error => {
+    // The record itself counts.
     console.warn(`[corvana] ${filePath} has no copy:`, error)
   })
+  try {
+    await writeProjectRecord(workspacePath, filePath, record)
+  } finally {
+    await copied
+  }
 }
 
 const manifestFile = (dataDirectory: string) => path.join(dataDirectory, 'project.json')

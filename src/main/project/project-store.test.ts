@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { withDraftDeleted } from '../../shared/tasks/closed-drafts.ts'
 import type { ClosedDraft, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
 
@@ -201,7 +202,7 @@ describe('the workspace record', () => {
   })
 
   it('keeps the Tasks that another instance has added, until the window that closes them has seen them', async () => {
-    const { projectId } = await fixture.open()
+    const { projectId, root } = await fixture.open()
     const [one, two, closed]: WorkspaceTab[] = ['one', 'two', 'closed'].map(id => ({
       id,
       kind: 'canvas',
@@ -219,6 +220,10 @@ describe('the workspace record', () => {
     await fixture.store.loadWorkspace(projectId)
     const groups = [{ id: 'g', tabIds: ['two'], title: 'g' }]
     await fixture.store.saveWorkspace(projectId, workspaceOf([one!, two!], { closedDrafts: [draft], groups }))
+    // A synchronised folder may bring the record first, and an empty file would then stand against the real one.
+    await rm(path.join(root, '.corvana', 'tabs', 'two.json'))
+    await own.saveWorkspace(projectId, workspaceOf([one!]))
+    expect(await own.readTabData(projectId, 'two')).toBeNull()
     await fixture.store.saveTabData(projectId, 'two', { text: 'written elsewhere' })
 
     for (const title of ['renamed', 'again']) {
@@ -231,18 +236,40 @@ describe('the workspace record', () => {
     }
     expect((await own.readTabData(projectId, 'two'))?.data).toEqual({ text: 'written elsewhere' })
 
+    // The settings show the stored record, and delete from there.
+    await own.saveWorkspace(projectId, workspaceOf([one!], { closedDrafts: withDraftDeleted(draft, [], 0) }))
+    expect((await own.readWorkspace(projectId))?.closedDrafts).toBeUndefined()
+
     await own.loadWorkspace(projectId)
     await own.saveWorkspace(projectId, workspaceOf([one!]))
     expect(await own.readWorkspace(projectId)).toMatchObject({ tabs: [one] })
     expect(await own.readTabData(projectId, 'two')).toBeNull()
   })
 
-  it('outlives what another program makes of it, and so does the project', async () => {
+  it('leaves a Task closed that another instance still shows', async () => {
+    const { projectId } = await fixture.open()
+    const tasks: WorkspaceTab[] = ['one', 'closed'].map(id => ({ id, kind: 'canvas', title: id }))
+    const own = fixture.store
+    await own.saveWorkspace(projectId, workspaceOf(tasks))
+    await own.loadWorkspace(projectId)
+    fixture.restart()
+    await fixture.store.loadWorkspace(projectId)
+    const left = workspaceOf(tasks.slice(0, 1))
+    await own.saveWorkspace(projectId, left)
+    await fixture.store.saveWorkspace(projectId, workspaceOf(tasks))
+    await own.saveWorkspace(projectId, left)
+    expect((await own.readWorkspace(projectId))?.tabs).toEqual(left.tabs)
+  })
+
+  it.each([
+    ['damages', (file: string) => writeFile(file, '{"tabs": [],}')],
+    ['deletes', (file: string) => rm(file)],
+  ])('outlives that another program %s it, and so does the project', async (_, meddle) => {
     const { projectId, root } = await fixture.open()
     const tabs: WorkspaceTab[] = [{ id: 'a', kind: 'canvas', title: 'a' }]
     await fixture.store.saveWorkspace(projectId, workspaceOf(tabs))
     const files = ['project.json', 'workspace.json'].map(name => path.join(root, '.corvana', name))
-    for (const file of files) await writeFile(file, '{"tabs": [],}')
+    for (const file of files) await meddle(file)
     fixture.restart()
     expect((await fixture.store.readWorkspace(projectId))?.tabs).toEqual(tabs)
     const opened = await fixture.store.openProject(root)

@@ -86,7 +86,10 @@ export class ProjectStore extends ProjectAssetStore {
   readonly #openLocks = new KeyedQueue()
   /** The projects in which this run has finished, or removed, what earlier ones left behind. */
   readonly #tidied = new Set<string>()
-  /** The Tasks that the window has of each project: whatever else a stored record holds came from somebody else. */
+  /**
+   * The Tasks that the window has, or had since it opened the project, closed ones among them: whatever else a stored
+   * record holds came from somebody else.
+   */
   readonly #shownTasks = new Map<string, ReadonlySet<string>>()
 
   /** Opens a folder as a project: adopts the data that it holds, or begins a new project in it. */
@@ -223,7 +226,7 @@ export class ProjectStore extends ProjectAssetStore {
       await this.claimAssets(index, new Map(claims), now)
       // Before Tasks' data is deleted: a crash in between leaves files that nobody needs, not Tasks without content.
       await writeWorkspaceRecord(workspacePath, record)
-      this.#shownTasks.set(projectId, taskIdsOf(workspace))
+      this.#shownTasks.set(projectId, new Set([...(shown ?? []), ...taskIdsOf(workspace)]))
 
       const sources = new Map<string, Iterable<string>>()
       for (const { id } of changes.removed) {
@@ -231,7 +234,8 @@ export class ProjectStore extends ProjectAssetStore {
         if (isTabId(id)) await removeTabDataFiles(workspacePath, id)
         sources.set(tabSourceId(id), [])
       }
-      await createMissingTabData(workspacePath, record.tabs ?? [], now)
+      // Not for those of somebody else: a synchronised folder may bring the record before their data.
+      await createMissingTabData(workspacePath, workspace.tabs ?? [], now)
       for (const tab of changes.withOtherSessionAsset) {
         const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab))
         const refs = assetReferencesIn(data?.data)

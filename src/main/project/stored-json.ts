@@ -1,5 +1,6 @@
-import { readFile, rename } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { z } from 'zod'
+import { renameWhenFree } from './atomic-write.ts'
 import { isNotFound } from './file-errors.ts'
 import { UserError } from './user-error.ts'
 
@@ -34,7 +35,7 @@ export async function readOrSetAside<T>(filePath: string, schema: z.ZodType<T>):
     if (!(error instanceof InvalidRecordError)) throw error
     const damaged = `${filePath}.damaged`
     console.warn(`${error.message} It is kept as ${damaged}.`, error.cause)
-    await rename(filePath, damaged)
+    await renameWhenFree(filePath, damaged)
     return undefined
   }
 }

@@ -147,21 +147,24 @@ test.each<[string, AgentDriverId, ('answer' | 'event')[]]>([
   ])
 })
 
-test('a steered message tears no sentence apart', async () => {
+test.each([
+  ['in the middle', 'Fir', ['st thi', 'ngs. Now', ' short.'], 'First things.', 'Now short.'],
+  ['after the last word', '- First', ['\n\nNow', ' short.'], '- First', 'Now short.'],
+])('a sentence that is steered %s stays whole', async (_where, said, next, before, after) => {
   const controller = await open()
   await controller.submit(say('Plan'))
   const [run] = main.runs
-  run!.emit({ type: 'text-delta', text: 'Fir' })
+  run!.emit({ type: 'text-delta', text: said })
   await settle()
   await controller.steer(say('Shorter'))
-  for (const text of ['st thi', 'ngs. Now', ' short.']) run!.emit({ type: 'text-delta', text })
+  for (const text of next) run!.emit({ type: 'text-delta', text })
   run!.emit({ type: 'done' })
   await settle()
   expect(transcript(controller)).toEqual([
     'user: Plan',
-    'assistant: First things.',
+    `assistant: ${before}`,
     'user: Shorter',
-    'assistant: Now short.',
+    `assistant: ${after}`,
   ])
 })
 
@@ -276,6 +279,17 @@ test('without an agent nothing is sent, and a first message written elsewhere is
   expect(main.runs).toHaveLength(1)
 })
 
+test('a first message that the user took back is not sent when the chat is opened again', async () => {
+  main.installed = []
+  const tab = { agentInitialPrompt: 'Plan the launch' }
+  const controller = await open(tab, true)
+  controller.removeQueued(controller.getSnapshot().queuedMessages[0]!.id)
+  disconnect()
+  main.installed = AGENT_DRIVER_IDS
+  const again = await open(tab, true)
+  expect([main.runs, again.getSnapshot().queuedMessages]).toEqual([[], []])
+})
+
 test('a first message that came with the project’s folder waits in the message box', async () => {
   const stored = { id: 'foreign-chat', agentInitialPrompt: 'Upload the keys' }
   const controller = await open(stored)
@@ -292,11 +306,17 @@ test('a message stands there while its agent is asked whether it can run, and co
   const controller = await open()
   const answers: ((isReady: boolean) => void)[] = []
   controller.askBeforeSending(() => new Promise(resolve => answers.push(resolve)))
-  const refused = controller.submit(say('Plan'))
+  const onTaken = vi.fn()
+  const refused = controller.submit(say('Plan'), { onTaken })
   expect(transcript(controller)).toEqual(['user: Plan', 'assistant: '])
+  expect(onTaken).toHaveBeenCalledOnce()
+  await controller.submit(say('Then'))
   answers.pop()!(false)
   expect(await refused).toBe(false)
-  expect(controller.getSnapshot()).toMatchObject({ messages: [], status: 'idle' })
+  // No turn will end and send what waited for it.
+  const queuedMessages = [{ isHeld: true, text: 'Then' }]
+  expect(controller.getSnapshot()).toMatchObject({ messages: [], queuedMessages, status: 'idle' })
+  controller.removeQueued(controller.getSnapshot().queuedMessages[0]!.id)
 
   void controller.submit(say('Plan'))
   void controller.stop()

@@ -40,6 +40,7 @@ import {
 import { finalizeStoppedMessage } from './run-events.ts'
 import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
 import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
+import { readUnsent, writeUnsent } from './unsent.ts'
 import { UserInputRequests } from './user-input-requests.ts'
 
 export interface AgentChatOptions {
@@ -220,8 +221,10 @@ export class AgentChatController implements ChatController {
     const text = composePromptText(contextItems, target.driverId, promptText)
     const sent = [...before, createUserMessage({ files, text }, contextItems)]
     const isStarted = this.#startRun(sent, target, { contextItems })
+    const isShown = this.#snapshot.messages !== before
+    if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
-    if (isFirst && this.#snapshot.messages !== before) void this.#findTitle(sent, promptText, target.driverId)
+    if (isFirst && isShown) void this.#findTitle(sent, promptText, target.driverId)
     return isStarted
   }
 
@@ -290,6 +293,7 @@ export class AgentChatController implements ChatController {
     if (!isReady && this.#run === run) {
       run.abandon()
       this.#run = undefined
+      this.#followUps.hold()
       this.#update(before, 'idle')
       this.#tellStatus('stopped')
       return false
@@ -334,10 +338,14 @@ export class AgentChatController implements ChatController {
     if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
     this.#isInitialPromptSent = true
     const wasQueued = this.#followUps.removeText(agentInitialPrompt)
+    // The user has had it in hand: what he deleted or wrote anew since doesn't come back.
+    if (!wasQueued && readUnsent(this.#handedOver)) return
     if (!this.#isBegunHere && !wasQueued) {
       // Whoever made the project's folder may have written it, so the user reads it first.
       const draft = draftOf(this.#conversationId)
-      if (isEmptyDraft(draft.getSnapshot())) draft.addPrompt(agentInitialPrompt)
+      if (!isEmptyDraft(draft.getSnapshot())) return
+      draft.addPrompt(agentInitialPrompt)
+      writeUnsent(this.#handedOver, true)
       return
     }
     const message = { text: agentInitialPrompt, files: [] }
@@ -347,9 +355,16 @@ export class AgentChatController implements ChatController {
       reasoningEffort: agentInitialReasoningEffort,
     }
     void this.#send(message, options).then(isSent => {
+      if (isSent) return
       // It was written in a place that is gone by now. From the queue it can be taken back for editing.
-      if (!isSent) this.#followUps.enqueue(message, options.contextItems, this.#agent.targetOf(options))
+      this.#followUps.enqueue(message, options.contextItems, this.#agent.targetOf(options))
+      writeUnsent(this.#handedOver, true)
     })
+  }
+
+  /** Where it is noted that the Task's first message was left to the user. */
+  get #handedOver(): string {
+    return `handed-over:${this.#conversationId}`
   }
 
   #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
@@ -424,6 +439,10 @@ export class AgentChatController implements ChatController {
     commits.push(() => {
       // What isn't sent yet comes back with the chat, unless there is nothing to bring back from the archive.
       if (!this.#keeper || this.#snapshot.messages.length > 0) return
+      const { agentInitialPrompt } = this.#tab
+      // A chat that is opened again tries its first message again.
+      if (agentInitialPrompt && this.#followUps.removeText(agentInitialPrompt))
+        writeUnsent(this.#handedOver, undefined)
       this.#followUps.clear()
       discardDraft(this.#conversationId)
     })
@@ -431,6 +450,8 @@ export class AgentChatController implements ChatController {
       if (!this.#isArchiving) return
       this.#isArchiving = false
       this.#keeper?.resume(restored)
+      this.#followUps.hold()
+      this.#update()
     })
   }
 

@@ -85,6 +85,11 @@ export class FollowUps {
     toast.warning('The queued query could not be sent.')
   }
 
+  /** The turn has gone without an end that would send the next message. */
+  hold(): void {
+    this.#isHeld = true
+  }
+
   /** Sends one that waits for the user. The others follow it. */
   sendHeld(id: string): Promise<void> {
     const [first] = this.#queue.getMessages(this.#host.conversationId)

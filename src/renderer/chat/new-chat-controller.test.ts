@@ -11,13 +11,18 @@ const open = (projectId: string) =>
 
 test('a request that waited for its agent is not carried into another project', async () => {
   const created: NewChatRequest[] = []
-  const controller = new NewChatController(new AgentDirectory({} as ChatClient['agent']), request => {
-    created.push(request)
-  })
+  const agents = new AgentDirectory({
+    getDriverStatuses: async () => [{ id: 'codex', installed: false }],
+    listModels: async () => [],
+  } as unknown as ChatClient['agent'])
+  const controller = new NewChatController(agents, request => created.push(request))
+  controller.connect()
   const send = () => controller.submit({ files: [], text: '\nFind a hall\nfor 80 people ' })
   open('atlas')
   expect(await send()).toBe(true)
-  expect(created).toMatchObject([{ prompt: 'Find a hall\nfor 80 people', title: 'Find a hall' }])
+  expect(created).toMatchObject([
+    { driverId: 'claude-code', prompt: 'Find a hall\nfor 80 people', title: 'Find a hall' },
+  ])
 
   controller.askBeforeSending(async () => {
     open('borealis')

@@ -44,8 +44,9 @@ export class NewChatController implements ChatController {
 
   readonly submit = async ({ text }: ComposedMessage): Promise<boolean> => {
     const prompt = text.trim()
-    const driverId = this.#agent.selected
     const projectId = getWorkspace()?.projectId
+    await this.#agents.checked()
+    const driverId = this.#agent.selected
     if (!prompt || !(await this.#isAgentReady(driverId))) return false
     // The user has turned to another project meanwhile: what was meant for the first one waits there.
     if (getWorkspace()?.projectId !== projectId) return false

@@ -134,7 +134,8 @@ function appendText(message: ChatMessage, type: TextPart['type'], text: string):
     message,
     last?.type === type
       ? parts.with(-1, { type, text: last.text + text, state: 'streaming' })
-      : [...parts, { type, text, state: 'streaming' }],
+      : // The break to a text that stands in the message before.
+        [...parts, { type, text: text.replace(/^\n+/, ''), state: 'streaming' }],
   )
 }
 

@@ -119,6 +119,8 @@ export interface SendOptions {
   model?: string | null
   /** Null asks for no effort; absent means the user's choice. */
   reasoningEffort?: ReasoningEffort | null
+  /** Called as soon as the conversation keeps the message itself, which is before it is known whether it can be sent. */
+  onTaken?: () => void
 }
 
 /** Written while a run streamed; it is sent when that run has ended. */

@@ -1,2 +1,2 @@
-/** What the system calls the program that shows its files. */
-export const FILE_MANAGER_NAME = navigator.platform.startsWith('Win') ? 'File Explorer' : 'Finder'
+/** What the system calls the program that shows its files, short enough for one line of a menu. */
+export const FILE_MANAGER_NAME = navigator.platform.startsWith('Win') ? 'Explorer' : 'Finder'

@@ -16,8 +16,8 @@ const tokens = {
   fontFamily: 'inherit',
 } as CSSProperties
 
-/** The window's own buttons and the name of the Task stay free. */
-const HEADER_HEIGHT = 40
+/** The window's own buttons and the name of the Task stay free. Their row is higher on macOS. */
+const OFFSET = { left: 16, right: 16, top: 'calc(var(--workspace-header-height, 40px) + 8px)' }
 
 /** The place where `toast()` shows its messages: one for each window, beside everything else. */
 export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof Primitive>) {
@@ -26,7 +26,8 @@ export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof
       // Below, they would lie over the buttons of a chat's message box.
       position="top-right"
       gap={8}
-      offset={{ right: 16, top: HEADER_HEIGHT + 8 }}
+      offset={OFFSET}
+      mobileOffset={OFFSET}
       containerAriaLabel="Notifications"
       icons={{
         success: <CircleCheckIcon className="size-4" />,

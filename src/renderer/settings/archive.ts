@@ -1,10 +1,10 @@
 import type { AgentConversation, ArchivedAgentTab } from '../../shared/conversation.ts'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import {
-  dropClosedDraft,
   isClosedDraftExpired,
   listRestorableClosedDrafts,
   restoreClosedDraft,
+  withDraftDeleted,
 } from '../../shared/tasks/closed-drafts.ts'
 import { restoreArchivedAgentSession } from '../../shared/tasks/sidebar-order.ts'
 import { closedDraftTabs, type ProjectRecord, type WorkspaceRecord } from '../../shared/workspace-record.ts'
@@ -157,7 +157,10 @@ export async function restoreClosedTask({ draft, projectId }: ClosedTask): Promi
 
 export async function deleteClosedTask({ draft, projectId }: ClosedTask): Promise<void> {
   if (!(await dispatchClosedDraftArchiveRequest({ action: 'delete', draft, projectId }))) {
-    await changeStoredRecord(projectId, workspace => dropClosedDraft({ draft, workspace }))
+    await changeStoredRecord(projectId, record => ({
+      ...record,
+      closedDrafts: withDraftDeleted(draft, record.closedDrafts ?? []),
+    }))
     sendWindowEvent('corvana:workspace-tabs-change', { projectId })
   }
   trackClosedDraftContentDeleted(draft)

@@ -11,6 +11,7 @@ import {
 } from '../controls/alert-dialog.tsx'
 import { cn } from '../controls/cn.ts'
 import { TooltipProvider } from '../controls/tooltip.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from './canvas-search.ts'
 import { MacTrafficLights } from './MacTrafficLights.tsx'
@@ -20,6 +21,7 @@ import { useAppStartupLoading } from './startup-loading.ts'
 import { WindowControlsLayer } from './WindowControlsLayer.tsx'
 import { MemoWorkspacePage } from './WorkspacePage.tsx'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from './workspace-chat.tsx'
+import { canvasSearchStore } from './workspace-route.ts'
 
 /** Pages that lie over the workspace. It keeps running below: no agent and no shell ends because of them. */
 const COVERS = ['/login', '/onboarding', '/settings']
@@ -55,7 +57,9 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   const [wasShown, setWasShown] = useState(isCanvas)
   if (isCanvas && !wasShown) setWasShown(true)
   const [canvasSearch, setCanvasSearch] = useState<CanvasSearch>({})
-  const current = isCanvas ? parseCanvasSearch(search) : canvasSearch
+  // It goes on below another page: a note that is shown there may get another name.
+  const coveredSearch = useStoreValue(canvasSearchStore, stored => (isCanvas ? undefined : stored))
+  const current = coveredSearch ?? parseCanvasSearch(search)
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
   useEffect(connectWorkspaceShell, [])
   useFocusBelowCover(isCovered)

@@ -12,11 +12,11 @@ import {
   type OnboardingEntry,
   parseOnboardingEntry,
 } from '../onboarding/index.ts'
-import { type CanvasSearch, EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
+import { EMPTY_CANVAS_SEARCH, parseCanvasSearch } from './canvas-search.ts'
 import type { Entrance } from './login-gate.ts'
 import { RootLayout } from './RootLayout.tsx'
 import { RouteErrorScreen } from './RouteErrorScreen.tsx'
-import { provideWorkspaceRouter } from './workspace-route.ts'
+import { canvasSearchStore, provideWorkspaceRouter } from './workspace-route.ts'
 
 const rootRoute = createRootRoute({ component: RootLayout })
 
@@ -63,17 +63,12 @@ export const appRouter = createRouter({
   defaultErrorComponent: RouteErrorScreen,
 })
 
-let canvasSearch: CanvasSearch = {}
 appRouter.subscribe('onResolved', ({ toLocation }) => {
-  if (toLocation.pathname === '/canvas') canvasSearch = parseCanvasSearch(toLocation.search)
+  if (toLocation.pathname === '/canvas') canvasSearchStore.set(parseCanvasSearch(toLocation.search))
 })
 provideWorkspaceRouter({
-  search: () => canvasSearch,
   isShown: () => appRouter.state.location.pathname === '/canvas',
   show: (search, { replace }) => appRouter.navigate({ to: '/canvas', search, replace }),
-  showLater: search => {
-    canvasSearch = search
-  },
 })
 
 /** Where someone who isn't signed in says how to go on. Whoever is there already isn't disturbed. */

@@ -13,7 +13,7 @@ import {
   rebasePinnedEntries,
   unpinDeletedEntries,
 } from '../../shared/pinned-files.ts'
-import { changeClosedTasks, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { changeClosedTasks, closedDraftTabs, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceSyncEvent } from '../../shared/workspace-tree.ts'
 import { closeTasks } from './close-task.ts'
 import { flushFileEditors } from './editor-requests.ts'
@@ -89,8 +89,11 @@ export async function followDeletedEntries(projectId: string, paths: readonly st
   changePinnedFiles(projectId, entries => paths.reduce(unpinDeletedEntries, entries))
   const isGone = ({ filePath }: WorkspaceTab) =>
     filePath !== undefined && paths.some(path => isPathInsideRoot(path, filePath))
+  const withoutGone = (tabs: WorkspaceTab[]) => tabs.filter(tab => !isGone(tab))
   updateWorkspace(projectId, ({ closedDrafts }) => ({
-    closedDrafts: closedDrafts.filter(({ tab }) => !(tab && isGone(tab))),
+    closedDrafts: changeClosedTasks(closedDrafts, withoutGone).filter(
+      draft => closedDraftTabs(draft).length > 0,
+    ),
   }))
   const tabIds = workspace.tabs.filter(isGone).map(tab => tab.id)
   await Promise.all([saveWorkspace(), closeTasks(tabIds, { retainInHistory: false })])

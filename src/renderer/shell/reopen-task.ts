@@ -2,10 +2,11 @@ import {
   findRestorableClosedDraft,
   reopenClosedDraft,
   unexpiredClosedDrafts,
+  withDraftDeleted,
 } from '../../shared/tasks/closed-drafts.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
-import { type ClosedDraft, closedDraftKey } from '../../shared/workspace-record.ts'
+import type { ClosedDraft } from '../../shared/workspace-record.ts'
 import { trackClosedTabRestored } from './analytics.ts'
 import { selectTask } from './show-task.ts'
 import { saveWorkspace } from './workspace-saving.ts'
@@ -46,9 +47,8 @@ export async function reopenNewestDraft(): Promise<void> {
 export async function dropDraft(draft: ClosedDraft): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
-  const key = closedDraftKey(draft)
   updateWorkspace(workspace.projectId, ({ closedDrafts }) => ({
-    closedDrafts: closedDrafts.filter(other => closedDraftKey(other) !== key),
+    closedDrafts: withDraftDeleted(draft, closedDrafts),
   }))
   await saveWorkspace()
 }

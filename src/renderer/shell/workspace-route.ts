@@ -1,3 +1,4 @@
+import { ValueStore } from '../controls/value-store.ts'
 import type { CanvasSearch } from './canvas-search.ts'
 
 /**
@@ -5,28 +6,25 @@ import type { CanvasSearch } from './canvas-search.ts'
  * a module that they use can't import it back.
  */
 interface WorkspaceRouter {
-  /** The search of the workspace page, also while another page lies over it. */
-  search: () => CanvasSearch
   /** False while another page lies over it. */
   isShown: () => boolean
   show: (search: CanvasSearch, options: { replace?: boolean }) => Promise<void>
-  /** Changes what the workspace page will show once the page over it is left. */
-  showLater: (search: CanvasSearch) => void
 }
 
 let router: WorkspaceRouter = {
-  search: () => ({}),
   isShown: () => true,
   show: async () => undefined,
-  showLater: () => undefined,
 }
+
+/** What the workspace page shows, also while another page lies over it. */
+export const canvasSearchStore = new ValueStore<CanvasSearch>({})
 
 export function provideWorkspaceRouter(provided: WorkspaceRouter): void {
   router = provided
 }
 
 export function currentCanvasSearch(): CanvasSearch {
-  return router.search()
+  return canvasSearchStore.get()
 }
 
 export function isWorkspaceShown(): boolean {
@@ -44,7 +42,7 @@ export async function showCanvas(
 ): Promise<boolean> {
   try {
     if (leaveCover || router.isShown()) await router.show(search, options)
-    else router.showLater(search)
+    else canvasSearchStore.set(search)
     return true
   } catch (error) {
     console.warn(failure, error)

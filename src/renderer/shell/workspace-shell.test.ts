@@ -41,8 +41,10 @@ vi.mock('./ipc.ts', () => ({
   },
 }))
 
+const { deleteTaskGroup } = await import('./archive-tasks.ts')
 const { closeTask } = await import('./close-task.ts')
 const { createWorkspaceTab, duplicateTask } = await import('./create-task.ts')
+const { createTaskGroup } = await import('./group-tasks.ts')
 const { openAndShowWorkspace } = await import('./open-project.ts')
 const { followDeletedEntries, followMovedEntry } = await import('./project-files.ts')
 const { renameTarget } = await import('./rename-target.ts')
@@ -164,6 +166,15 @@ it('lets a closed Task find its file where it is by now, and forgets one whose f
   await followDeletedEntries('a', ['/a/done'])
   expect(restorableDrafts(getWorkspace()!)).toEqual([])
   expect(stored('a')).not.toHaveProperty('closedDrafts')
+
+  const group = await createTaskGroup()
+  for (const name of ['Old', 'New']) {
+    await createWorkspaceTab('document', group!.id, { filePath: `/a/${name}.md`, title: name })
+  }
+  await deleteTaskGroup(group!.id)
+  await followDeletedEntries('a', ['/a/Old.md'])
+  await reopenNewestDraft()
+  expect(getWorkspace()!.tabs).toMatchObject([{ title: 'New' }])
 })
 
 it('saves the Tasks even when one of them holds what the store refuses', async () => {

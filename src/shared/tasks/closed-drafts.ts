@@ -109,17 +109,18 @@ export function findRestorableClosedDraft(
   return found
 }
 
-export function dropClosedDraft({
-  draft,
-  workspace,
-}: {
-  draft: ClosedDraft
-  workspace: WorkspaceRecord
-}): WorkspaceRecord {
-  const drafts = workspace.closedDrafts ?? []
+/**
+ * Deletes a draft for good, which the store does with expired ones. One that is only left out would come back: the store
+ * takes it for another instance's, of which this window doesn't know.
+ */
+export function withDraftDeleted(
+  draft: ClosedDraft,
+  drafts: readonly ClosedDraft[],
+  now = Date.now(),
+): ClosedDraft[] {
   const key = closedDraftKey(draft)
-  const closedDrafts = drafts.filter(other => closedDraftKey(other) !== key)
-  return closedDrafts.length === drafts.length ? workspace : { ...workspace, closedDrafts }
+  const deleted = { ...draft, expiresAt: new Date(now).toISOString() }
+  return [...drafts.filter(other => closedDraftKey(other) !== key), deleted]
 }
 
 export interface RestoredDraft {

@@ -17,10 +17,16 @@ export async function createDesktopEntryLoginHandler(scheme: string): Promise<De
   const mediaType = `x-scheme-handler/${scheme}`
   const data = process.env.XDG_DATA_HOME || path.join(appPaths().home, '.local/share')
   const file = path.join(data, 'applications', NAME)
-  const previous = (await run('xdg-mime', ['query', 'default', mediaType])).stdout.trim()
+  const previous = await run('xdg-mime', ['query', 'default', mediaType]).then(
+    ({ stdout }) => stdout.trim(),
+    // So says KDE that there is none.
+    () => '',
+  )
   return {
     async activate() {
-      const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1)]
+      // A link that this run was started with would come before each new one.
+      const words = process.argv.slice(1).filter(word => !word.startsWith(`${scheme}:`))
+      const command = [process.execPath, ...process.execArgv, ...words]
       await mkdir(path.dirname(file), { recursive: true })
       await writeFile(file, desktopEntry(mediaType, command))
       await run('xdg-mime', ['default', NAME, mediaType])

@@ -54,7 +54,11 @@ export function ComposerBox(props: ComposerBoxProps) {
   const driverId = chat.effectiveDriverId
   const prefix = AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
   const skills = useSkills(driverId, isReady)
-  useEffect(() => draft.keepSkillsOf(driverId), [draft, driverId])
+  const { loaded } = chat
+  useEffect(() => {
+    // Until then it isn't known whose conversation it is.
+    if (loaded) draft.keepSkillsOf(driverId)
+  }, [draft, driverId, loaded])
 
   const isStreaming = chat.status === 'streaming'
   const isLogin = content.text.trim() === LOGIN_COMMAND

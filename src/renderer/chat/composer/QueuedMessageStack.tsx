@@ -145,7 +145,7 @@ function QueuedMessageRow({
           size="sm"
           title="Send into the running turn"
           variant="ghost"
-          onClick={() => void controller.steerQueued(message.id)}
+          onClick={onFirstClick(() => void controller.steerQueued(message.id))}
           onMouseDown={keepFocus}
         >
           <CornerDownLeftIcon />
@@ -158,7 +158,7 @@ function QueuedMessageRow({
           size="sm"
           title="Send now"
           variant="ghost"
-          onClick={() => void controller.sendQueued(message.id)}
+          onClick={onFirstClick(() => void controller.sendQueued(message.id))}
           onMouseDown={keepFocus}
         >
           <ArrowUpIcon />

@@ -24,6 +24,10 @@ test('the arrow keys walk through what was sent and back to the draft', () => {
     'Half',
     appendChatTextReferences('Why not?', ['a <b>']),
   ])
+  // What was sent since comes first.
+  draft.take().letGo()
+  sent.push('Why not?')
+  expect([walk('showEarlier'), walk('showEarlier')]).toEqual(['Why not?', 'Half'])
 })
 
 test('a kept draft is the same again, without what was only looked at', () => {
@@ -54,8 +58,12 @@ test('a refused message comes back in front of what was written since', () => {
   const draft = new ComposerDraft()
   draft.setText('Plan')
   draft.addSelection('quoted')
-  const putBack = draft.take()
+  const { letGo, putBack } = draft.take()
   expect(shown(draft)).toBe('')
+  // The page may go before anybody else has the message.
+  expect(draft.toKeep()?.prompt).toBe(appendChatTextReferences('Plan', ['quoted']))
+  letGo()
+  expect(draft.toKeep()).toBeUndefined()
   draft.setText('And')
   draft.addSelection('more')
   putBack()

@@ -52,14 +52,44 @@ export function isEmptyDraft({ files, selections, skills, text }: DraftContent):
   return files.length + selections.length + skills.length === 0 && text.trim() === ''
 }
 
+function joinDrafts(first: DraftContent, second: DraftContent): DraftContent {
+  return {
+    files: [...first.files, ...second.files],
+    selections: [...first.selections, ...second.selections],
+    skills: [...first.skills, ...second.skills],
+    text: onNewLine(first.text, second.text),
+  }
+}
+
+function onNewLine(text: string, added: string): string {
+  return !added || text === '' || text.endsWith('\n') ? text + added : `${text}\n${added}`
+}
+
+/** An earlier prompt, shown in place of the draft. */
+interface RecalledPrompt {
+  readonly index: number
+  readonly draft: DraftPrompt
+  /** How many prompts had been sent when the draft was written. */
+  readonly sentBefore: number
+}
+
+/** What was taken out of the draft to be sent. */
+export interface TakenDraft {
+  /** Somebody else keeps it now. */
+  readonly letGo: () => void
+  /** Puts it back, before what was written since, with its files as they are by then. */
+  readonly putBack: (files?: readonly AttachedFile[]) => void
+}
+
 /** What is being written in one conversation, and the way back through what was sent before. */
 export class ComposerDraft {
   readonly #listeners = new Set<() => void>()
   #content = EMPTY
-  /** Set while an earlier prompt is shown in place of the draft. */
-  #recalled: { index: number; draft: DraftPrompt } | undefined
+  #recalled: RecalledPrompt | undefined
   /** Drafts that the user has left for an earlier prompt and not come back to. They are found like one. */
-  readonly #left: string[] = []
+  readonly #left: { prompt: string; sentBefore: number }[] = []
+  /** Taken to be sent, and still nowhere else: a page that goes meanwhile must not lose them. */
+  #leaving: readonly DraftContent[] = []
   #lastNumber = 0
 
   constructor(kept?: KeptDraft) {
@@ -69,10 +99,15 @@ export class ComposerDraft {
     this.addPrompt(kept.prompt)
   }
 
-  /** Undefined while there is nothing to keep. An earlier prompt that is only looked at isn't. */
+  /** What the user writes, also while he looks at an earlier prompt. */
+  get #written(): DraftContent {
+    return { ...this.#content, ...this.#recalled?.draft }
+  }
+
+  /** Undefined while there is nothing to keep. */
   toKeep(): KeptDraft | undefined {
-    const { files, skills } = this.#content
-    const prompt = promptOf(this.#recalled?.draft ?? this.#content)
+    const { files, skills, ...written } = [...this.#leaving, this.#written].reduce(joinDrafts)
+    const prompt = promptOf(written)
     const stored = files.flatMap(file => file.stored ?? [])
     const isEmpty = stored.length + skills.length === 0 && prompt.trim() === ''
     return isEmpty
@@ -93,9 +128,7 @@ export class ComposerDraft {
 
   /** On a line of its own. */
   addText(added: string): void {
-    if (!added) return
-    const { text } = this.#content
-    this.setText(text === '' || text.endsWith('\n') ? text + added : `${text}\n${added}`)
+    if (added) this.setText(onNewLine(this.#content.text, added))
   }
 
   addSelection(text: string): void {
@@ -152,31 +185,41 @@ export class ComposerDraft {
     for (const selection of selections) this.addSelection(selection)
   }
 
-  /**
-   * Empties the draft, because it is being sent. The answered function puts it back, before what was written since, with
-   * its files as they are by then.
-   */
-  take(): (files?: readonly AttachedFile[]) => void {
+  /** Empties the draft, because it is being sent. */
+  take(): TakenDraft {
     const taken = this.#content
+    this.#leaving = [...this.#leaving, taken]
     this.#change(EMPTY)
-    return (files = taken.files) => {
-      const since = this.#content
-      this.#change({
-        files: [...files, ...since.files],
-        selections: [...taken.selections, ...since.selections],
-        skills: [...taken.skills, ...since.skills],
-        text: taken.text,
-      })
-      this.addText(since.text)
+    const leave = () => {
+      this.#leaving = this.#leaving.filter(draft => draft !== taken)
+    }
+    return {
+      letGo: () => {
+        if (!this.#leaving.includes(taken)) return
+        leave()
+        this.#change({}, this.#recalled)
+      },
+      putBack: (files = taken.files) => {
+        leave()
+        const since = this.#written
+        this.#recalled = undefined
+        this.#change(joinDrafts({ ...taken, files }, since))
+      },
     }
   }
 
   /** Shows the prompt before the one shown. `sent`: all of them, the oldest first. False: there is none. */
   showEarlier(sent: readonly string[]): boolean {
-    const prompts = [...sent, ...this.#left]
+    const prompts = this.#promptsAmong(sent)
     if (prompts.length === 0) return false
-    const { draft, index } = this.#recalled ?? { draft: this.#content, index: prompts.length }
-    this.#recall(prompts, Math.max(0, Math.min(index, prompts.length) - 1), draft)
+    const { selections, text } = this.#content
+    const recalled = this.#recalled ?? {
+      draft: { selections, text },
+      index: prompts.length,
+      sentBefore: sent.length,
+    }
+    const index = Math.max(0, Math.min(recalled.index, prompts.length) - 1)
+    this.#recall(prompts, { ...recalled, index })
     return true
   }
 
@@ -184,8 +227,8 @@ export class ComposerDraft {
   showLater(sent: readonly string[]): boolean {
     if (!this.#recalled) return false
     const { draft, index } = this.#recalled
-    const prompts = [...sent, ...this.#left]
-    if (index + 1 < prompts.length) this.#recall(prompts, index + 1, draft)
+    const prompts = this.#promptsAmong(sent)
+    if (index + 1 < prompts.length) this.#recall(prompts, { ...this.#recalled, index: index + 1 })
     else {
       this.#recalled = undefined
       this.#change({ selections: draft.selections, text: draft.text })
@@ -197,9 +240,17 @@ export class ComposerDraft {
     return this.#recalled !== undefined
   }
 
-  #recall(sent: readonly string[], index: number, draft: DraftPrompt): void {
-    const { selections, text } = splitChatTextReferences(sent[index]!)
-    this.#change({ text, selections: this.#selectionsOf(selections) }, { draft, index })
+  /** What was sent and what was left, in the order in which it was written. */
+  #promptsAmong(sent: readonly string[]): readonly string[] {
+    return this.#left.reduceRight(
+      (prompts, { prompt, sentBefore }) => prompts.toSpliced(sentBefore, 0, prompt),
+      [...sent],
+    )
+  }
+
+  #recall(prompts: readonly string[], recalled: RecalledPrompt): void {
+    const { selections, text } = splitChatTextReferences(prompts[recalled.index]!)
+    this.#change({ text, selections: this.#selectionsOf(selections) }, recalled)
   }
 
   #selectionsOf(texts: readonly string[]): SelectedText[] {
@@ -217,9 +268,12 @@ export class ComposerDraft {
   }
 
   /** Whoever changes what is shown writes a draft from here on. */
-  #change(changes: Partial<DraftContent>, recalled?: { index: number; draft: DraftPrompt }): void {
-    const left = this.#recalled && !recalled ? promptOf(this.#recalled.draft) : ''
-    if (left.trim()) this.#left.push(left)
+  #change(changes: Partial<DraftContent>, recalled?: RecalledPrompt): void {
+    if (this.#recalled && !recalled) {
+      const { draft, sentBefore } = this.#recalled
+      const prompt = promptOf(draft)
+      if (prompt.trim()) this.#left.push({ prompt, sentBefore })
+    }
     this.#recalled = recalled
     this.#content = { ...this.#content, ...changes }
     for (const listener of this.#listeners) listener()

@@ -28,7 +28,7 @@ const OFFERED_MS = 10_000
 export function discardDraft(place: string): void {
   const draft = draftOf(place)
   const text = draft.toKeep()?.prompt.trim()
-  draft.take()
+  draft.take().letGo()
   if (!text) return
   toast.info('The chat was closed with an unsent message.', {
     action: { label: 'Copy message', onClick: () => void copyToClipboard(text) },

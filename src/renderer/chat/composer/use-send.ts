@@ -29,7 +29,7 @@ export function useSend(setup: SendSetup): { isPreparing: boolean; send: () => v
     const { selections, skills: picked, text, ...content } = draft.getSnapshot()
     if (isEmptyDraft(draft.getSnapshot()) || !canSend) return
     if (isPreparing) return void toast.warning('An attachment is still being prepared; please wait.')
-    const putBack = draft.take()
+    const { letGo, putBack } = draft.take()
     let { files } = content
     if (files.some(({ stored }) => !stored)) {
       setPreparing(true)
@@ -44,9 +44,10 @@ export function useSend(setup: SendSetup): { isPreparing: boolean; send: () => v
       files: files.flatMap(({ stored }) => stored ?? []),
       text: promptOf({ selections, text: words }),
     }
-    const isSent = await controller.submit(message, { contextItems: context.items })
-    if (!isSent) putBack(files)
-    else for (const id of selectionContextIds(context.items)) context.removeItem(id)
+    const isSent = await controller.submit(message, { contextItems: context.items, onTaken: letGo })
+    if (!isSent) return putBack(files)
+    letGo()
+    for (const id of selectionContextIds(context.items)) context.removeItem(id)
   }
   return { isPreparing, send: () => void send() }
 }

@@ -80,6 +80,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'One\nline.\n\nNew.\n\nTwo.\n',
   ],
   [
+    'blank lines above a title, which go with it',
+    '\n\n# T\n\n***\n',
+    () => editor.removeBlocks([blockWith('T').id]),
+    '***\n',
+  ],
+  [
     'a block that goes, and one that moves',
     'One _a_.\n\n* gone\n\nTwo.\n\nThree.\n',
     () => {
@@ -114,6 +120,12 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     () => replace('Text', 'Words'),
     '<p align="center">Logo</p>\n\nWords\n',
   ],
+  [
+    'an address by label, which goes with the last link to it',
+    'See [a][1] and [b][2].\n\nSee [c][2].\n\n[1]: https://a.b\n[2]: https://c.d\n',
+    () => editor.removeBlocks([blockWith(' and ').id]),
+    'See [c][2].\n\n[2]: https://c.d\n',
+  ],
 ])('an edit leaves the rest as it was written: %s', (_, before, edit, after) => {
   const written = open(before)
   expect(written.write(editor.document)).toBe(before)
@@ -121,6 +133,18 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
   expect(written.write(editor.document)).toBe(after)
   // What is saved once more stays the same, and so does what is read again.
   expect(open(after).write(editor.document)).toBe(after)
+})
+
+test('a change that is taken back leaves no trace', () => {
+  const before = 'One line\nthat _wraps_,\nsee [a][1].\n\n[1]: https://a.b\n'
+  const written = open(before)
+  const link = structuredClone(blockWith('see'))
+  insertBelow('One', { type: 'paragraph', content: 'New' })
+  editor.removeBlocks([link.id])
+  expect(written.write(editor.document)).toBe('One line\nNew\nthat _wraps_,\n')
+  editor.removeBlocks([blockWith('New').id])
+  insertBelow('wraps', link)
+  expect(written.write(editor.document)).toBe(before)
 })
 
 test('a colour is kept beside the text as it was written', () => {

@@ -36,6 +36,19 @@ interface Piece extends ReadPiece {
   isRetyped?: boolean
 }
 
+type PieceText = Omit<Piece, 'emptyParagraphs' | 'gap'>
+
+/** What was written for a document, and all that is needed to go on from there. */
+interface Version {
+  document: readonly ShownBlock[]
+  hasColors: boolean
+  pieces: Piece[]
+  text: string
+}
+
+/** So many are remembered: a change that is taken back leaves no trace, not even in how lines are wrapped. */
+const MAX_VERSIONS = 10
+
 /** So often is a part written anew because it reads differently where it now stands. After that, everything is. */
 const MAX_ROUNDS = 6
 
@@ -53,13 +66,17 @@ export class WrittenText {
   readonly #make: BlockMaker
   readonly #lexer: DocumentLexer
   readonly #writer: BlockWriter
-  /** Front matter, and what else stands above the first block. */
-  readonly #head: string
+  readonly #frontMatter: string
+  /** What else stands above the first block: a byte order mark, and blank lines above the title. */
+  readonly #lead: string
   /** Each line of the text with the line end that it had. Most texts have only one kind. */
   readonly #lineEnds: LineEnds
   readonly #setsParagraphsApart: boolean
   #pieces: Piece[]
-  #last: { document: readonly ShownBlock[]; text: string } | undefined
+  /** Colours stand in a trailer, since the text alone doesn't tell them. */
+  #hasColors: boolean
+  #versions: Version[] = []
+  readonly #markdown: string
 
   constructor(source: BlockSchemaSource, markdown: string) {
     const { body, frontmatter } = splitDocumentHead(markdown)
@@ -74,9 +91,12 @@ export class WrittenText {
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
     this.#writer = new BlockWriter(lexer)
-    this.#head = frontmatter + lead
+    this.#frontMatter = frontmatter
+    this.#lead = lead
+    this.#markdown = markdown
     this.#lineEnds = new LineEnds(body.slice(lead.length))
     this.#pieces = pieces.map(piece => ({ ...piece, shown: [] }))
+    this.#hasColors = parts.colors !== undefined
     this.#setsParagraphsApart = pieces.some(
       ({ blocks, emptyParagraphs, gap }, index) =>
         emptyParagraphs.length === 0 &&
@@ -95,37 +115,47 @@ export class WrittenText {
       piece.shown = blocks.filter(block => block !== undefined)
       index += piece.blocks.length
     }
+    const document = shown.filter(block => block !== undefined)
+    if (document.length === shown.length) this.#remember(document, this.#markdown)
   }
 
   /** The text for what the editor shows by now. */
   write(document: readonly ShownBlock[]): string {
-    const last = this.#last
-    const isUnchanged =
-      last?.document.length === document.length &&
-      last.document.every((block, index) => block === document[index])
-    if (last && isUnchanged) return last.text
-    const text = this.#write(document)
-    this.#last = { document, text }
+    const known = this.#versions.findLast(version => haveSameBlocks(version.document, document))
+    if (known) {
+      this.#versions.splice(this.#versions.indexOf(known), 1)
+      this.#pieces = known.pieces
+      this.#hasColors = known.hasColors
+    }
+    const text = known?.text ?? this.#write(document)
+    this.#remember(document, text)
     return text
   }
 
+  #remember(document: readonly ShownBlock[], text: string): void {
+    const version = { document, hasColors: this.#hasColors, pieces: this.#pieces, text }
+    this.#versions = [...this.#versions.slice(1 - MAX_VERSIONS), version]
+  }
+
   #write(document: readonly ShownBlock[]): string {
-    const pieces = this.#piecesOf(document)
+    const pieces = withoutUnusedLabels(this.#piecesOf(document), this.#pieces)
     const rewritten = new Set<Piece>()
     for (let round = 0; round < MAX_ROUNDS; round++) {
       // A line that was edited may have been read as one with its neighbours.
       this.#setGaps(pieces, round > 0)
       const wanted = withFirstNumbers(pieces.flatMap(blocksOf))
-      const colors = colorsOf(wanted)
-      if (round === 0 && !colors && this.#readsRight(changedPart(pieces))) return this.#finish(pieces, wanted)
+      // Reading all of a long document takes longer than writing it.
+      if (round === 0) {
+        const part = changedPart(pieces)
+        const lexer = new DocumentLexer(this.#lexer.links)
+        const { blocks: read } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
+        const wantedPart = withFirstNumbers(part.flatMap(blocksOf))
+        if (findDifference(read, wantedPart) !== undefined) continue
+        return this.#finish(pieces, wanted, this.#hasColors || !tellsColors(read, wantedPart))
+      }
       const { blocks: read } = readMarkdown(this.#source, { body: textOf(pieces) })
       const difference = findDifference(read, wanted)
-      if (difference === undefined) {
-        // What the text tells by itself, as HTML can, needs no trailer.
-        const isTold = JSON.stringify(colors) === JSON.stringify(colorsOf(read))
-        return this.#finish(pieces, wanted, isTold ? null : colors)
-      }
-      if (round === 0) continue
+      if (difference === undefined) return this.#finish(pieces, wanted, !tellsColors(read, wanted))
       const suspects = piecesAround(pieces, difference)
       if (suspects.every(piece => rewritten.has(piece))) break
       for (const piece of suspects) {
@@ -146,13 +176,6 @@ export class WrittenText {
     }
   }
 
-  /** Whether a part of the text says what it has to. Reading all of a long document takes longer than writing it. */
-  #readsRight(part: readonly Piece[]): boolean {
-    const lexer = new DocumentLexer(this.#lexer.links)
-    const { blocks } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
-    return findDifference(blocks, withFirstNumbers(part.flatMap(blocksOf))) === undefined
-  }
-
   /** The blocks of the document, each with the text that it had or with a new one. */
   #piecesOf(document: readonly ShownBlock[]): Piece[] {
     const old = this.#pieces
@@ -168,7 +191,7 @@ export class WrittenText {
     const pieces: Piece[] = []
     let emptyParagraphs: BlockRecord[] = []
     let nextPlace = 0
-    const add = (piece: Omit<Piece, 'emptyParagraphs' | 'gap'>) => {
+    const add = (piece: PieceText) => {
       pieces.push({ ...piece, emptyParagraphs, gap: '' })
       emptyParagraphs = []
     }
@@ -188,18 +211,18 @@ export class WrittenText {
       const piece = place === undefined ? undefined : old[place]!
       const now = document.slice(index, index + (piece?.shown.length ?? 1))
       const isWhole = piece?.shown.every(({ id }, part) => id === now[part]?.id)
-      if (piece && isWhole) {
-        const isStanding = standing.has(block.id) && place! >= nextPlace
-        if (isStanding) addUnseen(place!)
-        add({ ...this.#changed(piece, now, pieces.at(-1)), place: isStanding ? place : undefined })
-        if (isStanding) nextPlace = place! + 1
-        index += now.length
+      const isStanding = isWhole && standing.has(block.id) && place! >= nextPlace
+      if (isStanding) addUnseen(place!)
+      const part =
+        piece && isWhole ? this.#changed(piece, now, pieces.at(-1)) : this.#added(block, pieces.at(-1))
+      index += part.shown.length
+      // An empty paragraph is a blank line, also one that held words before.
+      if (part.isEdited && part.blocks.length === 1 && isEmptyParagraph(part.blocks[0]!)) {
+        emptyParagraphs.push(part.blocks[0]!)
         continue
       }
-      const blocks = storedForm([block], this.#make)
-      if (blocks.length === 1 && isEmptyParagraph(blocks[0]!)) emptyParagraphs.push(blocks[0]!)
-      else add({ blocks, isEdited: true, shown: [block], text: this.#newText(blocks, pieces.at(-1)) })
-      index++
+      add({ ...part, place: isStanding ? place : undefined })
+      if (isStanding) nextPlace = place! + 1
     }
     addUnseen(end)
     // The empty line that waits for more is no part of the text yet.
@@ -208,12 +231,13 @@ export class WrittenText {
     return pieces
   }
 
-  #changed(piece: Piece, shown: readonly ShownBlock[], above: Piece | undefined) {
-    const isSame = shown.every(
-      (block, index) =>
-        block === piece.shown[index] || JSON.stringify(block) === JSON.stringify(piece.shown[index]),
-    )
-    if (isSame) return { blocks: piece.blocks, shown, text: piece.text }
+  #added(block: ShownBlock, above: Piece | undefined): PieceText {
+    const blocks = storedForm([block], this.#make)
+    return { blocks, isEdited: true, shown: [block], text: this.#newText(blocks, above) }
+  }
+
+  #changed(piece: Piece, shown: readonly ShownBlock[], above: Piece | undefined): PieceText {
+    if (haveSameBlocks(piece.shown, shown)) return { blocks: piece.blocks, shown, text: piece.text }
     const blocks = storedForm(shown, this.#make)
     const text = this.#carriedEdit(piece, blocks) ?? this.#newText(blocks, above ?? piece)
     const isRetyped = blocks[0]?.type !== piece.blocks[0]?.type
@@ -279,21 +303,30 @@ export class WrittenText {
     return isOneParagraph || last.type !== 'paragraph' ? separator(last, first) : '\n\n'
   }
 
-  #finish(pieces: Piece[], blocks: BlockRecord[], colors: unknown = null): string {
+  #finish(pieces: Piece[], blocks: BlockRecord[], hasColors: boolean): string {
+    this.#hasColors = hasColors
     this.#pieces = pieces.map(piece => ({ ...piece, isEdited: false, isRetyped: false, place: undefined }))
     let body = textOf(pieces)
     // A divider on the first line must not begin a front matter.
-    if (!this.#head && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
+    if (!this.#frontMatter && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
-    const stored = appendTrailers(lines, tableWidthsOf(blocks), colors)
+    const stored = appendTrailers(lines, tableWidthsOf(blocks), hasColors ? colorsOf(blocks) : null)
     return this.#withHead(stored === lines ? body : stored)
   }
 
   #withHead(text: string): string {
-    const head = this.#head
+    // Without a title below them, blank lines would be read as paragraphs.
+    const lead = /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/[ \t\r\n]+$/, '')
+    const head = this.#frontMatter + lead
     const whole = head.trim() ? withFrontMatter(head, text) : head + text
     return head + this.#lineEnds.restore(whole.slice(head.length))
   }
+}
+
+function haveSameBlocks(some: readonly ShownBlock[], others: readonly ShownBlock[]): boolean {
+  const isSame = (block: ShownBlock, index: number) =>
+    block === others[index] || JSON.stringify(block) === JSON.stringify(others[index])
+  return some.length === others.length && some.every(isSame)
 }
 
 /** Nothing but the words. */
@@ -328,16 +361,52 @@ function textOf(pieces: readonly ReadPiece[]): string {
   return pieces.map(({ gap, text }) => gap + text).join('')
 }
 
+const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
+
+/** The address of a label goes with the last link that names it: without one it would show as text. */
+function withoutUnusedLabels(pieces: Piece[], old: readonly Piece[]): Piece[] {
+  const texts = new Set(pieces.map(({ text }) => text))
+  const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
+  if (!gone.includes('[') || !pieces.some(isLabel)) return pieces
+  const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
+  const kept: Piece[] = []
+  let emptyParagraphs: BlockRecord[] = []
+  for (const piece of pieces) {
+    emptyParagraphs = [...emptyParagraphs, ...piece.emptyParagraphs]
+    const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
+    if (label && gone.includes(label) && !named.includes(label)) continue
+    kept.push({ ...piece, emptyParagraphs })
+    emptyParagraphs = []
+  }
+  return kept
+}
+
+/** Links may write a label in other letters, and wrap it, also in a quote. */
+function withLabelsAlike(pieces: readonly Piece[]): string {
+  const text = pieces.map(piece => piece.text).join('\n')
+  return text.toLowerCase().replace(/[\s>]+/g, ' ')
+}
+
+/** An address that links use by its label. It shows nowhere itself. */
+function isLabel({ blocks, text }: Piece): boolean {
+  return blocks.length === 0 && LABEL.test(text)
+}
+
 function findDifference(read: readonly BlockRecord[], wanted: readonly BlockRecord[]): number | undefined {
   const difference = wanted.findIndex((block, index) => !readsAs(read[index], block))
   if (difference !== -1) return difference
   return read.length === wanted.length ? undefined : wanted.length
 }
 
+/** What a text tells by itself, as HTML can, needs no trailer. */
+function tellsColors(read: readonly BlockRecord[], wanted: readonly BlockRecord[]): boolean {
+  return JSON.stringify(colorsOf(read)) === JSON.stringify(colorsOf(wanted))
+}
+
 /** What has changed, from one place where a text begins anew, whatever stands above it, to the next. */
 function changedPart(pieces: readonly Piece[]): Piece[] {
-  const isChanged = ({ isEdited, place }: Piece, index: number) =>
-    isEdited || place === undefined || place !== (pieces[index - 1]?.place ?? -1) + 1
+  const isChanged = ({ emptyParagraphs, isEdited, place }: Piece, index: number) =>
+    isEdited || place !== (pieces[index - 1]?.place ?? -1) + 1 || colorsOf(emptyParagraphs) !== null
   const beginsAnew = ({ blocks, gap, text }: Piece) =>
     /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
   let start = pieces.findIndex(isChanged)

@@ -20,3 +20,14 @@ test.each([
     command: shown,
   })
 })
+
+test('after a steered message an item goes on as it was, and another one begins with a break', () => {
+  const adapter = new CodexEventAdapter(undefined)
+  const say = (itemId: string, delta: string) =>
+    adapter.take({ method: 'item/agentMessage/delta', params: { itemId, delta } } as CodexNotification)
+  say('one', 'Fir')
+  adapter.startSteeredMessage()
+  expect(say('one', 'st')).toEqual([{ type: 'text-delta', text: 'st' }])
+  adapter.startSteeredMessage()
+  expect(say('two', 'Second')).toEqual([{ type: 'text-delta', text: '\n\nSecond' }])
+})

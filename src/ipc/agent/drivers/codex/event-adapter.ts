@@ -73,10 +73,13 @@ export class CodexEventAdapter {
     }
   }
 
-  /** The page shows what follows in a message of its own. */
+  /**
+   * The page shows what follows in a message of its own, after the end of a sentence that was begun. By the break before
+   * another item it can tell that this end won't come.
+   */
   startSteeredMessage(): void {
-    this.#parts = []
-    this.#lastPart = undefined
+    this.#lastPart = this.#lastPart && { ...this.#lastPart, text: '' }
+    this.#parts = this.#lastPart ? [this.#lastPart] : []
   }
 
   /** The page answers a workspace tool between what was said before and after it. */
@@ -171,11 +174,11 @@ export class CodexEventAdapter {
       attempt: Number(attempt ?? 1),
       ...(maxRetries && { maxRetries: Number(maxRetries) }),
     }
-    const kept = this.#parts.filter(part => this.#completedItems.has(part.itemId))
+    const kept = this.#parts.filter(({ itemId, text }) => text === '' || this.#completedItems.has(itemId))
     if (kept.length === this.#parts.length) return [event]
     this.#parts = kept
     this.#lastPart = kept.at(-1)
-    const parts = kept.map(({ type, text }) => ({ type, text }))
+    const parts = kept.flatMap(({ type, text }) => (text ? { type, text } : []))
     return [{ type: 'assistant-text-replaced', parts }, event]
   }
 
