@@ -80,11 +80,21 @@ export async function storeEmbeddedPictures(editor: DocumentEditor, addresses: S
     const address = type === 'image' && addresses.has(props.url) ? props.url : ''
     const [start, mediaType, extension] = EMBEDDED_PICTURE.exec(address) ?? []
     if (start === undefined) return true
-    const content = Uint8Array.from(atob(address.slice(start.length)), character => character.charCodeAt(0))
+    const content = decodeBase64(address.slice(start.length))
+    if (!content) return true
     pictures.push({ file: new File([content], `picture.${extension}`, { type: mediaType }), id })
     return true
   })
   for (const { file, id } of pictures) await storeFile(editor, id, file)
+}
+
+/** Undefined for what is none: such a picture stays as it came, and the others are still stored. */
+function decodeBase64(text: string): Uint8Array<ArrayBuffer> | undefined {
+  try {
+    return Uint8Array.from(atob(text), character => character.charCodeAt(0))
+  } catch {
+    return undefined
+  }
 }
 
 /** The kit's own handler puts several files in reverse. */

@@ -20,6 +20,7 @@ import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
+import { withoutUnusedLabels } from './unused-labels.ts'
 
 /** A block as the editor holds it. The editor gives the same object until the block changes. */
 export interface ShownBlock {
@@ -80,9 +81,11 @@ export class WrittenText {
 
   constructor(source: BlockSchemaSource, markdown: string) {
     const { body, frontmatter } = splitDocumentHead(markdown)
-    // Blank lines above the title are no paragraphs.
-    const lead = /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
-    const parts = splitTrailers(body.slice(lead.length))
+    const whole = splitTrailers(body)
+    const hasTrailers = whole.colors !== undefined || whole.tableWidths !== undefined
+    // Blank lines above the title are no paragraphs, unless trailers count them.
+    const lead = hasTrailers ? '' : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
+    const parts = lead ? splitTrailers(body.slice(lead.length)) : whole
     const { blocks, lexer, pieces: read } = readMarkdown(source, parts)
     // Nothing may get lost between the pieces.
     const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
@@ -164,7 +167,7 @@ export class WrittenText {
         rewritten.add(piece)
       }
     }
-    return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }))
+    return this.#withHead(blocksToStoredMarkdown({ document, schema: this.#source.schema }), '')
   }
 
   #setGaps(pieces: Piece[], setsApart: boolean): void {
@@ -311,15 +314,18 @@ export class WrittenText {
     if (!this.#frontMatter && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
     const stored = appendTrailers(lines, tableWidthsOf(blocks), hasColors ? colorsOf(blocks) : null)
-    return this.#withHead(stored === lines ? body : stored)
+    return stored === lines ? this.#withHead(body) : this.#withHead(stored, '')
   }
 
-  #withHead(text: string): string {
-    // Without a title below them, blank lines would be read as paragraphs.
-    const lead = /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/[ \t\r\n]+$/, '')
+  #withHead(text: string, lead = this.#leadOf(text)): string {
     const head = this.#frontMatter + lead
     const whole = head.trim() ? withFrontMatter(head, text) : head + text
     return head + this.#lineEnds.restore(whole.slice(head.length))
+  }
+
+  /** Without a title below them, blank lines would be read as paragraphs. */
+  #leadOf(text: string): string {
+    return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/[ \t\r\n]+$/, '')
   }
 }
 
@@ -359,37 +365,6 @@ function blocksOf({ blocks, emptyParagraphs }: ReadPiece): BlockRecord[] {
 
 function textOf(pieces: readonly ReadPiece[]): string {
   return pieces.map(({ gap, text }) => gap + text).join('')
-}
-
-const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
-
-/** The address of a label goes with the last link that names it: without one it would show as text. */
-function withoutUnusedLabels(pieces: Piece[], old: readonly Piece[]): Piece[] {
-  const texts = new Set(pieces.map(({ text }) => text))
-  const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
-  if (!gone.includes('[') || !pieces.some(isLabel)) return pieces
-  const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
-  const kept: Piece[] = []
-  let emptyParagraphs: BlockRecord[] = []
-  for (const piece of pieces) {
-    emptyParagraphs = [...emptyParagraphs, ...piece.emptyParagraphs]
-    const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
-    if (label && gone.includes(label) && !named.includes(label)) continue
-    kept.push({ ...piece, emptyParagraphs })
-    emptyParagraphs = []
-  }
-  return kept
-}
-
-/** Links may write a label in other letters, and wrap it, also in a quote. */
-function withLabelsAlike(pieces: readonly Piece[]): string {
-  const text = pieces.map(piece => piece.text).join('\n')
-  return text.toLowerCase().replace(/[\s>]+/g, ' ')
-}
-
-/** An address that links use by its label. It shows nowhere itself. */
-function isLabel({ blocks, text }: Piece): boolean {
-  return blocks.length === 0 && LABEL.test(text)
 }
 
 function findDifference(read: readonly BlockRecord[], wanted: readonly BlockRecord[]): number | undefined {
