@@ -60,9 +60,12 @@ async function openViewer(): Promise<() => Promise<number>> {
   await page.focus('#text')
   await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
   return async () => {
-    const before = await viewer.title()
+    // Two letters may take equally long.
+    await viewer.evaluate(() => {
+      document.title = ''
+    })
     await viewer.keyboard.press('a')
-    await expect.poll(() => viewer.title()).not.toBe(before)
+    await expect.poll(() => viewer.title()).not.toBe('')
     return Number(await viewer.title())
   }
 }
