@@ -71,12 +71,18 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
   await box.press('Enter')
   await page.getByRole('log').getByText('You wrote: Find a hall').waitFor()
   expect(newest()).toMatchObject({ kind: 'agent' })
+  // The keyboard goes along, for what comes to mind next.
+  const written = (window: Page) =>
+    window.locator('main section:not([inert])').getByRole('textbox').inputValue()
+  await page.keyboard.type('And a band')
+  expect(await written(page)).toBe('And a band')
   await application.quit()
 
   application = startApplication({ home: application.home, env: { CORVANA_SCRIPTED_AGENT: script } })
   const again = await application.window()
   await again.getByRole('log').getByText('You wrote: Find a hall').waitFor()
   expect(await again.getByRole('log').getByText('for 80 people').count()).toBe(2)
+  expect(await written(again)).toBe('And a band')
 })
 
 test('every quick action creates its Task or opens its dialog', async () => {

@@ -480,11 +480,10 @@ export class AgentChatController implements ChatController {
     const loaded = this.#keeper !== undefined
     return {
       ...agent,
-      // Nobody has named a chat that was just made: it can be written in before it is known to be empty.
+      // A chat that was just made can be written in before it is known to be empty. Nobody has named it yet, or its
+      // first message is on its way, and the next one may follow at once.
       awaitsFirstMessage:
-        (loaded || isDefaultTabTitle(this.#tab.title)) &&
-        messages.length === 0 &&
-        !(this.#isBegunHere && this.#tab.agentInitialPrompt),
+        messages.length === 0 && (loaded || this.#isBegunHere || isDefaultTabTitle(this.#tab.title)),
       canSteer: run?.canSteer ?? false,
       conversationId: this.#conversationId,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,

@@ -52,15 +52,15 @@ export const MessageComposer = memo(function MessageComposer({
   const takesFocus = active && chat.awaitsFirstMessage
   useEffect(() => {
     if (!takesFocus) return
-    // The surface that has just come to the front can't hold the focus yet.
-    const frame = requestAnimationFrame(() => {
+    // The surface that has just come to the front can't hold the focus yet. By the time it can, the first message may
+    // have been sent.
+    requestAnimationFrame(() => {
       const box = field.current
       if (!box || isKeyboardInUse()) return
       box.focus()
       // A box that is drawn with a text in it begins before the text.
       if (box.selectionEnd === 0) box.setSelectionRange(box.value.length, box.value.length)
     })
-    return () => cancelAnimationFrame(frame)
   }, [takesFocus])
 
   return (
