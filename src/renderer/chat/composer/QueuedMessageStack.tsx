@@ -16,7 +16,7 @@ import {
   verticalListSortingStrategy,
 } from '@dnd-kit/sortable'
 import { ArrowUpIcon, CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Icon } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { splitChatTextReferences } from '../chat-text-references.ts'
@@ -140,30 +140,24 @@ function QueuedMessageRow({
         {message.text && text}
       </span>
       {message.steerable && (
-        <Button
-          aria-label="Steer now"
-          size="sm"
+        <SendingButton
+          label="Steer now"
           title="Send into the running turn"
-          variant="ghost"
-          onClick={onFirstClick(() => void controller.steerQueued(message.id))}
-          onMouseDown={keepFocus}
+          onClick={() => void controller.steerQueued(message.id)}
         >
           <CornerDownLeftIcon />
           Steer
-        </Button>
+        </SendingButton>
       )}
       {message.isHeld && (
-        <Button
-          aria-label="Send now"
-          size="sm"
+        <SendingButton
+          label="Send now"
           title="Send now"
-          variant="ghost"
-          onClick={onFirstClick(() => void controller.sendQueued(message.id))}
-          onMouseDown={keepFocus}
+          onClick={() => void controller.sendQueued(message.id)}
         >
           <ArrowUpIcon />
           Send
-        </Button>
+        </SendingButton>
       )}
       <Button
         aria-label="Recall queued message for editing"
@@ -187,5 +181,27 @@ function QueuedMessageRow({
         <Trash2Icon />
       </Button>
     </li>
+  )
+}
+
+interface SendingButtonProps {
+  children: ReactNode
+  label: string
+  title: string
+  onClick: () => void
+}
+
+function SendingButton({ children, label, title, onClick }: SendingButtonProps) {
+  return (
+    <Button
+      aria-label={label}
+      size="sm"
+      title={title}
+      variant="ghost"
+      onClick={onFirstClick(onClick)}
+      onMouseDown={keepFocus}
+    >
+      {children}
+    </Button>
   )
 }
