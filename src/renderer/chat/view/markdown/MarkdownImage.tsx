@@ -19,19 +19,20 @@ export interface MarkdownImageProps {
 export function MarkdownImage({ alt, height, src = '', width }: MarkdownImageProps) {
   const filePath = filePathOf(src)
   const fileUrl = useFilePreview(filePath)
-  const [hasFailed, setFailed] = useState(false)
+  // While an answer is written, its addresses change: the first ones may lead nowhere.
+  const [failed, setFailed] = useState<string>()
   // In a page that comes from a file, an address without its scheme would name a file of another machine.
   const address = filePath === undefined ? src.replace(/^[\\/]{2}/, 'https://') : fileUrl
   if (!src || address === '') return null
   const label = (alt?.trim() || 'Image preview').slice(0, MAX_LABEL)
-  if (hasFailed || address === undefined) {
+  if (address === undefined || address === failed) {
     return <MarkdownLink href={filePath === undefined ? src : fileUrlForPath(filePath)}>{label}</MarkdownLink>
   }
   return (
     <Dialog>
       <DialogTrigger asChild>
         <button type="button" aria-label={`Preview ${label}`} className="focus-ring chat-image">
-          <img alt={label} height={height} src={address} width={width} onError={() => setFailed(true)} />
+          <img alt={label} height={height} src={address} width={width} onError={() => setFailed(address)} />
         </button>
       </DialogTrigger>
       <DialogContent aria-describedby={undefined} className="w-fit max-w-[72vw] p-2" showCloseButton={false}>
