@@ -9,7 +9,7 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
-          include: ['src/{shared,main,ipc,bridge,desktop-host}/**/*.test.ts', 'prompts/**/*.test.ts'],
+          include: ['src/{shared,main,bridge,desktop-host}/**/*.test.ts', 'prompts/**/*.test.ts'],
           testTimeout: 20_000,
         },
       },

@@ -3,7 +3,7 @@ import { createReadStream, createWriteStream } from 'node:fs'
 import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { StoreFixture } from '../src/main/project/store-fixture.ts'
+import { StoreFixture } from '../src/main/testing/store-fixture.ts'
 import { compare, timeInTurns, within } from './figures.ts'
 
 let fixture: StoreFixture

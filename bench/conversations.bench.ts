@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:f
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, test } from 'vitest'
-import { ConversationStore } from '../src/main/project/conversation-store.ts'
+import { ConversationStore } from '../src/main/conversations/conversation-store.ts'
 import { GlobalRoot } from '../src/main/project/global-root.ts'
 import { ProjectStore } from '../src/main/project/project-store.ts'
 import type { ConversationSaveRequest } from '../src/shared/conversation.ts'

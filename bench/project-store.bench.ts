@@ -1,6 +1,6 @@
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { afterAll, beforeAll, it } from 'vitest'
-import { StoreFixture } from '../src/main/project/store-fixture.ts'
+import { StoreFixture } from '../src/main/testing/store-fixture.ts'
 import { compare, timeInTurns } from './figures.ts'
 
 let fixture: StoreFixture

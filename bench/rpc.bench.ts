@@ -3,8 +3,8 @@ import { RPCLink } from '@orpc/client/message-port'
 import { type AnyRouter, os, type RouterClient } from '@orpc/server'
 import { RPCHandler } from '@orpc/server/message-port'
 import { afterAll, expect, it } from 'vitest'
-import { rpcProcedureBuilder } from '../src/main/project/rpc.ts'
-import { reportToPage } from '../src/main/project/rpc-errors.ts'
+import { reportToPage } from '../src/main/rpc/rpc-errors.ts'
+import { rpcProcedureBuilder } from '../src/main/windows/ipc-context.ts'
 import { compare, timeInTurns } from './figures.ts'
 
 const ports: MessagePort[] = []

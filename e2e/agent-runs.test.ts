@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { AgentRunEvent, AgentStreamRequest } from '../src/shared/agent-run.ts'
+import type { AgentRunEvent, AgentStreamRequest } from '../src/shared/agent-tools/agent-run.ts'
 import { type Application, startApplication } from './support/application.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
 

@@ -4,7 +4,7 @@ import path from 'node:path'
 import type { RouterClient } from '@orpc/server'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { RpcRouter } from '../src/main/project/rpc-router.ts'
+import type { RpcRouter } from '../src/main/rpc/rpc-router.ts'
 import { type Application, startApplication } from './support/application.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
 

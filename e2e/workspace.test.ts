@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
-import type { WindowEvents } from '../src/renderer/shell/window-events.ts'
+import type { WindowEvents } from '../src/renderer/base/window-events.ts'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
 import { type Application, startApplication } from './support/application.ts'
 

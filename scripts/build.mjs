@@ -60,8 +60,8 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
 
 const targets = {
   main: {
-    sources: ['src/main', 'src/ipc', 'src/shared', 'prompts', 'package.json'],
-    config: out => nodeTarget({ main: 'src/main/shell/main.ts' }, out, 'es'),
+    sources: ['src/main', 'src/shared', 'prompts', 'package.json'],
+    config: out => nodeTarget({ main: 'src/main/start/main.ts' }, out, 'es'),
   },
   bridge: {
     sources: ['src/bridge', 'src/shared'],

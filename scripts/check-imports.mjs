@@ -6,68 +6,127 @@ import { fileURLToPath } from 'node:url'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
-/** Room by room: the rooms it may import, and the packages where they are limited. The first that fits a file counts. */
-const ROOMS = [
-  { room: 'src/shared', rooms: [], packages: /^(zod|@cfworker\/json-schema)$/ },
-  { room: 'src/bridge', rooms: ['src/shared'], packages: /^electron$/ },
-  { room: 'src/main/shell', rooms: ['src/shared', 'src/main/project', 'src/ipc/agent'] },
-  // The root router joins the agent's router to the others; everything else stays below it.
-  { room: 'src/main/project/rpc-router.ts', rooms: ['src/shared', 'src/main/project', 'src/ipc/agent'] },
-  { room: 'src/main/project', rooms: ['src/shared'] },
-  { room: 'src/ipc/agent', rooms: ['src/shared', 'src/main/project', 'prompts'] },
-  { room: 'src/renderer/controls', rooms: ['src/assets'], packages: /^(?!electron$|node:)/ },
-  {
-    room: 'src/renderer',
-    rooms: ['src/shared', 'src/renderer', 'src/assets'],
-    packages: /^(?!electron$|node:)/,
-  },
-  { room: 'src/desktop-host', rooms: ['src/shared'] },
+/** The rooms of the main process from the ground up. Each uses only rooms that stand before it. */
+const MAIN = [
+  'base',
+  'project',
+  'account',
+  'conversations',
+  'files',
+  'agent/programs',
+  'agent/drivers',
+  'agent',
+  'windows',
+  'rpc',
+  'start',
+  'testing',
 ]
+
+/** The rooms of the page likewise. Surfaces lean one way: who uses another one stands behind it. */
+const RENDERER = [
+  'controls',
+  'base',
+  'icons',
+  'account',
+  'agents',
+  'workspace',
+  'tasks',
+  'files',
+  'surface',
+  'markdown-view',
+  'tools',
+  'preview',
+  'design-system',
+  'document',
+  'chat',
+  'new-task',
+  'sidebar',
+  'settings',
+  'onboarding',
+  'windows',
+  'gallery',
+  'shell',
+  'start',
+]
+
+/** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
+const SURFACES = ['preview', 'design-system', 'document', 'chat', 'new-task']
+
+/** Rooms that not every higher one may use, with those that may. */
+const ONLY_FOR = {
+  'src/main/account': ['rpc', 'start', 'testing'],
+  'src/main/agent': ['rpc', 'start', 'testing'],
+  'src/main/agent/drivers': ['agent', 'rpc', 'start', 'testing'],
+  'src/main/agent/programs': ['agent/drivers', 'agent', 'rpc', 'start', 'testing'],
+}
+
+const PACKAGES = {
+  'src/shared': /^(zod|@cfworker\/json-schema)$/,
+  'src/bridge': /^electron$/,
+  'src/renderer': /^(?!electron$|node:)/,
+}
 
 const withSlashes = file => file.replaceAll(path.sep, '/')
 const within = (file, room) => file === room || file.startsWith(`${room}/`)
 
+/** The room that a file stands in: its process, its place there, and the rooms of that process. */
+function roomOf(file) {
+  for (const [process, rooms] of [
+    ['src/main', MAIN],
+    ['src/renderer', RENDERER],
+  ]) {
+    if (!within(file, process)) continue
+    const inside = file.slice(process.length + 1)
+    const name = rooms.filter(room => within(inside, room)).sort((a, b) => b.length - a.length)[0]
+    return { process, name, place: rooms.indexOf(name) }
+  }
+  return { process: file.split('/').slice(0, 2).join('/') }
+}
+
 const files = readdirSync(path.join(root, 'src'), { recursive: true, withFileTypes: true })
-  .filter(entry => entry.isFile() && /\.tsx?$/.test(entry.name) && !/\.test\.tsx?$/.test(entry.name))
+  .filter(
+    entry => entry.isFile() && /\.tsx?$/.test(entry.name) && !/(\.test\.tsx?|\.d\.ts)$/.test(entry.name),
+  )
   .map(entry => withSlashes(path.relative(root, path.join(entry.parentPath, entry.name))))
 
 const IMPORT =
   /^\s*(?:import|export)\s+(?<type>type\s)?(?:[^'"();]*?\sfrom\s+)?['"](?<name>[^'"]+)['"]|\bimport\(\s*['"](?<lazy>[^'"]+)['"]/gm
 
-/** The sidebar and the rest of the main window's frame are two halves of one surface. */
-const surfaceOf = file => /^src\/renderer\/([^/]+)\//.exec(file)?.[1].replace('sidebar', 'shell')
-
 /** What is wrong with one import, or nothing. */
 function fault(file, name, typeOnly) {
-  const rule = ROOMS.find(({ room }) => within(file, room))
-  if (!rule) return undefined
+  const from = roomOf(file)
   if (!name.startsWith('.')) {
-    return rule.packages && !rule.packages.test(name) ? `may not use the package ${name}` : undefined
+    const packages = PACKAGES[from.process]
+    return packages && !packages.test(name) ? `may not use the package ${name}` : undefined
   }
   const target = path.posix.join(path.dirname(file), name).replace(/\?.*$/, '')
-  if (within(target, rule.room) && rule.room !== 'src/renderer') return undefined
-  if (!rule.rooms.some(room => within(target, room))) {
+  const to = roomOf(target)
+  if (to.process !== from.process) {
+    if (to.process === 'src/shared' && from.process !== 'src/shared') return undefined
+    if (from.process === 'src/renderer' && to.process === 'src/assets') return undefined
+    if (from.process === 'src/main' && within(target, 'prompts')) return undefined
     // A type is gone when the page is built, and the client infers itself from this one.
-    if (within(file, 'src/renderer') && typeOnly && target === 'src/main/project/rpc-router.ts')
+    if (file === 'src/renderer/base/ipc.ts' && typeOnly && target === 'src/main/rpc/rpc-router.ts')
       return undefined
     return `may not import ${target}`
   }
-  // An overlay window takes the single files that it needs, or it would load the whole main window.
-  const from = surfaceOf(file)
-  if (!from || from === 'windows') return undefined
-  const to = surfaceOf(target)
-  if (to && to !== from && to !== 'controls' && !/^src\/renderer\/[^/]+\/index\.tsx?$/.test(target)) {
+  if (from.place === to.place) return undefined
+  if (to.place === undefined || to.place > from.place) return `stands below ${target}`
+  const allowed = ONLY_FOR[`${to.process}/${to.name}`]
+  if (allowed && !allowed.includes(from.name)) return `may not import ${target}`
+  if (from.process === 'src/renderer' && SURFACES.includes(to.name) && !/\/index\.tsx?$/.test(target)) {
     return `reaches ${target} past its index.ts`
   }
   return undefined
 }
 
-const faults = files.flatMap(file =>
-  [...readFileSync(path.join(root, file), 'utf8').matchAll(IMPORT)].flatMap(({ groups }) => {
+const faults = files.flatMap(file => {
+  if (roomOf(file).place === -1) return [`${file} stands in no room`]
+  return [...readFileSync(path.join(root, file), 'utf8').matchAll(IMPORT)].flatMap(({ groups }) => {
     const wrong = fault(file, groups.name ?? groups.lazy, Boolean(groups.type))
     return wrong ? [`${file} ${wrong}`] : []
-  }),
-)
+  })
+})
 for (const line of faults) console.error(line)
 console.log(`${files.length} files, ${faults.length} wrong imports`)
 process.exitCode = faults.length > 0 ? 1 : 0

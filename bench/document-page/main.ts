@@ -3,7 +3,7 @@ import {
   type BlockRecord,
   createBlockMaker,
   type InlineItem,
-} from '../../src/renderer/document/block-record.ts'
+} from '../../src/renderer/document/blocks/block-record.ts'
 import { createDocumentEditor } from '../../src/renderer/document/document-schema.ts'
 import { markdownToBlocks } from '../../src/renderer/document/markdown/markdown-reader.ts'
 import { blocksToStoredMarkdown } from '../../src/renderer/document/markdown/markdown-writer.ts'

@@ -10,7 +10,7 @@ const HELP = `npm run look -- [steps] out.png
 Starts the application with data of its own and writes a picture of its window. Steps run in order:
   project:<folder>   open this folder (without it there is none)
   as:newcomer        a first run, with the welcome
-  agent:<file.json>  an agent that plays this script (src/ipc/agent/drivers/scripted.ts)
+  agent:<file.json>  an agent that plays this script (src/main/agent/drivers/scripted.ts)
   size:<W>x<H>       the window's size
   click:<text>       what carries this text, name or placeholder; also double:<text> and right:<text>
   type:<text>        into what has the keyboard

@@ -2,7 +2,7 @@ import { createORPCClient } from '@orpc/client'
 import { RPCLink } from '@orpc/client/message-port'
 import type { RouterClient } from '@orpc/server'
 import type { Page } from 'playwright-core'
-import type { RpcRouter } from '../../src/main/project/rpc-router.ts'
+import type { RpcRouter } from '../../src/main/rpc/rpc-router.ts'
 
 type Listener = (event: { data: string }) => void
 

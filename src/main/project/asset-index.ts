@@ -2,10 +2,10 @@ import { type FileHandle, mkdir, open, readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
-import { writeFileAtomically, writeJsonAtomically } from './atomic-write.ts'
-import { isNotFound } from './file-errors.ts'
-import { fileVersion } from './file-version.ts'
-import { InvalidRecordError, readStoredJson } from './stored-json.ts'
+import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
+import { isNotFound } from '../base/file-errors.ts'
+import { fileVersion } from '../base/file-version.ts'
+import { InvalidRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
 const assetId = z.string().regex(ASSET_ID_PATTERN)

@@ -1,11 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { open, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { renameWhenFree } from './atomic-write.ts'
-import { isNotFound } from './file-errors.ts'
+import { renameWhenFree } from '../base/atomic-write.ts'
+import { isNotFound } from '../base/file-errors.ts'
+import { UserError } from '../base/user-error.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { createProjectFolder, entryOf } from './project-directory.ts'
-import { UserError } from './user-error.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** Large enough to copy fast, small enough that hashing one chunk does not hold up other work. */
 export const COPY_CHUNK = 1024 * 1024

@@ -2,13 +2,13 @@ import { readdir, readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
-import { buildFileSearchIndex } from './file-search-index.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { buildFileSearchIndex } from '../base/file-search-index.ts'
 import {
   projectDataDirectoryOf,
   resolveWorkspaceEntryPath,
   WorkspacePathBoundaryError,
-} from './workspace-paths.ts'
+} from '../base/workspace-paths.ts'
 
 /** Documents keep the pictures of callouts and toggles inside an encoded value, where the colon is escaped. */
 const CITATION = /asset(?::|%3[Aa])(sha256-[0-9a-f]{64})/g

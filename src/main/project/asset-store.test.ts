@@ -12,7 +12,7 @@ import {
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
+import { StoreFixture, temporaryFilesIn, workspaceOf } from '../testing/store-fixture.ts'
 
 let fixture: StoreFixture
 let projectId: string

@@ -3,6 +3,8 @@ import { createReadStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
+import { UserError } from '../base/user-error.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { AssetIndex, type AssetIndexLogRecord } from './asset-index.ts'
 import {
   COPY_CHUNK,
@@ -25,8 +27,6 @@ import { ProjectAccess } from './project-access.ts'
 import { entryOf } from './project-directory.ts'
 import { readWorkspaceRecord } from './stored-workspace.ts'
 import { assertTabId, removeTabDataFiles } from './tab-data.ts'
-import { UserError } from './user-error.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 export interface StoredAsset {
   /** The asset id, which is also the object file's name. */

@@ -1,10 +1,10 @@
 import { mkdir, mkdtemp, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { fileErrorCode } from './file-errors.ts'
+import { fileErrorCode } from '../base/file-errors.ts'
+import { UserError } from '../base/user-error.ts'
+import { assertRootNotReserved, resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { createProjectFolder } from './project-directory.ts'
 import { managedProjectsFolder } from './project-summary.ts'
-import { UserError } from './user-error.ts'
-import { assertRootNotReserved, resolveWorkspaceEntryPath } from './workspace-paths.ts'
 
 export const WORKSPACE_TEMPLATE_NAMES = ['empty', 'notes', 'product'] as const
 export type WorkspaceTemplateName = (typeof WORKSPACE_TEMPLATE_NAMES)[number]

@@ -1,6 +1,7 @@
 import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { StoreFixture } from '../testing/store-fixture.ts'
 import { createWorkspace } from './create-workspace.ts'
 import {
   ensureCurrentWorkspaceProject,
@@ -9,7 +10,6 @@ import {
 } from './current-workspace.ts'
 import { projectStore } from './project-store.ts'
 import { projectSummary } from './project-summary.ts'
-import { StoreFixture } from './store-fixture.ts'
 
 let fixture: StoreFixture
 beforeEach(async () => {

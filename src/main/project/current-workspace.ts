@@ -1,12 +1,12 @@
 import { readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
-import { userDataPath } from './app-paths.ts'
-import { writeFileAtomically } from './atomic-write.ts'
+import { userDataPath } from '../base/app-paths.ts'
+import { writeFileAtomically } from '../base/atomic-write.ts'
+import { UserError } from '../base/user-error.ts'
+import { assertRootNotReserved } from '../base/workspace-paths.ts'
 import type { ProjectRegistryEntry } from './project-records.ts'
 import { projectStore } from './project-store.ts'
-import { UserError } from './user-error.ts'
-import { assertRootNotReserved } from './workspace-paths.ts'
 
 /** The folder that the main window shows. It outlives the run, so that the next one starts where this one ended. */
 

@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
-import { isNotFound } from './file-errors.ts'
-import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from './workspace-paths.ts'
+import { isNotFound } from '../base/file-errors.ts'
+import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from '../base/workspace-paths.ts'
 
 /** Keeps the user's conversations and drafts out of commits, without touching a file that the repository shares. */
 export async function excludeDataDirectoryFromGit(workspacePath: string): Promise<void> {

@@ -2,10 +2,10 @@ import { constants } from 'node:fs'
 import { copyFile, lstat, mkdir, rm, rmdir } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
-import { appPaths, userDataPath } from './app-paths.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { appPaths, userDataPath } from '../base/app-paths.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { readStoredJson } from '../base/stored-json.ts'
 import { ProjectRegistryFileSchema } from './project-records.ts'
-import { readStoredJson } from './stored-json.ts'
 
 export const GlobalSettingsFileSchema = z.object({
   schemaVersion: z.literal(1),

@@ -1,7 +1,7 @@
-import { writeJsonAtomically } from './atomic-write.ts'
+import { writeJsonAtomically } from '../base/atomic-write.ts'
+import { KeyedQueue } from '../base/keyed-queue.ts'
+import { readOrSetAside, readStoredJson } from '../base/stored-json.ts'
 import { type GlobalRoot, GlobalSettingsFileSchema, globalRoot } from './global-root.ts'
-import { KeyedQueue } from './keyed-queue.ts'
-import { readOrSetAside, readStoredJson } from './stored-json.ts'
 
 /** Settings by their top-level key. Each reader checks the value that it takes. */
 export type GlobalSettings = Record<string, unknown>

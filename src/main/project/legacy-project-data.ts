@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, readdir, rm, rmdir } from 'node:fs/promises'
 import path from 'node:path'
-import { renameWhenFree } from './atomic-write.ts'
-import { renameExclusively } from './exclusive-copy.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { renameWhenFree } from '../base/atomic-write.ts'
+import { renameExclusively } from '../base/exclusive-copy.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { UserError } from '../base/user-error.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { createProjectFolder, entryOf, readManifest } from './project-directory.ts'
 import type { ProjectManifest } from './project-records.ts'
-import { UserError } from './user-error.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** Early versions kept a project's data in a visible folder of this name. */
 export function legacyDataDirectoryOf(workspacePath: string): string {

@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { userDataPath } from './app-paths.ts'
+import { userDataPath } from '../base/app-paths.ts'
+import { StoreFixture } from '../testing/store-fixture.ts'
 import { updateGlobalSettings } from './global-settings.ts'
 import { completeOnboarding, getOnboardingState, migrateOnboardingState } from './onboarding-record.ts'
-import { StoreFixture } from './store-fixture.ts'
 
 let fixture: StoreFixture
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 import { access } from 'node:fs/promises'
 import { z } from 'zod'
-import { userDataPath } from './app-paths.ts'
+import { userDataPath } from '../base/app-paths.ts'
 import { readCurrentWorkspaceRoot } from './current-workspace.ts'
 import { readGlobalSettings, updateGlobalSettings } from './global-settings.ts'
 import { projectStore } from './project-store.ts'

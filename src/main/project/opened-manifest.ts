@@ -1,11 +1,11 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
-import { temporaryFileOwner } from './atomic-write.ts'
+import { temporaryFileOwner } from '../base/atomic-write.ts'
+import { UserError } from '../base/user-error.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { legacyDataDirectoryOf } from './legacy-project-data.ts'
 import { entryOf, readManifest } from './project-directory.ts'
 import type { ProjectManifest } from './project-records.ts'
-import { UserError } from './user-error.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** The manifest of the project that a folder holds, in its present or its legacy place. Strangers are refused. */
 export async function findProjectData(workspacePath: string): Promise<ProjectManifest | undefined> {

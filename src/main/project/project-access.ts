@@ -1,8 +1,9 @@
 import path from 'node:path'
-import { isPermissionDenied } from './file-errors.ts'
-import { entryVersion } from './file-version.ts'
+import { isPermissionDenied } from '../base/file-errors.ts'
+import { entryVersion } from '../base/file-version.ts'
+import { KeyedQueue } from '../base/keyed-queue.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import type { GlobalRoot } from './global-root.ts'
-import { KeyedQueue } from './keyed-queue.ts'
 import {
   currentDataDirectoryOf,
   legacyDataDirectoryOf,
@@ -12,7 +13,6 @@ import { assertProjectLayout, readManifest, requireManifest } from './project-di
 import { notRegistered, ProjectIdentityError } from './project-errors.ts'
 import type { ProjectManifest, ProjectRegistryEntry } from './project-records.ts'
 import { canonicalPathOf, ProjectRegistry, withEntryFirst } from './project-registry.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 export type ProjectAvailability = 'available' | 'permission-denied' | 'unavailable'
 

@@ -6,11 +6,10 @@ import {
   serialiseRecord,
   temporaryFileOwner,
   writeFileAtomically,
-} from './atomic-write.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
-import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
-import { InvalidRecordError, readStoredJson } from './stored-json.ts'
-import { UserError } from './user-error.ts'
+} from '../base/atomic-write.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { InvalidRecordError, readStoredJson } from '../base/stored-json.ts'
+import { UserError } from '../base/user-error.ts'
 import {
   isPathInside,
   PROJECT_DATA_DIRECTORY,
@@ -18,7 +17,8 @@ import {
   resolveDataDirectoryPath,
   resolveProjectDataPath,
   WorkspacePathBoundaryError,
-} from './workspace-paths.ts'
+} from '../base/workspace-paths.ts'
+import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
 
 const STATE_ELSEWHERE = 'Corvana project state points outside the project workspace.'
 

@@ -1,4 +1,4 @@
-import { UserError } from './user-error.ts'
+import { UserError } from '../base/user-error.ts'
 
 /** A save against a revision that is no longer the stored one. The page offers to overwrite what is on disk. */
 export class ProjectConflictError extends UserError {

@@ -1,12 +1,12 @@
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
-import { writeJsonAtomically } from './atomic-write.ts'
-import { isNotFound } from './file-errors.ts'
-import { fileVersion } from './file-version.ts'
+import { writeJsonAtomically } from '../base/atomic-write.ts'
+import { isNotFound } from '../base/file-errors.ts'
+import { fileVersion } from '../base/file-version.ts'
+import { KeyedQueue } from '../base/keyed-queue.ts'
+import { InvalidRecordError, readOrSetAside, readStoredJson } from '../base/stored-json.ts'
 import type { GlobalRoot } from './global-root.ts'
-import { KeyedQueue } from './keyed-queue.ts'
 import { type ProjectRegistryEntry, ProjectRegistryFileSchema } from './project-records.ts'
-import { InvalidRecordError, readOrSetAside, readStoredJson } from './stored-json.ts'
 
 /** The list of known projects, most recently written first. */
 export class ProjectRegistry {

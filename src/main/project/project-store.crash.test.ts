@@ -3,10 +3,10 @@ import { once } from 'node:events'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { buildProcessScript } from '../testing/process-script.ts'
+import { StoreFixture, temporaryFilesIn } from '../testing/store-fixture.ts'
 import { GlobalRoot } from './global-root.ts'
-import { buildProcessScript } from './process-script.ts'
 import { ProjectStore } from './project-store.ts'
-import { StoreFixture, temporaryFilesIn } from './store-fixture.ts'
 
 let fixture: StoreFixture
 let script: string

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { withDraftDeleted } from '../../shared/tasks/closed-drafts.ts'
 import type { ClosedDraft, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { StoreFixture, temporaryFilesIn, workspaceOf } from './store-fixture.ts'
+import { StoreFixture, temporaryFilesIn, workspaceOf } from '../testing/store-fixture.ts'
 
 let fixture: StoreFixture
 beforeEach(async () => {

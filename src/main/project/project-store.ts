@@ -2,7 +2,17 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
-import { userDataPath } from './app-paths.ts'
+import { userDataPath } from '../base/app-paths.ts'
+import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { KeyedQueue } from '../base/keyed-queue.ts'
+import { UserError } from '../base/user-error.ts'
+import {
+  assertProjectDataDirectory,
+  assertRootNotReserved,
+  projectDataDirectoryOf,
+  resolveWorkspaceEntryPath,
+} from '../base/workspace-paths.ts'
 import {
   assetReferencesIn,
   fileSourceId,
@@ -11,8 +21,6 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAssetStore } from './asset-store.ts'
-import { createFile, finishEntryChanges } from './entry-changes.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { taskIdsOf, withForeignTasks } from './foreign-tasks.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
 import { type GlobalRoot, globalRoot } from './global-root.ts'
@@ -22,7 +30,6 @@ import {
   readGlobalSettings,
   updateGlobalSettings,
 } from './global-settings.ts'
-import { KeyedQueue } from './keyed-queue.ts'
 import { migrateLegacyDataDirectory, migrateLegacySessionFiles } from './legacy-project-data.ts'
 import { findProjectData, openedManifest } from './opened-manifest.ts'
 import { entryAtFolder } from './project-access.ts'
@@ -58,13 +65,6 @@ import {
   writeTabDataFile,
 } from './tab-data.ts'
 import { taskChanges } from './task-changes.ts'
-import { UserError } from './user-error.ts'
-import {
-  assertProjectDataDirectory,
-  assertRootNotReserved,
-  projectDataDirectoryOf,
-  resolveWorkspaceEntryPath,
-} from './workspace-paths.ts'
 
 /*
  * The locks, in the order in which they are taken. None is re-entrant: code that holds one calls the unlocked bodies.

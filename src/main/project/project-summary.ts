@@ -1,8 +1,8 @@
 import path from 'node:path'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
-import { appPaths } from './app-paths.ts'
+import { appPaths } from '../base/app-paths.ts'
+import { isPathInside } from '../base/workspace-paths.ts'
 import type { ProjectRegistryEntry } from './project-records.ts'
-import { isPathInside } from './workspace-paths.ts'
 
 /** Projects that were created without a place of their own lie here. */
 export function managedProjectsFolder(): string {

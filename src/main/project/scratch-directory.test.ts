@@ -1,8 +1,8 @@
 import { mkdir, readdir, readFile, symlink } from 'node:fs/promises'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { StoreFixture } from '../testing/store-fixture.ts'
 import { runScratchDirectory, writeScratchFile } from './scratch-directory.ts'
-import { StoreFixture } from './store-fixture.ts'
 
 let fixture: StoreFixture
 beforeAll(async () => {

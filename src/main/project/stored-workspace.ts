@@ -18,10 +18,10 @@ import {
   type WorkspaceRecord,
   type WorkspaceTab,
 } from '../../shared/workspace-record.ts'
+import { InvalidRecordError } from '../base/stored-json.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { readRecordOrCopy, writeRecordAndCopy } from './project-directory.ts'
-import { InvalidRecordError } from './stored-json.ts'
 import { assertTabId } from './tab-data.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** The workspace record as its file holds it. */
 export interface StoredWorkspaceRecord extends WorkspaceRecord {

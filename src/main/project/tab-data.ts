@@ -3,7 +3,10 @@ import path from 'node:path'
 import { z } from 'zod'
 import { markdownForTitle } from '../../shared/document/index.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { isNotFound } from './file-errors.ts'
+import { isNotFound } from '../base/file-errors.ts'
+import { readStoredJson } from '../base/stored-json.ts'
+import { UserError } from '../base/user-error.ts'
+import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import {
   createProjectFolder,
   entryOf,
@@ -11,9 +14,6 @@ import {
   writeProjectFile,
   writeProjectRecord,
 } from './project-directory.ts'
-import { readStoredJson } from './stored-json.ts'
-import { UserError } from './user-error.ts'
-import { projectDataDirectoryOf } from './workspace-paths.ts'
 
 /** Documents are kept as Markdown text, every other Task's data as JSON with a revision. */
 export type TabDataKind = 'json' | 'document'

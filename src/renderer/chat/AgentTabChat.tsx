@@ -1,12 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
-import { ipc, isBegunHere, type SurfaceProps, useWorkspace, WorkspaceTabHeader } from '../shell/index.ts'
+import { agentDirectory } from '../agents/agent-directory.ts'
+import { ipc } from '../base/ipc.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { isBegunHere } from '../tasks/create-task.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
+import { AgentChatView } from './AgentChatView.tsx'
 import { AgentChatController } from './agent-chat-controller.ts'
-import { agentDirectory } from './agent-directory.ts'
+import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
-import { ComposerContextProvider } from './context/composer-context.tsx'
 import { FileDropArea } from './FileDropArea.tsx'
-import { AgentChatView } from './view/AgentChatView.tsx'
 
 /** The surface of an agent Task: one conversation over the whole page. */
 export function AgentTabChat({ active, tab }: SurfaceProps) {

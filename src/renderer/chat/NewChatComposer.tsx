@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { useWorkspace } from '../shell/index.ts'
-import { agentDirectory } from './agent-directory.ts'
+import { agentDirectory } from '../agents/agent-directory.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ComposerBridgeProvider, draftOf, MessageComposer } from './composer/index.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
 

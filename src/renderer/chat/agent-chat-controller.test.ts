@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
-import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../shared/agent-run.ts'
+import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../shared/agent-tools/agent-run.ts'
 import type { AgentConversation, ConversationSaveRequest } from '../../shared/conversation.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { AgentDirectory } from '../agents/agent-directory.ts'
+import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { sendWindowEvent, type WindowEvents } from '../shell/index.ts'
 import { AgentChatController } from './agent-chat-controller.ts'
-import { AgentDirectory } from './agent-directory.ts'
-import type { ChatClient } from './chat-client.ts'
 import { draftOf } from './composer/kept-drafts.ts'
-import { joinTexts } from './message-parts.ts'
+import type { ChatClient } from './messages/chat-client.ts'
+import { joinTexts } from './messages/message-parts.ts'
 
 /** A run as the main process would play it, one event at a time. */
 class Run {

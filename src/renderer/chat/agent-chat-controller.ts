@@ -1,17 +1,23 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { RUN_PERMISSION_MODE } from '../../shared/agent-run.ts'
+import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { toast } from '../controls/toast.tsx'
+import type { AgentDirectory } from '../agents/agent-directory.ts'
 import {
   type AgentSessionStatus,
-  agentConversationId,
   onWindowEvent,
   sendWindowEvent,
   type WindowEvents,
-} from '../shell/index.ts'
-import type { AgentDirectory } from './agent-directory.ts'
+} from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
+import { agentConversationId } from '../workspace/agent-session-archive.ts'
+import { ChatAgent } from './chat-agent.ts'
+import { ChatTitle } from './chat-title.ts'
+import { isEmptyDraft } from './composer/composer-draft.ts'
+import { discardDraft, draftOf } from './composer/kept-drafts.ts'
+import { ConversationKeeper } from './conversation-keeper.ts'
+import { conversationRecordToUiMessages } from './conversation-record.ts'
 import {
   addCanvasImageAttachments,
   attachmentCheckError,
@@ -19,29 +25,29 @@ import {
   attachmentsOf,
   conversationAttachmentError,
   runAttachmentRefs,
-} from './attachments.ts'
-import { ChatAgent } from './chat-agent.ts'
-import type { ChatClient } from './chat-client.ts'
-import { ChatRun, type RunOutcome } from './chat-run.ts'
-import { ChatTitle } from './chat-title.ts'
-import { isEmptyDraft } from './composer/composer-draft.ts'
-import { discardDraft, draftOf } from './composer/kept-drafts.ts'
-import { composePromptText } from './context-items.ts'
-import { ConversationKeeper } from './conversation-keeper.ts'
-import { conversationRecordToUiMessages } from './conversation-record.ts'
-import { isDefaultTabTitle } from './conversation-title.ts'
-import { FollowUps } from './follow-ups.ts'
+} from './messages/attachments.ts'
+import type { ChatClient } from './messages/chat-client.ts'
+import { composePromptText } from './messages/context-items.ts'
+import { isDefaultTabTitle } from './messages/conversation-title.ts'
 import {
   agentStreamMessages,
   createRunAssistantMessage,
   createUserMessage,
   type RunTarget,
-} from './new-messages.ts'
-import { finalizeStoppedMessage } from './run-events.ts'
-import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run-tools.ts'
-import type { ChatController, ChatMessage, ChatSnapshot, ComposedMessage, SendOptions } from './types.ts'
-import { readUnsent, writeUnsent } from './unsent.ts'
-import { UserInputRequests } from './user-input-requests.ts'
+} from './messages/new-messages.ts'
+import type {
+  ChatController,
+  ChatMessage,
+  ChatSnapshot,
+  ComposedMessage,
+  SendOptions,
+} from './messages/types.ts'
+import { readUnsent, writeUnsent } from './messages/unsent.ts'
+import { ChatRun, type RunOutcome } from './run/chat-run.ts'
+import { FollowUps } from './run/follow-ups.ts'
+import { finalizeStoppedMessage } from './run/run-events.ts'
+import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run/run-tools.ts'
+import { UserInputRequests } from './run/user-input-requests.ts'
 
 export interface AgentChatOptions {
   client: ChatClient

@@ -1,6 +1,5 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { onWindowEvent } from '../shell/index.ts'
 import {
   effortAfterModelChange,
   fallbackInstalledDriver,
@@ -13,10 +12,11 @@ import {
   resolveReasoningEffort,
   writeCodexReasoningEffort,
   writeModelSelectionByDriver,
-} from './agent-choice.ts'
-import type { AgentDirectory } from './agent-directory.ts'
-import type { RunTarget } from './new-messages.ts'
-import type { ChatMessage, ChatSnapshot, SendOptions } from './types.ts'
+} from '../agents/agent-choice.ts'
+import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { onWindowEvent } from '../base/window-events.ts'
+import type { RunTarget } from './messages/new-messages.ts'
+import type { ChatMessage, ChatSnapshot, SendOptions } from './messages/types.ts'
 
 /** The agent that one chat writes to. Model and effort are the user's for all chats. */
 export class ChatAgent {

@@ -1,11 +1,11 @@
-import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../shell/index.ts'
+import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../base/window-events.ts'
 import {
   conversationTitleFromMessages,
   isDefaultTabTitle,
   NEW_CHAT_TITLE,
   retryOnce,
-} from './conversation-title.ts'
-import type { ChatMessage } from './types.ts'
+} from './messages/conversation-title.ts'
+import type { ChatMessage } from './messages/types.ts'
 
 /**
  * The title that a chat shares with its Task. Whatever the user calls it stays; until then the chat finds one itself.

@@ -1,11 +1,11 @@
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
-import type { ChatClient } from './chat-client.ts'
 import { storedLength, uiMessagesToConversationMessages } from './conversation-record.ts'
 import { ConversationSaver } from './conversation-saver.ts'
-import { conversationTitleFromMessages, isDefaultTabTitle } from './conversation-title.ts'
-import { QuietTimer } from './quiet-timer.ts'
+import type { ChatClient } from './messages/chat-client.ts'
+import { conversationTitleFromMessages, isDefaultTabTitle } from './messages/conversation-title.ts'
+import { QuietTimer } from './messages/quiet-timer.ts'
+import type { ChatMessage } from './messages/types.ts'
 import { mayBeSavedLater, reportConversationSaveError } from './save-error.ts'
-import type { ChatMessage } from './types.ts'
 
 const SAVE_TIMES = { quietMs: 250, longestMs: 5000 }
 const RETRY_MS = 15_000

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { AgentConversationSchema, type ConversationMessage } from '../../shared/conversation.ts'
 import { conversationRecordToUiMessages, toConversationMessage } from './conversation-record.ts'
-import type { ChatMessage, ChatPart } from './types.ts'
+import type { ChatMessage, ChatPart } from './messages/types.ts'
 
 const text = (text: string): ChatPart => ({ type: 'text', text, state: 'done' })
 const think = (text: string): ChatPart => ({ type: 'reasoning', text, state: 'done' })

@@ -10,7 +10,7 @@ import type {
   MessageArtifact,
   MessageTrajectory,
 } from '../../shared/conversation.ts'
-import { artifactToFilePart, storedFilePart } from './message-files.ts'
+import { artifactToFilePart, storedFilePart } from './messages/message-files.ts'
 import {
   finalTextPart,
   isArtifactFilePart,
@@ -18,9 +18,16 @@ import {
   isTextPart,
   isToolPart,
   joinTexts,
-} from './message-parts.ts'
-import { UNFINISHED_TOOL_CALL } from './run-events.ts'
-import type { ChatMessage, ChatMessageMetadata, ChatPart, FilePart, TextPart, ToolPart } from './types.ts'
+} from './messages/message-parts.ts'
+import type {
+  ChatMessage,
+  ChatMessageMetadata,
+  ChatPart,
+  FilePart,
+  TextPart,
+  ToolPart,
+} from './messages/types.ts'
+import { UNFINISHED_TOOL_CALL } from './run/run-events.ts'
 
 /** A conversation between its transcript and its file. */
 

@@ -3,7 +3,7 @@ import type {
   ConversationMessage,
   SavedConversation,
 } from '../../shared/conversation.ts'
-import type { ChatClient } from './chat-client.ts'
+import type { ChatClient } from './messages/chat-client.ts'
 
 export interface ConversationContent {
   id: string

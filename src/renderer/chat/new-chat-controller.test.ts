@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { showWorkspace, workspaceFromRecord } from '../shell/workspace-store.ts'
-import { AgentDirectory } from './agent-directory.ts'
-import type { ChatClient } from './chat-client.ts'
+import { AgentDirectory } from '../agents/agent-directory.ts'
+import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
+import type { ChatClient } from './messages/chat-client.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
 
 const open = (projectId: string) =>

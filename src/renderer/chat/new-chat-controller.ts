@@ -1,8 +1,8 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { getWorkspace } from '../shell/index.ts'
-import type { AgentDirectory } from './agent-directory.ts'
+import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
 import { ChatAgent } from './chat-agent.ts'
-import type { ChatController, ChatSnapshot, ComposedMessage } from './types.ts'
+import type { ChatController, ChatSnapshot, ComposedMessage } from './messages/types.ts'
 
 export interface NewChatRequest {
   driverId: AgentDriverId

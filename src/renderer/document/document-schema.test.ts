@@ -3,7 +3,7 @@ import {
   createDefaultMultiTableDocument,
   serializeMultiTableDocument,
 } from '../../shared/multi-table/index.ts'
-import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from './block-record.ts'
+import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from './blocks/block-record.ts'
 import { createDocumentEditor, type PartialDocumentBlock } from './document-schema.ts'
 
 const editor = createDocumentEditor()

@@ -4,6 +4,7 @@ import { createCalloutBlockSpec } from './blocks/callout-block.ts'
 import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
 import { createDocumentDividerBlockSpec } from './blocks/divider-block.ts'
 import { inlineMathSpec } from './blocks/inline-math.ts'
+import { isAllowedLinkAddress } from './blocks/link-address.ts'
 import { createLinkPreviewBlockSpec } from './blocks/link-preview-block.ts'
 import {
   createDocumentAudioBlockSpec,
@@ -14,7 +15,6 @@ import {
 } from './blocks/media-blocks.tsx'
 import { createMultiTableBlockSpec } from './blocks/multi-table-block.ts'
 import { documentStyleSpecs } from './document-styles.ts'
-import { isAllowedLinkAddress } from './link-address.ts'
 
 /**
  * The one schema of every document editor, in a Task, on a canvas or detached. The type names are stored in documents

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { flushTaskData, onWindowEvent, requestFocusFileTask, sendWindowEvent } from '../shell/index.ts'
+import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
+import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { DocumentSession } from './document-session.ts'
 
 const tab: WorkspaceTab = { id: 'note', kind: 'document', projectId: 'p', title: 'Untitled' }

@@ -1,5 +1,5 @@
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { ipc } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
 
 /** Where the text of a document Task is kept: in a file of the user's, or in the project's own data. */
 export interface DocumentSource {

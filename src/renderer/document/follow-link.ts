@@ -1,8 +1,9 @@
 import { isRelativeMediaPath } from '../../shared/document/index.ts'
 import { parentPath } from '../../shared/file-paths.ts'
 import { toast } from '../controls/toast.tsx'
-import { getWorkspace } from '../shell/index.ts'
-import { type BlockRecord, inlineText } from './block-record.ts'
+import { openMarkdownLinkTarget } from '../files/open-link.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
+import { type BlockRecord, inlineText } from './blocks/block-record.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
 /** Leads to a heading of the document, to a file beside it or to a page. */
@@ -17,7 +18,6 @@ export async function followLink(
   }
   const rootPath = getWorkspace()?.rootPath
   const baseDirectory = documentFilePath === undefined ? rootPath : parentPath(documentFilePath)
-  const { openMarkdownLinkTarget } = await import('../chat/index.ts')
   await openMarkdownLinkTarget(href, {
     baseDirectory,
     onWebLink: () => {

@@ -6,6 +6,5 @@ export const loadDocumentSurface = () =>
 /** The schema, the Markdown reader and writer, and the rules on blocks. */
 export const loadDocumentKit = () => import('./document-kit.ts')
 
-export { isAllowedLinkAddress } from './link-address.ts'
-export * from './link-preview.ts'
-export * from './media-url.tsx'
+export { isAllowedLinkAddress } from './blocks/link-address.ts'
+export * from './blocks/link-preview.ts'

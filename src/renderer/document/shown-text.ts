@@ -1,15 +1,15 @@
-import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import {
   documentTitleOf,
   ensureDocumentTitleHeading,
   isTitleHeading,
-  repairDocumentTitle,
   setDocumentTitle,
   type TitledBlock,
-} from './document-title.ts'
+} from './blocks/document-title.ts'
+import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
+import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
-import { findParts, type Keyed, mergeChanges } from './merge-changes.ts'
+import { repairDocumentTitle } from './repair-title.ts'
 
 type Block = DocumentEditor['document'][number]
 

@@ -1,8 +1,9 @@
 import { ImportIcon, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
-import { sendWindowEvent } from '../shell/index.ts'
-import { SURFACE_KIND_META, TaskGroupFolderIcon } from '../sidebar/index.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
+import { TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
+import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
 import { requestNewTaskResource } from './request-task.ts'
 
 interface QuickAction {

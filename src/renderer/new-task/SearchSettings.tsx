@@ -11,7 +11,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { allSearchSources } from '../sidebar/index.ts'
+import { allSearchSources } from '../tasks/web-search-sources.ts'
 import { SearchSourceIcon } from './SearchSourceIcon.tsx'
 import type { NewTaskSearchScopes } from './search-scopes.ts'
 

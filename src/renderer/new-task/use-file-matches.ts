@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
-import { useFileIndex } from '../shell/index.ts'
+import { useFileIndex } from '../files/file-index.ts'
 import { matchingFiles } from './suggestions.ts'
 
 const PAUSE_MS = 80

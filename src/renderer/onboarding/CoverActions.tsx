@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
+import { useBrowserSignIn } from '../account/browser-sign-in.ts'
+import { enterGuestMode, isSignedIn } from '../account/login-session.ts'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { enterGuestMode, isSignedIn } from '../shell/index.ts'
-import { useBrowserSignIn } from './browser-sign-in.ts'
 import { SignInMessage } from './SignInMessage.tsx'
 
 /** The two ways on from the cover, with an account or without; one is enough for who is signed in already. */

@@ -1,12 +1,8 @@
 import { useEffect, useState } from 'react'
-import {
-  activateWorkspaceSession,
-  ipc,
-  loadInAdvance,
-  openProjectWorkspace,
-  returnToWorkspace,
-  showCanvas,
-} from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
+import { loadInAdvance } from '../base/on-demand.ts'
+import { activateWorkspaceSession, openProjectWorkspace } from '../workspace/open-project.ts'
+import { returnToWorkspace, showCanvas } from '../workspace/workspace-route.ts'
 import { ChooseFolderStep } from './ChooseFolderStep.tsx'
 import { ConnectAgentsStep } from './ConnectAgentsStep.tsx'
 import { useFolderChoice } from './folder-choice.ts'

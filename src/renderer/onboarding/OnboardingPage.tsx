@@ -1,6 +1,7 @@
 import { useSearch } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
-import { ipc, returnToWorkspace } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
+import { returnToWorkspace } from '../workspace/workspace-route.ts'
 import { OnboardingFlow } from './OnboardingFlow.tsx'
 import { parseOnboardingEntry } from './onboarding-steps.ts'
 

@@ -1,12 +1,12 @@
-import { Button } from '../controls/button.tsx'
-import { toast } from '../controls/toast.tsx'
 import {
   isBrowserLogoutOpen,
   isBrowserLogoutPending,
   isSigningOut,
   signOut,
   useLoginSession,
-} from '../shell/index.ts'
+} from '../account/login-session.ts'
+import { Button } from '../controls/button.tsx'
+import { toast } from '../controls/toast.tsx'
 
 const NOT_OPENED = 'Signed out on this device. Could not open the browser to finish signing out.'
 

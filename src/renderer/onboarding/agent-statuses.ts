@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AgentDriverId, DriverStatus } from '../../shared/agent-drivers.ts'
-import { ipc } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
 
 /** Undefined until it is known, null when it couldn't be found out. */
 export type AgentStatuses = Partial<Record<AgentDriverId, DriverStatus>> | null | undefined

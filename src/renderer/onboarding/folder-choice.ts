@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { ipc } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
 
 export interface FolderChoice {
   folder: string | undefined

@@ -1,6 +1,6 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { ipc } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
 
 /** The file that a preview shows: one of the project's, or one that was dropped in and belongs to its Task alone. */
 export interface PreviewFile {

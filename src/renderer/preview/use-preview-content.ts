@@ -1,6 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import { useEffect, useRef, useState } from 'react'
-import { onChangeAround, trackTaskOpenFailed } from '../shell/index.ts'
+import { trackTaskOpenFailed } from '../base/analytics.ts'
+import { onChangeAround } from '../files/project-files.ts'
 import type { PreviewFile } from './preview-file.ts'
 
 export type PreviewFailure = 'failed' | 'gone' | 'too-large'

@@ -16,7 +16,7 @@ import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
-import { SURFACE_KIND_META } from '../sidebar/index.ts'
+import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
 import {
   deleteArchivedChat,
   deleteClosedTask,

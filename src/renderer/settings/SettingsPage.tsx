@@ -1,7 +1,8 @@
 import { ArrowLeftIcon } from 'lucide-react'
 import { useEffect } from 'react'
 import { Button } from '../controls/button.tsx'
-import { returnToWorkspace, useWorkspace } from '../shell/index.ts'
+import { returnToWorkspace } from '../workspace/workspace-route.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ArchiveSettingsPage } from './ArchiveSettingsPage.tsx'
 
 /** A dialog has its own use for Escape, and so has a search field that holds something. */

@@ -8,13 +8,13 @@ import {
 } from '../../shared/tasks/closed-drafts.ts'
 import { restoreArchivedAgentSession } from '../../shared/tasks/sidebar-order.ts'
 import { closedDraftTabs, type ProjectRecord, type WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
 import {
   dispatchAgentArchiveRestoreRequest,
   dispatchClosedDraftArchiveRequest,
-  ipc,
-  sendWindowEvent,
   trackClosedDraftContentDeleted,
-} from '../shell/index.ts'
+} from '../tasks/archive-requests.ts'
 import { type ArchivedChat, type ArchiveLists, archivedAt, type ClosedTask } from './archive-entries.ts'
 
 /**

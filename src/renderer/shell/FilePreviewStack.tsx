@@ -3,12 +3,12 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import { fileChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
-import type { CanvasSearch } from './canvas-search.ts'
+import type { CanvasSearch } from '../workspace/canvas-search.ts'
 import { PageChatDock } from './PageChatDock.tsx'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { TabSurface } from './TabSurface.tsx'
-import { onWindowEvent, type WindowEvents } from './window-events.ts'
 
 const STACK_LIMIT = 30
 const PREVIEW_KINDS: readonly TabKind[] = ['canvas', 'document', 'multi-table', 'preview']

@@ -2,17 +2,21 @@ import { FolderIcon, FolderOpenIcon, PlusIcon, SearchIcon } from 'lucide-react'
 import { useState } from 'react'
 import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
 import { Alert, AlertDescription } from '../controls/alert.tsx'
 import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import { Input } from '../controls/input.tsx'
 import { Skeleton } from '../controls/skeleton.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { ipc } from './ipc.ts'
+import type { WorkspaceOpenRequest } from '../workspace/open-project.ts'
+import {
+  projectUnavailableMessage,
+  projectUnavailableReason,
+  splitPathForDisplay,
+} from '../workspace/project-client.ts'
+import { reloadProjects, useProjects } from '../workspace/projects-store.ts'
 import { NewProjectDialog } from './NewProjectDialog.tsx'
-import type { WorkspaceOpenRequest } from './open-project.ts'
-import { projectUnavailableMessage, projectUnavailableReason, splitPathForDisplay } from './project-client.ts'
-import { reloadProjects, useProjects } from './projects-store.ts'
 
 export interface HomePageProps {
   onWorkspaceReady: (request: WorkspaceOpenRequest) => Promise<void>

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import {
   Dialog,
@@ -10,8 +11,7 @@ import {
 } from '../controls/dialog.tsx'
 import { Field, FieldDescription, FieldError, FieldLabel } from '../controls/field.tsx'
 import { Input } from '../controls/input.tsx'
-import { ipc } from './ipc.ts'
-import type { WorkspaceOpenRequest } from './open-project.ts'
+import type { WorkspaceOpenRequest } from '../workspace/open-project.ts'
 
 export interface NewProjectDialogProps {
   open: boolean

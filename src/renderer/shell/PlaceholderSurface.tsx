@@ -1,11 +1,11 @@
 import { ExternalLinkIcon } from 'lucide-react'
 import type { TabKind } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { toast } from '../controls/toast.tsx'
-import { SURFACE_KIND_META } from '../sidebar/task-kinds.ts'
-import { ipc } from './ipc.ts'
-import type { SurfaceProps } from './surfaces.ts'
-import { WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
+import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 
 const KIND_NOUNS: Record<TabKind, string> = {
   agent: 'Chats',

@@ -1,5 +1,6 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -12,16 +13,16 @@ import {
 import { cn } from '../controls/cn.ts'
 import { TooltipProvider } from '../controls/tooltip.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
+import { MacTrafficLights } from '../sidebar/MacTrafficLights.tsx'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
-import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from './canvas-search.ts'
-import { MacTrafficLights } from './MacTrafficLights.tsx'
+import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
+import { showShellMessage, useShellMessage } from '../workspace/shell-dialog.ts'
+import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
+import { canvasSearchStore } from '../workspace/workspace-route.ts'
 import { connectWorkspaceShell } from './shell-connections.ts'
-import { showShellMessage, useShellMessage } from './shell-dialog.ts'
-import { useAppStartupLoading } from './startup-loading.ts'
+import { WORKSPACE_PAGES } from './surfaces.ts'
 import { WindowControlsLayer } from './WindowControlsLayer.tsx'
 import { MemoWorkspacePage } from './WorkspacePage.tsx'
-import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from './workspace-chat.tsx'
-import { canvasSearchStore } from './workspace-route.ts'
 
 /** Pages that lie over the workspace. It keeps running below: no agent and no shell ends because of them. */
 const COVERS = ['/login', '/onboarding', '/settings']
@@ -65,7 +66,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   useFocusBelowCover(isCovered)
 
   return (
-    <WorkspaceChatProvider>
+    <WorkspaceChatProvider hasDock={WORKSPACE_PAGES.chatDock !== undefined}>
       <TooltipProvider>
         <ReleaseAgentSessionsOnWorkspaceChange />
         <div className="relative flex h-full flex-col overflow-hidden bg-background">

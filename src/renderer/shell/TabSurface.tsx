@@ -1,10 +1,11 @@
 import { Component, memo, type ReactNode, Suspense } from 'react'
+import { trackTaskOpenFailed } from '../base/analytics.ts'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { trackTaskOpenFailed } from './analytics.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { PlaceholderSurface } from './PlaceholderSurface.tsx'
-import { SURFACES, type SurfaceProps } from './surfaces.ts'
-import { WorkspaceTabHeader } from './WorkspaceTabHeader.tsx'
+import { SURFACES } from './surfaces.ts'
 
 /** The surface of one Task, by its kind. It is drawn again only for its own Task: many may be mounted. */
 export const TabSurface = memo(function TabSurface(props: SurfaceProps) {

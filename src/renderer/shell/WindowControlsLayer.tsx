@@ -1,7 +1,7 @@
 import { MinusIcon, SquareIcon, XIcon } from 'lucide-react'
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { ipc } from './ipc.ts'
+import { ipc } from '../base/ipc.ts'
 
 const WIDTH = 3 * 40
 

@@ -1,23 +1,27 @@
 import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
+import { loadInAdvance } from '../base/on-demand.ts'
+import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { cn } from '../controls/cn.ts'
-import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from './canvas-search.ts'
+import { followShownSection } from '../files/shown-files.ts'
+import { followRoute, shownTabIdOf } from '../tasks/show-task.ts'
+import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from '../workspace/canvas-search.ts'
+import {
+  openAndShowWorkspace,
+  restoreStartupWorkspace,
+  type WorkspaceOpenRequest,
+} from '../workspace/open-project.ts'
+import { showCanvas } from '../workspace/workspace-route.ts'
+import { getWorkspace, type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
-import { loadInAdvance } from './on-demand.ts'
-import { openAndShowWorkspace, restoreStartupWorkspace, type WorkspaceOpenRequest } from './open-project.ts'
 import { PageChatDock } from './PageChatDock.tsx'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
-import { followRoute, shownTabIdOf } from './show-task.ts'
-import { followShownSection } from './shown-files.ts'
 import { ComingSoonPage, NoFileOpenPage } from './start-pages.tsx'
-import { useAppStartupLoading } from './startup-loading.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
-import { showCanvas } from './workspace-route.ts'
-import { getWorkspace, type OpenWorkspace, useWorkspace } from './workspace-store.ts'
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 

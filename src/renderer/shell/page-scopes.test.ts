@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { pickChatAttachmentFiles } from './chat-scopes.ts'
+import { chatWidthBounds, computeResizedPanelWidth } from '../surface/panel-widths.ts'
+import { pickChatAttachmentFiles } from '../workspace/chat-scopes.ts'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
-import { chatWidthBounds, computeResizedPanelWidth } from './panel-widths.ts'
 
 it('gives loose Tasks pages of their own, and the Tasks of a group the page of its first chat', () => {
   const tab = (id: string, kind: TabKind): WorkspaceTab => ({ id, kind, projectId: 'p', title: id })

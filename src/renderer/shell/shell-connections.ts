@@ -12,25 +12,35 @@ import {
 } from '../../shared/tasks/task-model.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+import { logged } from '../base/logged.ts'
+import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { followAgentStatuses } from './agent-statuses.ts'
-import { restoreArchivedAgentTask } from './archive-tasks.ts'
-import { closeTask, requestClose } from './close-task.ts'
-import { createWorkspaceTab, duplicateTask, openFileAsTask, transformLauncherTab } from './create-task.ts'
-import { deleteWorkspaceFile } from './delete-file.ts'
-import { createTaskGroup, setTaskPinned } from './group-tasks.ts'
-import { ipc } from './ipc.ts'
-import { logged } from './logged.ts'
-import { openImportedFiles, openImportFileDialog, openWebSearch } from './open-links.ts'
-import { openCreatedWorkspace } from './open-project.ts'
-import { followProjectFiles } from './project-files.ts'
-import { renameTarget } from './rename-target.ts'
-import { dropDraft, reopenDraft, restorableDrafts } from './reopen-task.ts'
+import { deleteWorkspaceFile } from '../files/delete-file.ts'
+import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
+import { followProjectFiles } from '../files/project-files.ts'
+import { renameTarget } from '../files/rename-target.ts'
+import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
+import { closeTask, requestClose } from '../tasks/close-task.ts'
+import {
+  createWorkspaceTab,
+  duplicateTask,
+  openFileAsTask,
+  transformLauncherTab,
+} from '../tasks/create-task.ts'
+import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
+import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
+import { openFilePreview, revealTask, selectTask } from '../tasks/show-task.ts'
+import { followAgentStatuses } from '../workspace/agent-statuses.ts'
+import { openCreatedWorkspace } from '../workspace/open-project.ts'
+import { guardUnsavedWorkspace, saveWorkspace } from '../workspace/workspace-saving.ts'
+import {
+  getWorkspace,
+  subscribeWorkspace,
+  updateWorkspace,
+  workspaceFromRecord,
+} from '../workspace/workspace-store.ts'
 import { runShortcut } from './shortcuts.ts'
-import { openFilePreview, revealTask, selectTask } from './show-task.ts'
-import { onWindowEvent, type WindowEventName, type WindowEvents } from './window-events.ts'
-import { guardUnsavedWorkspace, saveWorkspace } from './workspace-saving.ts'
-import { getWorkspace, subscribeWorkspace, updateWorkspace, workspaceFromRecord } from './workspace-store.ts'
 
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
 

@@ -11,7 +11,7 @@ const main = vi.hoisted(() => ({
   switching: undefined as Promise<void> | undefined,
 }))
 
-vi.mock('./ipc.ts', () => ({
+vi.mock('../base/ipc.ts', () => ({
   ipc: {
     client: {
       canvasStorage: {
@@ -41,17 +41,17 @@ vi.mock('./ipc.ts', () => ({
   },
 }))
 
-const { deleteTaskGroup } = await import('./archive-tasks.ts')
-const { closeTask } = await import('./close-task.ts')
-const { createWorkspaceTab, duplicateTask } = await import('./create-task.ts')
-const { createTaskGroup } = await import('./group-tasks.ts')
-const { openAndShowWorkspace } = await import('./open-project.ts')
-const { followDeletedEntries, followMovedEntry } = await import('./project-files.ts')
-const { renameTarget } = await import('./rename-target.ts')
-const { reopenNewestDraft, restorableDrafts } = await import('./reopen-task.ts')
-const { recordTitleDraft } = await import('../sidebar/title-drafts.ts')
-const { workspaceSaved } = await import('./workspace-saving.ts')
-const { getWorkspace, showWorkspace, updateWorkspace } = await import('./workspace-store.ts')
+const { deleteTaskGroup } = await import('../tasks/archive-tasks.ts')
+const { closeTask } = await import('../tasks/close-task.ts')
+const { createWorkspaceTab, duplicateTask } = await import('../tasks/create-task.ts')
+const { createTaskGroup } = await import('../tasks/group-tasks.ts')
+const { openAndShowWorkspace } = await import('../workspace/open-project.ts')
+const { followDeletedEntries, followMovedEntry } = await import('../files/project-files.ts')
+const { renameTarget } = await import('../files/rename-target.ts')
+const { reopenNewestDraft, restorableDrafts } = await import('../tasks/reopen-task.ts')
+const { recordTitleDraft } = await import('../workspace/title-drafts.ts')
+const { workspaceSaved } = await import('../workspace/workspace-saving.ts')
+const { getWorkspace, showWorkspace, updateWorkspace } = await import('../workspace/workspace-store.ts')
 
 const record = (tabs: WorkspaceTab[] = []): WorkspaceRecord => ({
   schemaVersion: 1,

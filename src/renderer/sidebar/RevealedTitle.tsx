@@ -1,6 +1,6 @@
 import { type CSSProperties, useLayoutEffect, useRef } from 'react'
 import { cn } from '../controls/cn.ts'
-import { TITLE_WAVE as wave } from './task-motion.ts'
+import { TITLE_WAVE as wave } from '../tasks/task-motion.ts'
 
 /** How much of the band the colours take. */
 const COLOR_SPREAD = 0.44

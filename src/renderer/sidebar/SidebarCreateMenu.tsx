@@ -9,8 +9,8 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { BLUE_FOLDER_ICON_DATA_URL, FOLDER_ICON_DATA_URL } from './TabIcon.tsx'
-import { NEW_TASK_MENU_ITEMS } from './task-kinds.ts'
+import { BLUE_FOLDER_ICON_DATA_URL, FOLDER_ICON_DATA_URL } from '../icons/TabIcon.tsx'
+import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
 
 type SidebarCreateMenuProps = { trigger?: ReactNode } & (
   | {

@@ -2,6 +2,8 @@ import { ChevronRightIcon, FileInputIcon, PinIcon, PlusIcon, XIcon } from 'lucid
 import { memo, useRef } from 'react'
 import { groupOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import type { TabKind, TaskGroup } from '../../shared/workspace-record.ts'
+import { logged } from '../base/logged.ts'
+import type { AgentSessionStatus } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
@@ -10,16 +12,19 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
+import { gapHitAreaClass } from '../controls/tree/row-gap.ts'
 import { useStoreValue } from '../controls/value-store.ts'
-import { requestDeleteGroup } from '../shell/archive-tasks.ts'
-import { createWorkspaceTab } from '../shell/create-task.ts'
-import { groupRevealStage, groupReveals } from '../shell/group-reveal.ts'
-import { setGroupPinned } from '../shell/group-tasks.ts'
-import { logged } from '../shell/logged.ts'
-import { openImportFileDialog } from '../shell/open-links.ts'
-import type { AgentSessionStatus } from '../shell/window-events.ts'
-import { clearRenameRequest } from '../shell/workspace-store.ts'
-import { AgentStatusBadge } from './AgentStatus.tsx'
+import { openImportFileDialog } from '../files/open-links.ts'
+import { AgentStatusBadge } from '../icons/AgentStatus.tsx'
+import { TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
+import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
+import { TitleInput } from '../surface/TitleInput.tsx'
+import { requestDeleteGroup } from '../tasks/archive-tasks.ts'
+import { createWorkspaceTab } from '../tasks/create-task.ts'
+import { groupRevealStage, groupReveals } from '../tasks/group-reveal.ts'
+import { setGroupPinned } from '../tasks/group-tasks.ts'
+import { useTitleDraft } from '../workspace/title-drafts.ts'
+import { clearRenameRequest } from '../workspace/workspace-store.ts'
 import { RevealedTitle } from './RevealedTitle.tsx'
 import {
   sidebarDropTargetClass,
@@ -28,14 +33,9 @@ import {
   sidebarRowMarkedClass,
   sidebarRowQuietClass,
 } from './sidebar-row.ts'
-import { TaskGroupFolderIcon } from './TabIcon.tsx'
 import { TaskRowHoverAction, type TaskTreeRowState } from './TaskRow.tsx'
-import { TitleInput } from './TitleInput.tsx'
 import { taskDrag } from './task-drag.ts'
-import { NEW_TASK_MENU_ITEMS } from './task-kinds.ts'
 import { taskMenuNode } from './task-menu.ts'
-import { useTitleDraft } from './title-drafts.ts'
-import { gapHitAreaClass } from './tree/row-gap.ts'
 
 export interface TaskGroupRowProps extends TaskTreeRowState {
   agentStatus: AgentSessionStatus | undefined

@@ -4,18 +4,23 @@ import { isPlaceholderDocumentTitle } from '../../shared/document/index.ts'
 import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { logged } from '../base/logged.ts'
+import type { AgentSessionStatus } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
+import { gapHitAreaClass } from '../controls/tree/row-gap.ts'
+import type { TreeItemState } from '../controls/tree/SidebarTree.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
-import { requestClose } from '../shell/close-task.ts'
-import { groupReveals } from '../shell/group-reveal.ts'
-import { setTaskPinned } from '../shell/group-tasks.ts'
-import { logged } from '../shell/logged.ts'
-import type { AgentSessionStatus } from '../shell/window-events.ts'
-import { clearRenameRequest } from '../shell/workspace-store.ts'
-import { AgentStatusBadge } from './AgentStatus.tsx'
-import { AGENT_STATUS_NAMES } from './agent-status.ts'
+import { AgentStatusBadge } from '../icons/AgentStatus.tsx'
+import { AGENT_STATUS_NAMES } from '../icons/agent-status.ts'
+import { useFileIconSize } from '../icons/file-icon-size.ts'
+import { TabIcon } from '../icons/TabIcon.tsx'
+import { TitleInput } from '../surface/TitleInput.tsx'
+import { requestClose } from '../tasks/close-task.ts'
+import { groupReveals } from '../tasks/group-reveal.ts'
+import { setTaskPinned } from '../tasks/group-tasks.ts'
+import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
+import { clearRenameRequest } from '../workspace/workspace-store.ts'
 import { browserAudio } from './browser-audio.ts'
-import { useFileIconSize } from './file-icon-size.ts'
 import {
   sidebarRowActionClass,
   sidebarRowClass,
@@ -23,13 +28,8 @@ import {
   sidebarRowQuietClass,
   sidebarRowSelectedClass,
 } from './sidebar-row.ts'
-import { TabIcon } from './TabIcon.tsx'
 import { SidebarIconSlot } from './TasksSectionControls.tsx'
-import { TitleInput } from './TitleInput.tsx'
 import { taskMenuNode } from './task-menu.ts'
-import { titleTargetOf, useTitleDraft } from './title-drafts.ts'
-import { gapHitAreaClass } from './tree/row-gap.ts'
-import type { TreeItemState } from './tree/SidebarTree.tsx'
 
 /** What the tree knows of a row by its place. */
 export interface TaskTreeRowState extends TreeItemState {

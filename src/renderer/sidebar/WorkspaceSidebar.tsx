@@ -1,17 +1,17 @@
 import { PanelLeftIcon } from 'lucide-react'
 import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
+import { ipc } from '../base/ipc.ts'
+import { onDemand } from '../base/on-demand.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
-import type { CanvasSearch } from '../shell/canvas-search.ts'
-import { ipc } from '../shell/ipc.ts'
-import { macWindowControlMetrics } from '../shell/MacTrafficLights.tsx'
-import { onDemand } from '../shell/on-demand.ts'
-import { PanelResizeHandle } from '../shell/PanelResizeHandle.tsx'
-import { sidebarSectionOf } from '../shell/shown-files.ts'
-import { sendWindowEvent } from '../shell/window-events.ts'
-import { type OpenWorkspace, useWorkspace } from '../shell/workspace-store.ts'
+import { sidebarSectionOf } from '../files/shown-files.ts'
+import { PanelResizeHandle } from '../surface/PanelResizeHandle.tsx'
+import type { CanvasSearch } from '../workspace/canvas-search.ts'
+import { type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
+import { macWindowControlMetrics } from './MacTrafficLights.tsx'
 import { useSidebarStyle } from './sidebar-appearance.ts'
 import { headerInsetBesideToggle, sidebarHeaderInset, useSidebarFrame } from './sidebar-frame.ts'
 import {
@@ -24,7 +24,7 @@ import { TasksSection } from './TasksSection.tsx'
 import { SidebarSectionPanel } from './TasksSectionControls.tsx'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
-const FilesSection = onDemand(() => import('../files/index.ts').then(files => files.FilesSection))
+const FilesSection = onDemand(() => import('./FilesSection.tsx').then(files => files.FilesSection))
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
 

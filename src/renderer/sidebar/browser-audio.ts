@@ -1,5 +1,5 @@
+import { onWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { onWindowEvent } from '../shell/window-events.ts'
 
 export interface BrowserAudioState {
   isAudible: boolean

@@ -6,7 +6,7 @@ import {
   computeResizedPanelWidth,
   SIDEBAR,
   sidebarWidthBounds,
-} from '../shell/panel-widths.ts'
+} from '../surface/panel-widths.ts'
 
 const STORAGE_KEY = 'corvana:workspace-sidebar'
 const TOGGLE_SIZE = 32

@@ -6,8 +6,9 @@ import {
   type TaskMove,
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
+import type { DragPoint } from '../controls/tree/track-drag.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { getWorkspace, type OpenWorkspace } from '../shell/workspace-store.ts'
+import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import {
   EXTERNAL_FILE_NODE_ID,
   hoveredTaskNode,
@@ -17,7 +18,6 @@ import {
   type TaskTreeDrag,
   type TaskTreeDropResolution,
 } from './task-drop.ts'
-import type { DragPoint } from './tree/track-drag.ts'
 
 /** The drag of Tasks, or of files from outside, that is under way in the sidebar, and where it would land. */
 

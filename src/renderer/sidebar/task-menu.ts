@@ -8,20 +8,20 @@ import {
 import { findTaskGroup, groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { canCopyTask, findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { logged } from '../base/logged.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { isAgentRunning } from '../shell/agent-statuses.ts'
-import { archiveAgentTask, requestDeleteGroup } from '../shell/archive-tasks.ts'
-import { requestClose } from '../shell/close-task.ts'
-import { createWorkspaceTab, duplicateTask } from '../shell/create-task.ts'
+import { archiveAgentTask, requestDeleteGroup } from '../tasks/archive-tasks.ts'
+import { requestClose } from '../tasks/close-task.ts'
+import { createWorkspaceTab, duplicateTask } from '../tasks/create-task.ts'
 import {
   groupSelectedTasks,
   moveTasks,
   setGroupPinned,
   setTaskPinned,
   ungroupTaskGroup,
-} from '../shell/group-tasks.ts'
-import { logged } from '../shell/logged.ts'
-import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../shell/workspace-store.ts'
+} from '../tasks/group-tasks.ts'
+import { isAgentRunning } from '../workspace/agent-statuses.ts'
+import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { selectedTaskNodes, selectForNow, selectTaskNodes } from './task-selection.ts'
 
 /** The context menu of Tasks and groups: what it is about, and what each of its items does. */

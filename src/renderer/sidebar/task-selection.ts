@@ -7,9 +7,9 @@ import {
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup, groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
-import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../shell/workspace-store.ts'
+import type { SelectionChange } from '../controls/tree/tree-selection.ts'
+import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { taskSidebarOrder } from './task-drag.ts'
-import type { SelectionChange } from './tree/tree-selection.ts'
 
 /** The Tasks and groups that a menu, a key or a drag is about. All of them stand in one zone. */
 

@@ -1,7 +1,7 @@
 import { findTaskGroup, groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup } from '../../shared/workspace-record.ts'
-import { getWorkspaceOf, type OpenWorkspace } from '../shell/index.ts'
+import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 
 /** Where a run's tool calls come from. */
 export interface ToolCallOrigin {

@@ -1,14 +1,11 @@
 import { z } from 'zod'
 import { isPathInsideRoot, resolvePath } from '../../shared/file-paths.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
-import {
-  followDeletedEntries,
-  getWorkspace,
-  ipc,
-  sendWindowEvent,
-  settleEditors,
-  trackContentCreated,
-} from '../shell/index.ts'
+import { trackContentCreated } from '../base/analytics.ts'
+import { ipc } from '../base/ipc.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
+import { followDeletedEntries, settleEditors } from '../files/project-files.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { showWorkspace, workspaceFromRecord } from '../shell/workspace-store.ts'
+import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
 import { createGroupToolExecutor } from './group-executor.ts'
 import { registerSurfaceToolExecutor } from './surface-executors.ts'
 import { type ToolExecutor, toolSuccess } from './tool-executor.ts'

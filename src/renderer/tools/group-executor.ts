@@ -1,7 +1,8 @@
 import { groupProjectId } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { sendWindowEvent, wakeTasks } from '../shell/index.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
+import { wakeTasks } from '../workspace/workspace-store.ts'
 import { type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
 import { createSerialQueue } from './serial-queue.ts'
 import {

@@ -1,5 +1,5 @@
 import { getToolDefinition, schemaIssues } from '../../shared/agent-tools/index.ts'
-import { ipc } from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { readFromLiveEditor } from './live-readers.ts'
 import { readResourceWindow } from './resource-window.ts'

@@ -4,18 +4,14 @@ import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
-import {
-  archiveAgentTask,
-  closeTask,
-  createTaskGroup,
-  createWorkspaceTab,
-  deleteTaskGroup,
-  getWorkspaceOf,
-  moveTasks,
-  type OpenWorkspace,
-  renameTarget,
-} from '../shell/index.ts'
-import { runWithEditOrigin, titleTargetOf } from '../sidebar/index.ts'
+import { runWithEditOrigin } from '../base/edit-origin.ts'
+import { renameTarget } from '../files/rename-target.ts'
+import { archiveAgentTask, deleteTaskGroup } from '../tasks/archive-tasks.ts'
+import { closeTask } from '../tasks/close-task.ts'
+import { createWorkspaceTab } from '../tasks/create-task.ts'
+import { createTaskGroup, moveTasks } from '../tasks/group-tasks.ts'
+import { titleTargetOf } from '../workspace/title-drafts.ts'
+import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
 import { createSerialQueue } from './serial-queue.ts'
 import {

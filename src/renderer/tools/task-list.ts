@@ -2,7 +2,8 @@ import { orderedSidebarTasks } from '../../shared/tasks/sidebar-order.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { isAgentRunning, type OpenWorkspace } from '../shell/index.ts'
+import { isAgentRunning } from '../workspace/agent-statuses.ts'
+import type { OpenWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, type ToolCallOrigin } from './call-origin.ts'
 
 /** The Task space in an agent's words. Marks that don't apply are left out: the list is read often. */

@@ -3,13 +3,9 @@ import { canOpenFile } from '../../shared/file-types.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import {
-  createWorkspaceTab,
-  getWorkspaceOf,
-  ipc,
-  type OpenWorkspace,
-  openFileAsTask,
-} from '../shell/index.ts'
+import { ipc } from '../base/ipc.ts'
+import { createWorkspaceTab, openFileAsTask } from '../tasks/create-task.ts'
+import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { looseAgentOf } from './call-origin.ts'
 import type { TaskToolContext } from './task-changes.ts'
 import { toolErrorWithCode, toolFailure, toolSuccess } from './tool-executor.ts'

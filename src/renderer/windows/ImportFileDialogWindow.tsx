@@ -4,6 +4,7 @@ import { buildFileTreeFromPaths, searchWorkspaceFiles } from '../../shared/file-
 import { canOpenFile } from '../../shared/file-types.ts'
 import type { ImportFileDialogRequest } from '../../shared/window-records.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import {
@@ -17,7 +18,6 @@ import {
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { Skeleton } from '../controls/skeleton.tsx'
-import { ipc } from '../shell/ipc.ts'
 import { ReadOnlyFileTree } from './ReadOnlyFileTree.tsx'
 import {
   unanswered,

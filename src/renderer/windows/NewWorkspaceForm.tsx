@@ -2,12 +2,12 @@ import { FolderIcon, XIcon } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import type { NewWorkspaceDialogResult } from '../../shared/window-records.ts'
+import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { DialogFooter } from '../controls/dialog.tsx'
 import { FieldError } from '../controls/field.tsx'
 import { Input } from '../controls/input.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { ipc } from '../shell/ipc.ts'
 
 export interface NewWorkspaceFormProps {
   onBusyChange: (busy: boolean) => void

@@ -2,7 +2,7 @@ import { ChevronRightIcon, FolderIcon } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, useId, useMemo, useRef, useState } from 'react'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { cn } from '../controls/cn.ts'
-import { FileIcon } from '../sidebar/FileIcon.tsx'
+import { FileIcon } from '../icons/FileIcon.tsx'
 
 const ROW_HEIGHT_PX = 28
 /** Drawn above and below what is seen, so that a quick scroll doesn't show gaps. */

@@ -1,11 +1,11 @@
 import { CheckIcon, ChevronDownIcon } from 'lucide-react'
+import type { AgentDriverOption } from '../../agents/agent-choice.ts'
+import { driverAvailabilityBadge, findSelectedModel } from '../../agents/agent-choice.ts'
+import { claudeCredentialSummary } from '../../agents/claude-credential-summary.ts'
 import { AgentSymbol } from '../../controls/agent-symbol.tsx'
 import { cn } from '../../controls/cn.ts'
 import { Collapsible, CollapsibleContent } from '../../controls/collapsible.tsx'
 import { DropdownMenuGroup, DropdownMenuItem, DropdownMenuLabel } from '../../controls/dropdown-menu.tsx'
-import { claudeCredentialSummary } from '../../settings/index.ts'
-import { driverAvailabilityBadge, findSelectedModel } from '../agent-choice.ts'
-import type { AgentDriverOption } from '../types.ts'
 import type { ChatControls } from './use-chat-controls.ts'
 
 export interface AgentRowProps {

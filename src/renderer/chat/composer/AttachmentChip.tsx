@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react'
+import { openImagePreview } from '../../base/image-preview.ts'
 import { HoverCard, HoverCardContent, HoverCardTrigger } from '../../controls/hover-card.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { openImagePreview } from '../../shell/index.ts'
-import { FileIcon } from '../../sidebar/index.ts'
-import { attachmentKind } from '../attachment-kind.ts'
-import type { FilePart } from '../types.ts'
-import { ImageAssetMenu } from '../view/ImageAssetMenu.tsx'
+import { FileIcon } from '../../icons/FileIcon.tsx'
+import { attachmentKind } from '../messages/attachment-kind.ts'
+import type { FilePart } from '../messages/types.ts'
 import { Chip } from './Chip.tsx'
+import { ImageAssetMenu } from './ImageAssetMenu.tsx'
 
 export interface AttachmentChipProps {
   /** Absent while it is being stored. */

@@ -16,7 +16,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { skillLabel } from '../skills.ts'
+import { skillLabel } from '../messages/skills.ts'
 import type { Skills } from './use-skills.ts'
 
 /** Runs always have full access; the others tell what it is an alternative to. */

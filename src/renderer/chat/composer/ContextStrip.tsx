@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import { type ContextItem, contextItemDisplayLabel } from '../../../shared/chat-context/index.ts'
 import { Button } from '../../controls/button.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
-import { ContextItemIcon } from '../context/ContextItemIcon.tsx'
 import { AttachmentChip } from './AttachmentChip.tsx'
 import { Chip } from './Chip.tsx'
+import { ContextItemIcon } from './ContextItemIcon.tsx'
 import type { ComposerDraft, DraftContent, SelectedText } from './composer-draft.ts'
 
 interface ContextChip {

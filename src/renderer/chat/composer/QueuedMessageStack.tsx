@@ -19,8 +19,8 @@ import { ArrowUpIcon, CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Ic
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
-import { splitChatTextReferences } from '../chat-text-references.ts'
-import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../types.ts'
+import { splitChatTextReferences } from '../messages/chat-text-references.ts'
+import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../messages/types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
 import { keepFocus, onFirstClick } from './passing-buttons.ts'
 

@@ -1,6 +1,11 @@
 import { CheckIcon } from 'lucide-react'
 import { useState } from 'react'
 import { DEFAULT_REASONING_EFFORT } from '../../../shared/agent-drivers.ts'
+import {
+  effortOptionsForModel,
+  findSelectedModel,
+  REASONING_EFFORT_OPTIONS,
+} from '../../agents/agent-choice.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import {
@@ -10,7 +15,6 @@ import {
   DropdownMenuLabel,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { effortOptionsForModel, findSelectedModel, REASONING_EFFORT_OPTIONS } from '../agent-choice.ts'
 import type { AgentChoiceProps } from './AgentModelPicker.tsx'
 
 /** How long the agent thinks. Nothing for an agent or a model that can't be told. */

@@ -1,8 +1,9 @@
 import { toast } from '../../controls/toast.tsx'
-import { getWorkspace, saveProjectAsset } from '../../shell/index.ts'
-import { acceptFiles } from '../attachments.ts'
-import { storedFilePart } from '../message-files.ts'
-import type { FilePart } from '../types.ts'
+import { saveProjectAsset } from '../../files/save-project-asset.ts'
+import { getWorkspace } from '../../workspace/workspace-store.ts'
+import { acceptFiles } from '../messages/attachments.ts'
+import { storedFilePart } from '../messages/message-files.ts'
+import type { FilePart } from '../messages/types.ts'
 import type { ComposerDraft } from './composer-draft.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
-import type { ComposedMessage, FilePart } from '../types.ts'
+import type { ComposedMessage, FilePart } from '../messages/types.ts'
 
 /** What the other parts of a chat may put into its message box. */
 export interface ComposerBridge {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { appendChatTextReferences } from '../chat-text-references.ts'
+import { appendChatTextReferences } from '../messages/chat-text-references.ts'
 import { ComposerDraft, promptOf } from './composer-draft.ts'
 
 const shown = (draft: ComposerDraft) => promptOf(draft.getSnapshot())

@@ -1,6 +1,6 @@
 import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
-import { appendChatTextReferences, splitChatTextReferences } from '../chat-text-references.ts'
-import type { FilePart } from '../types.ts'
+import { appendChatTextReferences, splitChatTextReferences } from '../messages/chat-text-references.ts'
+import type { FilePart } from '../messages/types.ts'
 
 export interface SelectedText {
   readonly id: string

@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { shortcutKey } from '../../../shared/shortcut-key.ts'
-import type { ChatController } from '../types.ts'
-import { editablePromptOf } from '../user-prompt.ts'
+import type { ChatController } from '../messages/types.ts'
+import { editablePromptOf } from '../messages/user-prompt.ts'
 import type { ComposerDraft } from './composer-draft.ts'
 
 /** Backspace before the text takes away what was added last: a skill, else a file. */

@@ -1,7 +1,7 @@
+import { copyToClipboard } from '../../base/use-copy.ts'
 import { toast } from '../../controls/toast.tsx'
-import { QuietTimer } from '../quiet-timer.ts'
-import { readUnsent, writeUnsent } from '../unsent.ts'
-import { copyToClipboard } from '../view/use-copy.ts'
+import { QuietTimer } from '../messages/quiet-timer.ts'
+import { readUnsent, writeUnsent } from '../messages/unsent.ts'
 import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
 
 /** Between the words rather than while they are typed. */

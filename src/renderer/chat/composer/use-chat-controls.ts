@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react'
-import type { ChatController, ChatSnapshot } from '../types.ts'
+import type { ChatController, ChatSnapshot } from '../messages/types.ts'
 
 export type ChatControls = Omit<ChatSnapshot, 'messages'>
 

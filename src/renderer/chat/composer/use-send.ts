@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { selectionContextIds } from '../../../shared/chat-context/index.ts'
 import { toast } from '../../controls/toast.tsx'
-import type { ComposerContext } from '../context/composer-context.tsx'
-import { composeSkillInvocation, type SkillList } from '../skills.ts'
-import type { ChatController } from '../types.ts'
+import { composeSkillInvocation, type SkillList } from '../messages/skills.ts'
+import type { ChatController } from '../messages/types.ts'
+import type { ComposerContext } from './composer-context.tsx'
 import { type AttachedFile, type ComposerDraft, isEmptyDraft, promptOf } from './composer-draft.ts'
 
 interface SendSetup {

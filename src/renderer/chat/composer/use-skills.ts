@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
-import { useWorkspace } from '../../shell/index.ts'
-import { type SkillList, skillLists } from '../skills.ts'
+import { useWorkspace } from '../../workspace/workspace-store.ts'
+import { type SkillList, skillLists } from '../messages/skills.ts'
 
 const NONE: SkillList = { commands: [], errorText: null }
 

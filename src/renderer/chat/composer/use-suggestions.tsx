@@ -2,9 +2,9 @@ import { WandSparklesIcon } from 'lucide-react'
 import { type KeyboardEvent, useId, useState } from 'react'
 import { contextItemDisplayLabel } from '../../../shared/chat-context/index.ts'
 import { normalizeGlobalSearchText } from '../../../shared/file-search.ts'
-import { ContextItemIcon } from '../context/ContextItemIcon.tsx'
-import type { ComposerContext } from '../context/composer-context.tsx'
-import { type SkillList, skillDetail, skillLabel } from '../skills.ts'
+import { type SkillList, skillDetail, skillLabel } from '../messages/skills.ts'
+import { ContextItemIcon } from './ContextItemIcon.tsx'
+import type { ComposerContext } from './composer-context.tsx'
 import type { Suggestion, SuggestionMenuProps } from './SuggestionMenu.tsx'
 
 export interface SuggestionSources {

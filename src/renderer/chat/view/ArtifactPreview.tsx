@@ -1,5 +1,5 @@
-import type { FilePart } from '../types.ts'
-import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+import { ImageAssetMenu } from '../composer/ImageAssetMenu.tsx'
+import type { FilePart } from '../messages/types.ts'
 import { PictureButton } from './PictureButton.tsx'
 
 /** Something that the agent made, where the chat can show it. */

@@ -1,7 +1,8 @@
 import { SquareIcon } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { RunFailure } from '../../../shared/conversation.ts'
-import type { ChatMessage } from '../types.ts'
+import { MessageResponse } from '../../markdown-view/MessageResponse.tsx'
+import type { ChatMessage } from '../messages/types.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
 import { ThoughtProcess } from './activity/ThoughtProcess.tsx'
@@ -9,7 +10,6 @@ import { ToolActivityGroup } from './activity/ToolActivityGroup.tsx'
 import { CreatedTaskCard } from './CreatedTaskCard.tsx'
 import { FoldMotion } from './FoldMotion.tsx'
 import { MessageTrace } from './MessageTrace.tsx'
-import { MessageResponse } from './markdown/MessageResponse.tsx'
 import {
   awaitsNextPart,
   type FoldedMessage,

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react'
-import { sendWindowEvent } from '../../shell/index.ts'
-import { FileIcon } from '../../sidebar/index.ts'
+import { sendWindowEvent } from '../../base/window-events.ts'
+import { FileIcon } from '../../icons/FileIcon.tsx'
 import { type CreatedTaskReceipt, TAB_KIND_BREADCRUMBS } from './activity/created-task.ts'
 
 /** The way to a Task that the agent has made. */

@@ -8,13 +8,13 @@ import {
   ThumbsUpIcon,
 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { trackMessageCopied } from '../../base/analytics.ts'
+import { useCopy } from '../../base/use-copy.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
-import { trackMessageCopied } from '../../shell/index.ts'
-import { isBlank } from '../message-parts.ts'
-import type { ChatMessage } from '../types.ts'
+import { isBlank } from '../messages/message-parts.ts'
+import type { ChatMessage } from '../messages/types.ts'
 import { messagePlainText } from './message-text.ts'
-import { useCopy } from './use-copy.ts'
 
 interface ActionButtonProps {
   'aria-pressed'?: boolean

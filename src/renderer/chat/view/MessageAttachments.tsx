@@ -1,7 +1,7 @@
-import { FileIcon } from '../../sidebar/index.ts'
-import { isArtifactFilePart } from '../message-parts.ts'
-import type { ChatMessage } from '../types.ts'
-import { ImageAssetMenu } from './ImageAssetMenu.tsx'
+import { FileIcon } from '../../icons/FileIcon.tsx'
+import { ImageAssetMenu } from '../composer/ImageAssetMenu.tsx'
+import { isArtifactFilePart } from '../messages/message-parts.ts'
+import type { ChatMessage } from '../messages/types.ts'
 import { PictureButton } from './PictureButton.tsx'
 
 /** What the user sent along with the words. */

@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import type { ChatMessage } from '../types.ts'
+import type { ChatMessage } from '../messages/types.ts'
 import { type MessageActionHandlers, MessageRow } from './MessageRow.tsx'
 import { SelectionMenu } from './SelectionMenu.tsx'
 import { useOlderRows } from './use-older-rows.ts'

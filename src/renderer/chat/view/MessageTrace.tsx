@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react'
-import { Disclosure } from './Disclosure.tsx'
+import { Disclosure } from './activity/Disclosure.tsx'
 import { formatWorkTime } from './message-text.ts'
 
 /** Whether the transcript follows what is written, or the user reads somewhere else. */

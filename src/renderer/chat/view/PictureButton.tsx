@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
-import { openImagePreview } from '../../shell/index.ts'
-import type { FilePart } from '../types.ts'
+import { openImagePreview } from '../../base/image-preview.ts'
+import type { FilePart } from '../messages/types.ts'
 
 /** A picture of the chat. A click shows it large. */
 export function PictureButton({ file, ...props }: ComponentProps<'img'> & { file: FilePart }) {

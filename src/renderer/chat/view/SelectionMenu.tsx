@@ -1,6 +1,7 @@
 import { CopyIcon, MessageSquarePlusIcon } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { copyToClipboard } from '../../base/use-copy.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   ContextMenu,
@@ -11,9 +12,8 @@ import {
 } from '../../controls/context-menu.tsx'
 import { toast } from '../../controls/toast.tsx'
 import { useComposerBridge } from '../composer/index.ts'
-import { isBlank } from '../message-parts.ts'
+import { isBlank } from '../messages/message-parts.ts'
 import { type ToolbarPlace, toolbarPlace } from './toolbar-place.ts'
-import { copyToClipboard } from './use-copy.ts'
 
 const COPY_KEYS = /Mac|iPhone|iPad|iPod/.test(navigator.platform) ? '⌘C' : 'Ctrl+C'
 

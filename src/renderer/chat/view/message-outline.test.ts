@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage, ChatPart, TextPart, ToolPart } from '../types.ts'
+import type { ChatMessage, ChatPart, TextPart, ToolPart } from '../messages/types.ts'
 import { awaitsNextPart, foldMessage, outlineParts } from './message-outline.ts'
 
 const text = (words: string, type: TextPart['type'] = 'text'): TextPart => ({

@@ -1,5 +1,5 @@
-import { isArtifactFilePart, isBlank, isToolPart } from '../message-parts.ts'
-import type { ChatMessage, ChatPart, ToolPart } from '../types.ts'
+import { isArtifactFilePart, isBlank, isToolPart } from '../messages/message-parts.ts'
+import type { ChatMessage, ChatPart, ToolPart } from '../messages/types.ts'
 import { type CreatedTaskReceipt, createdTaskReceipt } from './activity/created-task.ts'
 
 /** What of a message is drawn, and in which groups. All of it is pure. */

@@ -1,6 +1,6 @@
-import { isBlank } from '../message-parts.ts'
-import type { ChatMessage } from '../types.ts'
-import { userPromptOf } from '../user-prompt.ts'
+import { isBlank } from '../messages/message-parts.ts'
+import type { ChatMessage } from '../messages/types.ts'
+import { userPromptOf } from '../messages/user-prompt.ts'
 
 /** What is copied of a message: the user's own words, or the agent's answer without its thoughts. */
 export function messagePlainText(message: ChatMessage): string {

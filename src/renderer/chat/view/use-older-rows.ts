@@ -1,5 +1,5 @@
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { ChatMessage } from '../types.ts'
+import type { ChatMessage } from '../messages/types.ts'
 import { messagePlainText } from './message-text.ts'
 
 const ROWS_A_STEP = 16

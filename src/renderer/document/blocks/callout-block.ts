@@ -1,5 +1,5 @@
 import { createBlockSpec } from '@blocknote/core'
-import { DEFAULT_CALLOUT_EMOJI } from '../callout.ts'
+import { DEFAULT_CALLOUT_EMOJI } from './callout.ts'
 
 export const createCalloutBlockSpec = createBlockSpec(
   {

@@ -1,8 +1,7 @@
 import { createBlockSpec, createCodeBlockSpec } from '@blocknote/core'
 import { DOMParser } from 'prosemirror-model'
-import { CODE_BLOCK_LANGUAGES } from '../code-languages.ts'
-import { DISPLAY_MATH_LANGUAGE } from '../markdown/document-lexer.ts'
 import { codeElementLanguage } from './code-element.ts'
+import { CODE_BLOCK_LANGUAGES, DISPLAY_MATH_LANGUAGE } from './code-languages.ts'
 
 const kitOptions = {
   createHighlighter: () => import('./code-highlighter.ts').then(module => module.createCodeHighlighter()),

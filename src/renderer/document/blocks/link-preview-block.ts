@@ -1,12 +1,12 @@
 import { createBlockSpec } from '@blocknote/core'
+import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
 import {
   LINK_PREVIEW_DISPLAYS,
   type LinkPreviewDisplay,
   linkPreviewDisplay,
   parseLinkPreviewJson,
   writeLinkPreviewJson,
-} from '../link-preview.ts'
-import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
+} from './link-preview.ts'
 
 export const LINK_PREVIEW_LANGUAGE = 'link-preview'
 

@@ -8,9 +8,9 @@ import {
   videoParse,
 } from '@blocknote/core'
 import { createReactBlockSpec, FileBlockWrapper } from '@blocknote/react'
-import { type FencedMediaType, MEDIA_FENCES, readMediaFence, writeMediaFence } from '../media-fences.ts'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
 import { MediaView } from './MediaView.tsx'
+import { type FencedMediaType, MEDIA_FENCES, readMediaFence, writeMediaFence } from './media-fences.ts'
 
 function parseFence(type: FencedMediaType, element: HTMLElement): Record<string, unknown> | undefined {
   const code = findCodeElement(element)

@@ -1,7 +1,7 @@
 import { COLORS_DEFAULT, createBlockSpec, defaultProps, parseDefaultProps } from '@blocknote/core'
 import { cellValueText, parseMultiTableDocument } from '../../../shared/multi-table/index.ts'
-import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from '../multi-table-text.ts'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
+import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from './multi-table-text.ts'
 
 export const createMultiTableBlockSpec = createBlockSpec(
   {

@@ -5,8 +5,8 @@ import {
   isRecord,
   type TableContentRecord,
   type TextItem,
-} from '../block-record.ts'
-import { isWidth } from '../media-fences.ts'
+} from '../blocks/block-record.ts'
+import { isWidth } from '../blocks/media-fences.ts'
 import { InlineBuilder } from './inline-builder.ts'
 
 /** Column widths, colours and alignments: what the trailers of a document hold, taken from blocks and put back. */

@@ -1,4 +1,4 @@
-import { findParts } from '../merge-changes.ts'
+import { findParts } from './merge-changes.ts'
 
 /**
  * People write the same thing in many ways: other marks, wrapped lines, tables with their columns in line. This makes a

@@ -5,13 +5,12 @@ import {
   type BlockSchemaSource,
   isRecord,
   toInlineItems,
-} from '../block-record.ts'
-import { canonicalCodeLanguage } from '../code-languages.ts'
-import { readGalleryDocument } from '../gallery.ts'
-import { linkPreviewDisplay, parseLinkPreviewJson, toLinkPreviewProps } from '../link-preview.ts'
-import { mediaTypeOfFence, readMediaFence } from '../media-fences.ts'
-import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from '../multi-table-text.ts'
-import { DISPLAY_MATH_LANGUAGE } from './document-lexer.ts'
+} from '../blocks/block-record.ts'
+import { canonicalCodeLanguage, DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
+import { readGalleryDocument } from '../blocks/gallery.ts'
+import { linkPreviewDisplay, parseLinkPreviewJson, toLinkPreviewProps } from '../blocks/link-preview.ts'
+import { mediaTypeOfFence, readMediaFence } from '../blocks/media-fences.ts'
+import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from '../blocks/multi-table-text.ts'
 import { readFencePayload } from './fence-payload.ts'
 import type { ReaderContext } from './reader-context.ts'
 

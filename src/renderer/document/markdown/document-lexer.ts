@@ -1,11 +1,10 @@
 import { Lexer, Marked, type Token, Tokenizer, type TokenizerAndRendererExtension, type Tokens } from 'marked'
+import { DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
 
 /**
  * GitHub-flavoured Markdown with what documents add to it: highlights, underlines, sub- and superscripts, footnotes
  * and formulas.
  */
-
-export const DISPLAY_MATH_LANGUAGE = 'corvana-display-math'
 
 export interface MarkToken extends Tokens.Generic {
   type: 'documentMark'

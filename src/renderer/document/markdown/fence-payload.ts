@@ -8,8 +8,8 @@ import {
   type TextItem,
   textItem,
   toInlineItems,
-} from '../block-record.ts'
-import { isAllowedLinkAddress } from '../link-address.ts'
+} from '../blocks/block-record.ts'
+import { isAllowedLinkAddress } from '../blocks/link-address.ts'
 
 /** Callouts and toggles keep their whole block, children included, in one line of a code block. */
 

@@ -3,7 +3,7 @@ import {
   type BlockSchemaSource,
   createBlockMaker,
   type InlineItem,
-} from '../block-record.ts'
+} from '../blocks/block-record.ts'
 import { readCode } from './code-reader.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS } from './html-text.ts'

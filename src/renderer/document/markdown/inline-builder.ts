@@ -1,5 +1,5 @@
-import type { InlineItem, InlineStyles, TextItem } from '../block-record.ts'
-import { isAllowedLinkAddress } from '../link-address.ts'
+import type { InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
+import { isAllowedLinkAddress } from '../blocks/link-address.ts'
 
 /** Something that no line of text can hold: the text splits around it. */
 export interface MediaPiece {

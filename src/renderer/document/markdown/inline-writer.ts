@@ -1,5 +1,5 @@
 import type { Token, Tokens } from 'marked'
-import type { InlineItem, InlineStyles, TextItem } from '../block-record.ts'
+import type { InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import type { DocumentLexer } from './document-lexer.ts'
 import { haveSameStyles } from './inline-builder.ts'

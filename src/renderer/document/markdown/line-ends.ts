@@ -1,4 +1,4 @@
-import { findParts } from '../merge-changes.ts'
+import { findParts } from './merge-changes.ts'
 
 /** Git and older programs leave texts with the line ends of Windows, and some with both kinds. */
 export class LineEnds {

@@ -7,10 +7,10 @@ import {
   createBlockMaker,
   type InlineItem,
   toInlineItems,
-} from '../block-record.ts'
-import { DEFAULT_CALLOUT_EMOJI, normalizeCallouts, readAlertMarker } from '../callout.ts'
-import { forceListItemsLeftAligned } from '../document-defaults.ts'
-import { VIDEO_NAME } from '../media-fences.ts'
+} from '../blocks/block-record.ts'
+import { DEFAULT_CALLOUT_EMOJI, normalizeCallouts, readAlertMarker } from '../blocks/callout.ts'
+import { forceListItemsLeftAligned } from '../blocks/document-defaults.ts'
+import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { applyColors, applyTableWidths } from './block-state.ts'
 import { readCode } from './code-reader.ts'
 import { DocumentLexer, readDisplayMath, showBlanks } from './document-lexer.ts'

@@ -5,13 +5,14 @@ import {
   createBlockMaker,
   type InlineItem,
   type TableContentRecord,
-} from '../block-record.ts'
-import { isListItemType } from '../document-defaults.ts'
-import { type LinkPreviewProps, writeLinkPreviewJson } from '../link-preview.ts'
-import { MEDIA_FENCES, VIDEO_NAME, writeMediaFence } from '../media-fences.ts'
-import { MULTI_TABLE_LANGUAGE } from '../multi-table-text.ts'
+} from '../blocks/block-record.ts'
+import { DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
+import { isListItemType } from '../blocks/document-defaults.ts'
+import { type LinkPreviewProps, writeLinkPreviewJson } from '../blocks/link-preview.ts'
+import { MEDIA_FENCES, VIDEO_NAME, writeMediaFence } from '../blocks/media-fences.ts'
+import { MULTI_TABLE_LANGUAGE } from '../blocks/multi-table-text.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
-import { DISPLAY_MATH_LANGUAGE, DocumentLexer } from './document-lexer.ts'
+import { DocumentLexer } from './document-lexer.ts'
 import { writeFencePayload } from './fence-payload.ts'
 import { linkedLineCount } from './inline-reader.ts'
 import { InlineWriter, writeAddress } from './inline-writer.ts'

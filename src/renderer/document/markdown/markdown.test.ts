@@ -9,7 +9,7 @@ import {
   type InlineItem,
   inlineText,
   type TableContentRecord,
-} from '../block-record.ts'
+} from '../blocks/block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { htmlToBlocks } from './html-reader.ts'
 import { markdownToBlocks } from './markdown-reader.ts'

@@ -9,7 +9,7 @@ import {
   type InlineStyles,
   type TextItem,
   toInlineItems,
-} from '../block-record.ts'
+} from '../blocks/block-record.ts'
 import { tableCell } from './table-blocks.ts'
 
 /** Documents for tests and benchmarks. The same seed gives the same document. */

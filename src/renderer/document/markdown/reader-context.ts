@@ -1,4 +1,4 @@
-import type { BlockMaker, BlockSchemaSource } from '../block-record.ts'
+import type { BlockMaker, BlockSchemaSource } from '../blocks/block-record.ts'
 import type { DocumentLexer } from './document-lexer.ts'
 
 /** What every part of one reading needs. */

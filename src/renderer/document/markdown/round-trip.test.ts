@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type BlockRecord, createBlockMaker, inlineText } from '../block-record.ts'
+import { type BlockRecord, createBlockMaker, inlineText } from '../blocks/block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'

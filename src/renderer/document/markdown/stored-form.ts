@@ -9,13 +9,13 @@ import {
   type TextItem,
   textItem,
   toInlineItems,
-} from '../block-record.ts'
-import { canonicalCodeLanguage } from '../code-languages.ts'
-import { forceListItemsLeftAligned, isListItemType } from '../document-defaults.ts'
-import { flattenGalleries } from '../gallery.ts'
-import { isAllowedLinkAddress } from '../link-address.ts'
-import { strictHttpUrl } from '../link-preview.ts'
-import { canonicalMultiTableText } from '../multi-table-text.ts'
+} from '../blocks/block-record.ts'
+import { canonicalCodeLanguage } from '../blocks/code-languages.ts'
+import { forceListItemsLeftAligned, isListItemType } from '../blocks/document-defaults.ts'
+import { flattenGalleries } from '../blocks/gallery.ts'
+import { isAllowedLinkAddress } from '../blocks/link-address.ts'
+import { strictHttpUrl } from '../blocks/link-preview.ts'
+import { canonicalMultiTableText } from '../blocks/multi-table-text.ts'
 import { haveSameStyles, InlineBuilder } from './inline-builder.ts'
 import { tableCell } from './table-blocks.ts'
 import { quoteBlock } from './text-blocks.ts'

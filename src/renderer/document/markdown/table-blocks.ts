@@ -4,7 +4,7 @@ import type {
   InlineItem,
   TableCellRecord,
   TableContentRecord,
-} from '../block-record.ts'
+} from '../blocks/block-record.ts'
 
 export interface CellText {
   alignment?: string | null

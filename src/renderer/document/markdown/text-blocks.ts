@@ -1,4 +1,4 @@
-import type { BlockMaker, BlockRecord, InlineItem } from '../block-record.ts'
+import type { BlockMaker, BlockRecord, InlineItem } from '../blocks/block-record.ts'
 import { InlineBuilder, type InlinePiece, type MediaPiece } from './inline-builder.ts'
 
 /** Text with pictures in it, as the row of texts and media that blocks can hold. */

@@ -1,4 +1,4 @@
-import type { BlockRecord } from '../block-record.ts'
+import type { BlockRecord } from '../blocks/block-record.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/

@@ -10,15 +10,15 @@ import {
   type BlockSchemaSource,
   createBlockMaker,
   inlineText,
-} from '../block-record.ts'
-import { isListItemType } from '../document-defaults.ts'
-import { findParts } from '../merge-changes.ts'
+} from '../blocks/block-record.ts'
+import { isListItemType } from '../blocks/document-defaults.ts'
 import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
 import { carryEdit, withMarkerOf } from './carry-edit.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
+import { findParts } from './merge-changes.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { withoutUnusedLabels } from './unused-labels.ts'
 

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react'
-import type { ToolPart } from '../../types.ts'
-import { fileUrlForPath } from '../markdown/link-paths.ts'
-import { openLocalFile } from '../markdown/open-link.ts'
+import { fileUrlForPath } from '../../../files/link-paths.ts'
+import { openLocalFile } from '../../../files/open-link.ts'
+import type { ToolPart } from '../../messages/types.ts'
 import { isToolPartActive } from './activity-kind.ts'
 import { resolveToolPath } from './tool-input.ts'
 

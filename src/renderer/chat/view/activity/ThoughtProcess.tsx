@@ -1,6 +1,6 @@
 import { BrainIcon } from 'lucide-react'
 import { useState } from 'react'
-import { Disclosure } from '../Disclosure.tsx'
+import { Disclosure } from './Disclosure.tsx'
 import { Shimmer } from './LiveStatus.tsx'
 
 /** What the agent thinks: open while it thinks, unless the user says otherwise. */

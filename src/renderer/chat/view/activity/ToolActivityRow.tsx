@@ -1,6 +1,6 @@
-import type { ToolPart } from '../../types.ts'
-import { Disclosure } from '../Disclosure.tsx'
+import type { ToolPart } from '../../messages/types.ts'
 import { ACTIVITY_LABELS, type ActivityKind, isToolPartActive } from './activity-kind.ts'
+import { Disclosure } from './Disclosure.tsx'
 import { toolActivityTarget, toolActivityTitle } from './tool-input.ts'
 
 const MAX_COMMAND_LENGTH = 120

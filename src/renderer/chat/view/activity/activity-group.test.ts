@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ToolPart } from '../../types.ts'
+import type { ToolPart } from '../../messages/types.ts'
 import { describeActivity } from './activity-group.ts'
 import { toolActivityKind } from './activity-kind.ts'
 import { createdTaskReceipt } from './created-task.ts'

@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../types.ts'
+import type { ToolPart } from '../../messages/types.ts'
 import { ACTIVITY_LABELS, type ActivityKind, isToolPartActive, toolActivityKind } from './activity-kind.ts'
 import { resolveToolPath, toolPartFilePaths } from './tool-input.ts'
 

@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../types.ts'
+import type { ToolPart } from '../../messages/types.ts'
 
 /** What a tool call does, told from its name alone: every agent has its own tools. */
 export type ActivityKind =

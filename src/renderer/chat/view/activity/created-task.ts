@@ -1,5 +1,5 @@
 import type { TabKind } from '../../../../shared/workspace-record.ts'
-import type { ToolPart } from '../../types.ts'
+import type { ToolPart } from '../../messages/types.ts'
 
 /** A Task that a tool call has made. */
 export interface CreatedTaskReceipt {

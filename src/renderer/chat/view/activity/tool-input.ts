@@ -1,4 +1,4 @@
-import type { ToolPart } from '../../types.ts'
+import type { ToolPart } from '../../messages/types.ts'
 import { type ActivityKind, normalizedToolName } from './activity-kind.ts'
 
 /** What a tool call is about, found in its input: every agent names things in its own way. */

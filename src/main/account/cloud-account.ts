@@ -1,0 +1,30 @@
+import { net, safeStorage } from 'electron'
+import { userDataPath } from '../base/app-paths.ts'
+import { AuthSessionStore } from './auth-session-store.ts'
+import { CloudApiClient } from './cloud-api-client.ts'
+import { CloudAuthClient, type Fetch } from './cloud-auth-client.ts'
+import { notifyCloudUserChanged } from './cloud-user-changes.ts'
+
+/** The one account of the running application. */
+
+/** The platform's own requests go through the system's proxy and trust its certificates. */
+const platformFetch: Fetch = (address, options) => net.fetch(address, options)
+
+let store: AuthSessionStore | undefined
+let auth: CloudAuthClient | undefined
+let api: CloudApiClient | undefined
+
+export function authSessionStore(): AuthSessionStore {
+  store ??= new AuthSessionStore(userDataPath('auth-session.json'), safeStorage, notifyCloudUserChanged)
+  return store
+}
+
+export function cloudAuthClient(): CloudAuthClient {
+  auth ??= new CloudAuthClient(authSessionStore(), platformFetch)
+  return auth
+}
+
+export function cloudApiClient(): CloudApiClient {
+  api ??= new CloudApiClient(signal => cloudAuthClient().getServiceAuthorization(signal), platformFetch)
+  return api
+}

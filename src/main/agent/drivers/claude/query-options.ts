@@ -1,0 +1,108 @@
+import { createRequire } from 'node:module'
+import type { McpSdkServerConfigWithInstance, Options } from '@anthropic-ai/claude-agent-sdk'
+import { isClaudeReasoningEffort } from '../../../../shared/agent-drivers.ts'
+import type { ClaudeCredential } from '../../programs/claude-credential.ts'
+import type { DriverRunRequest } from '../driver.ts'
+import { agentServices } from '../services.ts'
+import { CLAUDE_NATIVE_TOOL_NAMES } from './native-tools.ts'
+import { claudeSpawner } from './process.ts'
+import { TOOL_SERVER, toolServerNames } from './tool-server.ts'
+
+/** Works without the user's machine, so every run may use it. */
+export const ALWAYS_ALLOWED_TOOLS: readonly string[] = ['WebSearch']
+const MAX_TITLE_LENGTH = 80
+
+export interface ClaudeRunSetup {
+  request: DriverRunRequest
+  credential: ClaudeCredential
+  environment: Record<string, string>
+  workspacePath: string
+  systemPrompt: string
+  settingSources: 'user'[]
+  skills: string[]
+  abortController: AbortController
+  /** Hears what Claude Code writes when it can't go on. */
+  complain(text: string): void
+}
+
+/** What every use of the library has in common: the credential's program, its environment, and nothing of the user's. */
+export function claudeBaseOptions(
+  credential: ClaudeCredential,
+  environment: Record<string, string>,
+  cwd: string,
+  complain: (text: string) => void = () => {},
+): Options {
+  return {
+    cwd,
+    env: environment,
+    pathToClaudeCodeExecutable:
+      credential.kind === 'local-cli' ? credential.executable : packagedClaudeExecutable(),
+    plugins: [],
+    promptSuggestions: false,
+    settingSources: [],
+    spawnClaudeCodeProcess: claudeSpawner(complain),
+    strictMcpConfig: true,
+  }
+}
+
+export function buildClaudeQueryOptions(
+  setup: ClaudeRunSetup,
+  toolServer: McpSdkServerConfigWithInstance,
+  resume: string | undefined,
+): Options {
+  const { abortController, credential, environment, request, settingSources, skills, systemPrompt } = setup
+  const { messages, model, policy, reasoningEffort, session, toolSurface } = request
+  const hasFullAccess = policy.nativeRuntime === 'full-access'
+  const searchesTools = toolSurface === 'group'
+  const enabledTools = [
+    ...new Set([
+      ...ALWAYS_ALLOWED_TOOLS,
+      // So many tools that Claude looks for the ones that it needs.
+      ...(searchesTools ? ['ToolSearch'] : []),
+      ...(skills.length > 0 ? ['Skill'] : []),
+      ...(hasFullAccess ? CLAUDE_NATIVE_TOOL_NAMES : []),
+    ]),
+  ]
+  const title = messages.find(message => message.role === 'user')?.content
+  return {
+    ...claudeBaseOptions(
+      credential,
+      { ...environment, ...(searchesTools && { ENABLE_TOOL_SEARCH: 'true' }) },
+      setup.workspacePath,
+      setup.complain,
+    ),
+    abortController,
+    allowedTools: [...enabledTools, ...toolServerNames(request)],
+    includePartialMessages: true,
+    mcpServers: { [TOOL_SERVER]: toolServer },
+    model,
+    ...(reasoningEffort && isClaudeReasoningEffort(reasoningEffort) && { effort: reasoningEffort }),
+    persistSession: session !== undefined,
+    settingSources,
+    settings: { disableAllHooks: true, disableSkillShellExecution: true },
+    settingsDelivery: 'argv',
+    skills,
+    systemPrompt,
+    tools: enabledTools,
+    ...(resume ? { resume } : { title: title?.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE_LENGTH) }),
+    ...(hasFullAccess
+      ? { permissionMode: 'bypassPermissions', allowDangerouslySkipPermissions: true }
+      : { permissionMode: 'dontAsk' }),
+  }
+}
+
+/**
+ * The program that comes with the application, for those who have a key and no Claude Code. The library finds it, but
+ * not in the packaged application: there it lies beside the archive, out of which no program can be started. Tests name
+ * a stand-in.
+ */
+function packagedClaudeExecutable(): string | undefined {
+  const standIn = process.env.CORVANA_BUNDLED_CLAUDE?.trim()
+  if (standIn) return standIn
+  if (!agentServices.application.isPackaged) return undefined
+  const program = process.platform === 'win32' ? 'claude.exe' : 'claude'
+  const name = `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}/${program}`
+  return createRequire(import.meta.url)
+    .resolve(name)
+    .replace(/\bapp\.asar\b/, 'app.asar.unpacked')
+}

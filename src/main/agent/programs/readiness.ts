@@ -1,0 +1,146 @@
+import type { AgentDriverId, DriverStatus, RuntimeReadiness } from '../../../shared/agent-drivers.ts'
+import { UserError } from '../../base/user-error.ts'
+import { type AgentProbe, CLI_AGENTS, type CliAgentId, probeAgent } from './agent-probes.ts'
+import {
+  claudeApiKey,
+  deleteCredential,
+  readCredential,
+  secureStorageIssue,
+  storeCredential,
+} from './credentials.ts'
+import { RuntimeLogin } from './runtime-login.ts'
+
+/** What is known of the agents on this machine, and their sign-in. One implementation covers all drivers. */
+export interface AgentReadiness {
+  /** Answers also when the agent's program does not. `refresh` asks the program anew. */
+  driverStatus(driverId: AgentDriverId, options?: { refresh: boolean }): Promise<DriverStatus>
+  check(driverId: AgentDriverId): Promise<RuntimeReadiness>
+  /** Starts the agent's own sign-in in the background and answers at once. */
+  login(driverId: AgentDriverId): Promise<RuntimeReadiness>
+  cancelLogin(driverId: AgentDriverId): void
+  setCredential(driverId: AgentDriverId, credential: string): Promise<void>
+  clearCredential(driverId: AgentDriverId): Promise<void>
+}
+
+const logins: Record<CliAgentId, RuntimeLogin> = {
+  codex: new RuntimeLogin('codex'),
+  'claude-code': new RuntimeLogin('claude-code'),
+}
+const knownProbes = new Map<CliAgentId, Promise<AgentProbe>>()
+const runningProbes = new Map<CliAgentId, Promise<AgentProbe>>()
+
+/** Several views ask at once, when the window gains the focus; the program is asked once. */
+function probe(id: CliAgentId): Promise<AgentProbe> {
+  let running = runningProbes.get(id)
+  if (!running) {
+    running = probeAgent(id).finally(() => runningProbes.delete(id))
+    runningProbes.set(id, running)
+    knownProbes.set(id, running)
+  }
+  return running
+}
+
+export const machineReadiness: AgentReadiness = {
+  async driverStatus(id, { refresh } = { refresh: false }) {
+    // The managed agent has no program; its model service decides whether it can run.
+    if (id === 'pi') return { id, installed: true, isConfigured: false, loggedIn: null }
+    try {
+      const found = await ((!refresh && knownProbes.get(id)) || probe(id))
+      const status = statusOf(id, found)
+      return id === 'claude-code' ? await withCredential(status) : status
+    } catch (error) {
+      console.warn(`The state of ${id} could not be read:`, error)
+      return { id, installed: false, isConfigured: false, loggedIn: null }
+    }
+  },
+
+  async check(driverId) {
+    if (driverId === 'pi') return { driverId, state: 'ready' }
+    const login = logins[driverId]
+    if (login.isRunning) return { driverId, state: 'loggingIn' }
+    if (login.takeFailure()) {
+      return { driverId, state: 'checkFailed', detail: 'Login did not complete. Please try again.' }
+    }
+    const found = await probe(driverId)
+    if (found.state === 'missing' && driverId === 'claude-code' && (await claudeApiKey())) {
+      return { driverId, state: 'ready' }
+    }
+    return readinessOf(driverId, found)
+  },
+
+  async login(driverId) {
+    if (driverId === 'pi') return { driverId, state: 'ready' }
+    const login = logins[driverId]
+    if (login.isRunning) return { driverId, state: 'loggingIn' }
+    const { cancels } = login
+    login.takeFailure()
+    const found = await probe(driverId)
+    const readiness = readinessOf(driverId, found)
+    if (login.cancels !== cancels) return { ...readiness, state: 'loginRequired' }
+    if (readiness.state !== 'loginRequired' && readiness.state !== 'ready') return readiness
+    if (!(await login.start())) return { driverId, state: 'notInstalled' }
+    return { ...readiness, state: login.cancels === cancels ? 'loggingIn' : 'loginRequired' }
+  },
+
+  cancelLogin(driverId) {
+    if (driverId !== 'pi') logins[driverId].cancel()
+  },
+
+  async setCredential(driverId, credential) {
+    if (driverId !== 'claude-code') throw new UserError('This Agent does not take a credential.')
+    await storeCredential(driverId, credential)
+  },
+
+  async clearCredential(driverId) {
+    if (driverId === 'claude-code') await deleteCredential(driverId)
+  },
+}
+
+function readinessOf(driverId: CliAgentId, found: AgentProbe): RuntimeReadiness {
+  const { name, minimumVersion } = CLI_AGENTS[driverId]
+  const known = {
+    driverId,
+    ...('version' in found && found.version && { version: found.version }),
+    requirement: `${name} ${minimumVersion} or newer`,
+  }
+  switch (found.state) {
+    case 'missing':
+      return { ...known, state: 'notInstalled' }
+    case 'broken':
+      return { ...known, state: 'checkFailed', detail: found.detail }
+    case 'outdated':
+      return { ...known, state: 'upgradeRequired' }
+    case 'signed-in':
+      return { ...known, state: 'ready' }
+    case 'signed-out':
+      return { ...known, state: 'loginRequired' }
+  }
+}
+
+function statusOf(id: CliAgentId, found: AgentProbe): DriverStatus {
+  const installed = found.state !== 'missing'
+  const answer: Partial<Record<AgentProbe['state'], boolean>> = { 'signed-in': true, 'signed-out': false }
+  return {
+    id,
+    installed,
+    isConfigured: installed,
+    loggedIn: answer[found.state] ?? null,
+    ...(found.state === 'outdated' && { updateRequired: true }),
+  }
+}
+
+async function withCredential(status: DriverStatus): Promise<DriverStatus> {
+  const { isStored, error } = await readCredential('claude-code')
+  const stored = {
+    ...(isStored && { hasStoredCredential: true }),
+    ...(error && { configurationError: error }),
+  }
+  if (status.installed) return { ...status, ...stored, credentialSource: 'local-cli' }
+  const key = await claudeApiKey()
+  if (key) {
+    // The run then uses the program that comes with the application.
+    return { ...status, ...stored, installed: true, isConfigured: true, credentialSource: key.source }
+  }
+  const configurationError = error ?? secureStorageIssue()
+  return { ...status, ...stored, ...(configurationError && { configurationError }) }
+}

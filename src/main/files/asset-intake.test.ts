@@ -1,0 +1,108 @@
+import { open, writeFile } from 'node:fs/promises'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { StoreFixture } from '../testing/store-fixture.ts'
+import { type IncomingAsset, storeIncomingAsset } from './asset-intake.ts'
+
+let fixture: StoreFixture
+let projectId: string
+beforeAll(async () => {
+  fixture = await StoreFixture.create()
+  ;({ projectId } = await fixture.open())
+})
+afterAll(() => fixture.remove())
+
+const PNG = '\x89PNG\r\n\x1a\npixels'
+const PDF = '%PDF-1.7'
+const MP4 = '\0\0\0\x18ftypisom'
+const OGG = 'OggS\0\x02vorbis'
+const store = (content: string, more: Omit<IncomingAsset, 'source' | 'target'> = {}) =>
+  storeIncomingAsset({
+    source: { data: Buffer.from(content, 'latin1').toString('base64'), type: 'base64' },
+    target: { projectId },
+    ...more,
+  })
+
+it.each<[string, string, Omit<IncomingAsset, 'source' | 'target'>, object]>([
+  [
+    'a picture',
+    PNG,
+    { fileName: '/a/My photo (1).png' },
+    { fileName: 'My-photo-1-.png', kind: 'image', mediaType: 'image/png' },
+  ],
+  ['a nameless picture', PNG, { fileName: ' ' }, { fileName: 'asset-image.png' }],
+  [
+    'a picture under an old name of its type',
+    '\xff\xd8\xff',
+    { mediaType: 'image/jpg' },
+    { mediaType: 'image/jpeg' },
+  ],
+  [
+    'sound in a video container',
+    MP4,
+    { fileName: '歌.m4a' },
+    { fileName: '歌.m4a', kind: 'audio', mediaType: 'audio/mp4' },
+  ],
+  ['sound that opens as a video', OGG, { expectedKind: 'video' }, { kind: 'video', mediaType: 'video/ogg' }],
+  [
+    'text that begins like a bitmap',
+    'BMW and others',
+    { fileName: 'a.txt' },
+    { kind: 'file', mediaType: 'text/plain' },
+  ],
+  [
+    'text with a byte-order mark',
+    '\xff\xfea\0b\0',
+    { mediaType: 'text/plain; charset=utf-16' },
+    { mediaType: 'text/plain' },
+  ],
+  [
+    'a page that begins with a drawing',
+    '<svg></svg><p>',
+    { mediaType: 'text/html' },
+    { mediaType: 'text/html' },
+  ],
+  ['a drawing', '<?xml version="1.0"?>\n<svg xmlns="">', {}, { kind: 'image', mediaType: 'image/svg+xml' }],
+])('stores %s', async (_, content, more, descriptor) => {
+  expect((await store(content, more)).descriptor).toMatchObject({ ...descriptor, size: content.length })
+})
+
+it.each<[string, Omit<IncomingAsset, 'source' | 'target'>, string]>([
+  ['', {}, 'Asset content is empty.'],
+  [
+    PDF,
+    { fileName: 'photo.png', mediaType: 'image/png' },
+    'Asset content is application/pdf, not image/png.',
+  ],
+  [PDF, { expectedKind: 'image' }, 'Asset kind image does not match application/pdf.'],
+  [
+    'text',
+    { expectedKind: 'image', requireKnownSignature: true },
+    'Asset content is not a supported image format.',
+  ],
+])('refuses %j with %j', async (content, more, message) => {
+  await expect(store(content, more)).rejects.toThrow(message)
+})
+
+it('stores an opened file and closes it in every case', async () => {
+  await writeFile(fixture.path('a.png'), PNG, 'latin1')
+  for (const mediaType of ['image/png', 'image/gif']) {
+    const file = await open(fixture.path('a.png'))
+    const stored = storeIncomingAsset({
+      mediaType,
+      source: { file, type: 'renderer-file' },
+      target: { projectId },
+    })
+    if (mediaType === 'image/png') expect((await stored).descriptor.size).toBe(PNG.length)
+    else await expect(stored).rejects.toThrow('Asset content is image/png, not image/gif.')
+    await expect(file.stat()).rejects.toThrow()
+  }
+})
+
+it('says so when the project cannot take the asset', async () => {
+  const source = { type: 'data-url', url: 'data:image/gif;base64,R0lGODlh' } as const
+  const { descriptor } = await storeIncomingAsset({ source, target: { workspacePath: fixture.path('work') } })
+  expect(descriptor).toMatchObject({ mediaType: 'image/gif', size: 6 })
+  await expect(storeIncomingAsset({ source, target: { projectId: 'gone' } })).rejects.toThrow(
+    'Asset could not be stored in the active project.',
+  )
+})

@@ -1,0 +1,23 @@
+import { isUtf8 } from 'node:buffer'
+import { readFile, stat } from 'node:fs/promises'
+import { UserError } from '../base/user-error.ts'
+
+/** More than this keeps a page busy for seconds, and some ten times more than it can hold. */
+const MAX_TEXT_BYTES = 10 * 1024 * 1024
+
+/** A file's text to be looked at, in whatever encoding it was written. */
+export async function readPreviewText(filePath: string): Promise<string> {
+  if ((await stat(filePath)).size > MAX_TEXT_BYTES) {
+    throw new UserError('This file is too large to preview.', { code: 'PAYLOAD_TOO_LARGE' })
+  }
+  const content = await readFile(filePath)
+  return new TextDecoder(encodingOf(content)).decode(content)
+}
+
+function encodingOf(content: Uint8Array): string {
+  const [first, second] = content
+  if (first === 0xff && second === 0xfe) return 'utf-16le'
+  if (first === 0xfe && second === 0xff) return 'utf-16be'
+  // What is no text shows at least the words in it.
+  return isUtf8(content) || content.includes(0) ? 'utf-8' : 'windows-1252'
+}

@@ -1,0 +1,96 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { writeCurrentWorkspaceRoot } from '../project/current-workspace.ts'
+import { projectStore } from '../project/project-store.ts'
+import { StoreFixture, workspaceOf } from '../testing/store-fixture.ts'
+import {
+  promoteWorkspaceDraft,
+  promoteWorkspaceSessionAsset,
+  readSessionAssetText,
+  saveSessionDraftTo,
+} from './session-drafts.ts'
+
+let fixture: StoreFixture
+let root: string
+let projectId: string
+beforeEach(async () => {
+  fixture = await StoreFixture.create()
+  const project = await fixture.open()
+  root = project.root
+  projectId = project.projectId
+  await writeCurrentWorkspaceRoot(root)
+  const store = projectStore()
+  const { asset } = await store.saveWorkspaceAssetWithMetadata(root, { content: Buffer.from('let a') })
+  const sessionAsset = {
+    assetRef: asset.sha256,
+    fileName: 'code.ts',
+    kind: 'file',
+    mediaType: 'text/plain',
+    size: 5,
+  } as const
+  const tabs: WorkspaceTab[] = [
+    { id: 'board', kind: 'canvas', title: 'Board' },
+    { id: 'note', kind: 'document', title: 'Note' },
+    { id: 'people', kind: 'multi-table', title: 'People' },
+    { id: 'code', kind: 'preview', sessionAsset, title: 'code.ts' },
+  ]
+  await store.saveWorkspace(projectId, workspaceOf(tabs))
+  await store.saveTabData(projectId, 'board', { shapes: 1 })
+  await store.saveTabData(projectId, 'note', '# Note\n', { tabKind: 'document' })
+  await store.saveTabData(projectId, 'people', { document: { rows: 2 } })
+})
+afterEach(() => fixture.remove())
+
+const read = (name: string) => readFileSync(path.join(root, name), 'utf8')
+
+it.each([
+  ['board', 'canvas', 'Plan.canvas', { data: { shapes: 1 }, type: 'canvas', version: 1 }],
+  ['people', 'table', 'Plan.table', { document: { rows: 2 }, type: 'table', version: 1 }],
+] as const)('saves the draft %s as a %s file', async (tabId, fileType, name, content) => {
+  const draft = { directoryPath: root, fileType, name: 'Plan', projectId, tabId }
+  expect(await promoteWorkspaceDraft(draft)).toEqual({ filePath: path.join(root, name), name })
+  expect(read(name)).toBe(`${JSON.stringify(content, null, 2)}\n`)
+})
+
+it('saves a document as its text, and never over another file', async () => {
+  writeFileSync(path.join(root, 'plan.MD'), 'old')
+  const draft = { directoryPath: root, fileType: 'document', name: 'Plan', projectId, tabId: 'note' } as const
+  await expect(promoteWorkspaceDraft(draft)).rejects.toMatchObject({
+    code: 'CONFLICT',
+    message: 'A file named "plan.MD" already exists.',
+  })
+  await promoteWorkspaceDraft({ ...draft, name: 'Other' })
+  expect([read('Other.md'), read('plan.MD')]).toEqual(['# Note\n', 'old'])
+
+  const elsewhere = fixture.path('Elsewhere.md')
+  writeFileSync(elsewhere, 'replaced')
+  expect(await saveSessionDraftTo(elsewhere, draft)).toEqual({ filePath: elsewhere, name: 'Elsewhere.md' })
+  expect(readFileSync(elsewhere, 'utf8')).toBe('# Note\n')
+})
+
+it('saves an imported resource under its own extension', async () => {
+  expect(await readSessionAssetText({ projectId, tabId: 'code' })).toBe('let a')
+  const request = { directoryPath: root, name: 'copy', projectId, tabId: 'code' }
+  expect((await promoteWorkspaceSessionAsset(request)).name).toBe('copy.ts')
+  expect(read('copy.ts')).toBe('let a')
+  await expect(promoteWorkspaceSessionAsset({ ...request, name: 'COPY.TS' })).rejects.toThrow(
+    'A file or folder with that name already exists.',
+  )
+  expect(readdirSync(root).filter(name => name.endsWith('.tmp'))).toEqual([])
+})
+
+it('refuses what is no draft of the open project', async () => {
+  const draft = { directoryPath: root, fileType: 'canvas', name: 'x', projectId, tabId: 'note' } as const
+  await expect(promoteWorkspaceDraft(draft)).rejects.toThrow(
+    'Only an open session draft can be saved to Files.',
+  )
+  const board = { ...draft, tabId: 'board' }
+  await expect(promoteWorkspaceDraft({ ...board, directoryPath: fixture.path() })).rejects.toThrow(
+    'Choose a location inside the current project folder.',
+  )
+  mkdirSync(fixture.path('other'))
+  await writeCurrentWorkspaceRoot(fixture.path('other'))
+  await expect(promoteWorkspaceDraft(board)).rejects.toThrow('belongs to a different workspace')
+})

@@ -1,0 +1,158 @@
+import { lstat } from 'node:fs/promises'
+import path from 'node:path'
+import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
+import { officeDocumentKind, previewKindForFile } from '../../shared/file-types.ts'
+import type { SessionAsset, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { serialiseRecord, writeFileAtomically } from '../base/atomic-write.ts'
+import { copyEntry } from '../base/entry-changes.ts'
+import { isNameTaken } from '../base/exclusive-copy.ts'
+import { UserError } from '../base/user-error.ts'
+import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
+import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
+import { projectServices } from '../project/project-services.ts'
+import { projectStore } from '../project/project-store.ts'
+import { readPreviewText } from './preview-text.ts'
+import { checkedNewPath, checkNameIn } from './workspace-entry-paths.ts'
+
+/*
+ * Tasks without a file of their own keep their content in the project's data directory. Here it becomes a file of the
+ * user's: a draft that was made in the application, or a resource that was imported into it.
+ */
+
+interface TaskReference {
+  projectId: string
+  tabId: string
+}
+
+export interface DraftReference extends TaskReference {
+  fileType: WorkspaceFileType
+}
+
+const TASK_KINDS = { canvas: 'canvas', document: 'document', table: 'multi-table' } as const
+const INSIDE_PROJECT = 'Choose a location inside the current project folder.'
+
+/** Saves a draft as a new file of the project. */
+export async function promoteWorkspaceDraft(
+  draft: DraftReference & { directoryPath: string; name: string },
+): Promise<{ filePath: string; name: string }> {
+  const { workspacePath, content } = await readDraft(draft)
+  const folder = await checkedFolder(
+    workspacePath,
+    draft.directoryPath,
+    'The selected folder is no longer available.',
+  )
+  const check = await checkNameIn(folder, draft.name, { fileType: draft.fileType })
+  if (check.kind === 'conflict')
+    throw new UserError(`A file named "${check.conflict.existingName}" already exists.`, { code: 'CONFLICT' })
+  const name = check.candidateName
+  const filePath = await checkedNewPath(workspacePath, folder, name, INSIDE_PROJECT)
+  await projectStore().createWorkspaceFile(workspacePath, filePath, content)
+  projectServices.analytics.track('Workspace Draft Promoted', { file_type: draft.fileType })
+  return { filePath, name }
+}
+
+/** Saves a draft wherever the user has chosen; the system's dialog has asked before it let a file be replaced. */
+export async function saveSessionDraftTo(
+  filePath: string,
+  draft: DraftReference,
+): Promise<{ filePath: string; name: string }> {
+  await writeFileAtomically(filePath, (await readDraft(draft)).content)
+  return { filePath, name: path.basename(filePath) }
+}
+
+async function readDraft(draft: DraftReference): Promise<{ workspacePath: string; content: string }> {
+  const { fileType, projectId, tabId } = draft
+  const { task, workspacePath } = await findTask(
+    draft,
+    'This session draft belongs to a different workspace. Reopen that workspace to save it.',
+  )
+  if (!task || task.filePath || task.kind !== TASK_KINDS[fileType])
+    throw new UserError('Only an open session draft can be saved to Files.')
+  const stored = await projectStore().readTabData(
+    projectId,
+    tabId,
+    fileType === 'document' ? 'document' : 'json',
+  )
+  if (!stored) throw new UserError('The session draft is not available to save.')
+  return { content: draftFileContent(fileType, stored.data), workspacePath }
+}
+
+function draftFileContent(fileType: WorkspaceFileType, data: unknown): string {
+  if (fileType === 'canvas') return serialiseRecord({ data, type: fileType, version: 1 })
+  if (fileType === 'table') {
+    const isWrapped = typeof data === 'object' && data !== null && 'document' in data
+    return serialiseRecord({ document: isWrapped ? data.document : data, type: fileType, version: 1 })
+  }
+  if (typeof data !== 'string')
+    throw new UserError('The document draft cannot be saved because its content is invalid.')
+  return data
+}
+
+/** Saves an imported resource as a new file of the project. */
+export async function promoteWorkspaceSessionAsset(
+  request: TaskReference & { directoryPath: string; name: string },
+): Promise<{ filePath: string; name: string }> {
+  const { projectId, tabId } = request
+  const { task, workspacePath } = await findTask(
+    request,
+    'This session resource belongs to a different workspace. Reopen that workspace to save it.',
+  )
+  if (!task?.sessionAsset || task.filePath)
+    throw new UserError('Only an imported session resource can be saved to Files.')
+  const stored = await assetFile(projectId, task.sessionAsset)
+  const folder = await checkedFolder(workspacePath, request.directoryPath, 'Choose a folder to save into.')
+  const extension = path.extname(task.sessionAsset.fileName)
+  const hasExtension = request.name.trim().toLowerCase().endsWith(extension.toLowerCase())
+  const check = await checkNameIn(folder, hasExtension ? request.name : request.name.trim() + extension)
+  const name = check.candidateName
+  const nameExists = (cause?: unknown) => new UserError(NAME_EXISTS_MESSAGE, { cause, code: 'CONFLICT' })
+  if (check.kind === 'conflict') throw nameExists()
+  const filePath = await checkedNewPath(workspacePath, folder, name, INSIDE_PROJECT)
+  const draft = officeDocumentKind(name) && (await projectServices.saveOfficeDraft({ projectId, tabId }))
+  await copyEntry(workspacePath, draft || stored, filePath).catch(error => {
+    throw isNameTaken(error) ? nameExists(error) : error
+  })
+  return { filePath, name }
+}
+
+export async function readSessionAssetText(request: TaskReference): Promise<string> {
+  const { task } = await findTask(
+    request,
+    'This session resource belongs to a different workspace. Reopen that workspace to preview it.',
+  )
+  if (!task) throw new UserError('The text session resource is no longer available.')
+  const { filePath, sessionAsset } = task
+  if (filePath || sessionAsset?.kind !== 'file' || previewKindForFile(sessionAsset.fileName) !== 'code')
+    throw new UserError('Only an imported text session resource can be read.')
+  return readPreviewText(await assetFile(request.projectId, sessionAsset))
+}
+
+async function findTask(
+  { projectId, tabId }: TaskReference,
+  otherWorkspace: string,
+): Promise<{ workspacePath: string; task: WorkspaceTab | undefined }> {
+  const current = await readCurrentWorkspaceRoot()
+  if (current === undefined) throw new UserError('No current workspace is selected.')
+  const workspacePath = path.resolve(current)
+  const store = projectStore()
+  if (!(await store.isProjectAtWorkspace(projectId, workspacePath))) throw new UserError(otherWorkspace)
+  const record = await store.readWorkspace(projectId)
+  return { task: record?.tabs?.find(tab => tab.id === tabId), workspacePath }
+}
+
+async function assetFile(projectId: string, { assetRef }: SessionAsset): Promise<string> {
+  const asset = await projectStore().resolveAsset(projectId, assetRef)
+  if (!asset) throw new UserError('The private session resource is no longer available.')
+  return asset.filePath
+}
+
+async function checkedFolder(workspacePath: string, folder: string, missing: string): Promise<string> {
+  const { resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, folder, {
+    allowMissing: true,
+    allowWorkspaceRoot: true,
+    boundaryErrorMessage: INSIDE_PROJECT,
+  })
+  const entry = await lstat(resolvedPath).catch(() => undefined)
+  if (!entry?.isDirectory()) throw new UserError(missing, { code: 'NOT_FOUND' })
+  return resolvedPath
+}

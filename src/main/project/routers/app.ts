@@ -1,7 +1,0 @@
-import { app } from 'electron'
-import { rpcProcedureBuilder } from '../rpc.ts'
-
-export const appRouter = {
-  appVersion: rpcProcedureBuilder.handler(() => app.getVersion()),
-  currentPlatform: rpcProcedureBuilder.handler(() => process.platform as 'darwin' | 'win32' | 'linux'),
-}

@@ -1,0 +1,217 @@
+import { dialog } from 'electron'
+import { z } from 'zod'
+import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
+import { readFailure, saveFailure } from '../../base/storage-failure.ts'
+import { storeIncomingAsset } from '../../files/asset-intake.ts'
+import { registerFilePreview } from '../../files/file-previews.ts'
+import { takeStagedMediaFile } from '../../files/staged-files.ts'
+import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
+import type { StoredAsset } from '../../project/asset-store.ts'
+import { ProjectIdentityError } from '../../project/project-errors.ts'
+import { projectServices } from '../../project/project-services.ts'
+import { projectStore } from '../../project/project-store.ts'
+import { projectSummary } from '../../project/project-summary.ts'
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+
+const id = z.string().min(1)
+const project = z.object({ projectId: id })
+const tabKind = z.literal('document').optional()
+const droppedFiles = z.object({ projectId: id, selectionToken: z.uuid() })
+
+/** Base64 takes four characters for three bytes. */
+const MAX_ASSET_TEXT = (MAX_ASSET_BYTES / 3) * 4
+
+const assetFileSchema = z
+  .object({
+    data: z.string().min(1).max(MAX_ASSET_TEXT).optional(),
+    fileName: z.string().trim().min(1).max(255),
+    mimeType: z
+      .string()
+      .regex(/^[\w!#$&^.+-]+\/[\w!#$&^.+-]+$/)
+      .optional(),
+    projectId: id,
+    selectionToken: z.uuid().optional(),
+  })
+  .refine(input => (input.data === undefined) !== (input.selectionToken === undefined), {
+    message: 'Give either the data of the file or the token of a selected one.',
+  })
+
+/** A stored asset with the address under which a page can show it. */
+async function withPreview(asset: StoredAsset) {
+  return { ...asset, fileUrl: await registerFilePreview(asset.filePath, 'project-asset', asset.mimeType) }
+}
+
+/** Runs a save and reports its failure once a run, in the form that the page shows. */
+async function save<T>(work: Promise<T>): Promise<T> {
+  try {
+    return await work
+  } catch (error) {
+    projectServices.analytics.trackWorkspaceSaveFailed(error)
+    throw saveFailure(error)
+  }
+}
+
+/** The project list, each project's workspace record, and the saved data of its Tasks. */
+export const canvasStorageRouter = {
+  openProject: rpcProcedureBuilder
+    .input(z.object({ rootPath: id, title: z.string().optional() }))
+    .handler(async ({ input }) => {
+      const startedAt = Date.now()
+      const store = projectStore()
+      try {
+        const { manifest } = await store.openProject(input.rootPath, { displayName: input.title })
+        await projectServices.recoverConversations(input.rootPath)
+        projectServices.analytics.setCurrentProjectId(manifest.projectId)
+        projectServices.analytics.track('Workspace Opened', {
+          duration_ms: Date.now() - startedAt,
+          is_new: Date.parse(manifest.createdAt) >= startedAt,
+        })
+        const entry = await store.findProject(manifest.projectId, false)
+        if (!entry) throw new ProjectIdentityError('The project was removed while it was being opened.')
+        return projectSummary(entry)
+      } catch (error) {
+        projectServices.analytics.trackWorkspaceOpenFailed(error, Date.now() - startedAt)
+        // Opening a folder also writes the project's records in it.
+        throw saveFailure(readFailure(error))
+      }
+    }),
+
+  listProjects: rpcProcedureBuilder.handler(async () => {
+    const store = projectStore()
+    return Promise.all(
+      (await store.listProjects()).map(async entry => {
+        const availability = await store.getProjectAvailability(entry)
+        return {
+          ...projectSummary(entry),
+          available: availability === 'available',
+          ...(availability === 'permission-denied' && { unavailableReason: availability }),
+        }
+      }),
+    )
+  }),
+
+  deleteProject: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    await projectStore().removeProject(input.projectId)
+    projectServices.analytics.track('Project Deleted')
+    return true
+  }),
+
+  renameProject: rpcProcedureBuilder
+    .input(z.object({ projectId: id, title: z.string().trim().min(1).max(200) }))
+    .handler(async ({ input }) => {
+      await projectStore().renameProject(input)
+      projectServices.analytics.track('Project Renamed')
+      return true
+    }),
+
+  updateProjectPreview: rpcProcedureBuilder
+    .input(
+      z.object({
+        projectId: id,
+        previewUpdatedAt: z.string(),
+        previewUrl: z.string().optional(),
+        updatedAt: z.string(),
+      }),
+    )
+    .handler(async ({ input }) => {
+      await projectStore().updateProjectPreview(input)
+      return true
+    }),
+
+  readWorkspace: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    try {
+      const workspace = await projectStore().loadWorkspace(input.projectId)
+      projectServices.analytics.setCurrentProjectId(input.projectId)
+      return workspace
+    } catch (error) {
+      projectServices.analytics.trackWorkspaceRestoreFailed('load', error)
+      throw readFailure(error)
+    }
+  }),
+
+  /** The same record for a project that the user only looks at. */
+  readWorkspaceSnapshot: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
+    try {
+      return await projectStore().readWorkspace(input.projectId)
+    } catch (error) {
+      throw readFailure(error)
+    }
+  }),
+
+  saveWorkspace: rpcProcedureBuilder
+    .input(z.object({ projectId: id, workspace: WorkspaceRecordSchema }))
+    .handler(async ({ input }) => {
+      await save(projectStore().saveWorkspace(input.projectId, input.workspace))
+      return true
+    }),
+
+  readTabData: rpcProcedureBuilder
+    .input(z.object({ projectId: id.optional(), tabId: id, tabKind }))
+    .handler(async ({ input }) => {
+      if (input.projectId === undefined) return null
+      return projectStore().readTabData(input.projectId, input.tabId, input.tabKind)
+    }),
+
+  saveTabData: rpcProcedureBuilder
+    .input(
+      z.object({
+        projectId: id,
+        tabId: id,
+        data: z.unknown(),
+        expectedRevision: z.int().min(0).optional(),
+        tabKind,
+      }),
+    )
+    .handler(({ input: { projectId, tabId, data, ...options } }) =>
+      save(projectStore().saveTabData(projectId, tabId, data, options)),
+    ),
+
+  saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {
+    const { created, storedAsset } = await storeIncomingAsset({
+      fileName: input.fileName,
+      mediaType: input.mimeType,
+      source:
+        input.selectionToken !== undefined
+          ? { file: takeStagedMediaFile(input.selectionToken, input.projectId), type: 'renderer-file' }
+          : { data: input.data ?? '', type: 'base64' },
+      target: { projectId: input.projectId },
+    })
+    if (created)
+      projectServices.analytics.track('Content Created', {
+        object_id: storedAsset.sha256,
+        object_kind: 'asset',
+        origin: 'user',
+      })
+    return withPreview(storedAsset)
+  }),
+
+  resolveProjectAsset: rpcProcedureBuilder
+    .input(z.object({ assetRef: id, projectId: id }))
+    .handler(async ({ input }) => {
+      const asset = await projectStore().resolveAsset(input.projectId, input.assetRef)
+      return asset && withPreview(asset)
+    }),
+
+  /** Makes Tasks of files that were dropped on the sidebar. What stands in the way is shown over the window. */
+  importTaskSessionResources: rpcProcedureBuilder
+    .use(IPC_CONTEXT.mainWindowContext)
+    .input(droppedFiles)
+    .handler(async ({ context, input }) => {
+      try {
+        return await importTaskSessionResources(input)
+      } catch (error) {
+        await dialog.showMessageBox(context.window, {
+          buttons: ['OK'],
+          message: error instanceof Error ? error.message : 'The dropped files could not be imported.',
+          noLink: true,
+          title: 'Could not import dropped files',
+          type: 'warning',
+        })
+        throw error
+      }
+    }),
+
+  finalizeTaskSessionImport: rpcProcedureBuilder
+    .input(droppedFiles.extend({ outcome: z.enum(['commit', 'rollback']) }))
+    .handler(({ input }) => finalizeTaskSessionImport(input)),
+}

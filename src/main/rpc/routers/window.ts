@@ -1,0 +1,12 @@
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+
+const windowProcedure = rpcProcedureBuilder.use(IPC_CONTEXT.mainWindowContext)
+
+export const windowRouter = {
+  minimizeWindow: windowProcedure.handler(({ context }) => context.window.minimize()),
+  maximizeWindow: windowProcedure.handler(({ context: { window } }) => {
+    if (window.isMaximized()) window.unmaximize()
+    else window.maximize()
+  }),
+  closeWindow: windowProcedure.handler(({ context }) => context.window.close()),
+}

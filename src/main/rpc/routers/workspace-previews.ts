@@ -1,0 +1,121 @@
+import { copyFile, readFile, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { type BrowserWindow, ClipboardItem, clipboard, dialog, type NativeImage, nativeImage } from 'electron'
+import { z } from 'zod'
+import { ASSET_ID_PATTERN, MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
+import { fileVersion } from '../../base/file-version.ts'
+import { UserError } from '../../base/user-error.ts'
+import { resolveWorkspaceEntryPath } from '../../base/workspace-paths.ts'
+import {
+  registerDocumentMediaPreview,
+  registerFilePreview,
+  resolvePreviewDownloadSource,
+} from '../../files/file-previews.ts'
+import { captureVisualization } from '../../files/visualization-capture.ts'
+import { findVisualization, openVisualization } from '../../files/visualizations.ts'
+import type { StoredAsset } from '../../project/asset-store.ts'
+import { readCurrentWorkspaceRoot } from '../../project/current-workspace.ts'
+import { projectStore } from '../../project/project-store.ts'
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+
+const filePath = z.string().min(1)
+const longPath = z.string().min(1).max(4096)
+const previewUrl = z.string().min(1).max(256)
+const assetRef = z.string().regex(ASSET_ID_PATTERN)
+const suggestedName = z.string().trim().min(1).max(255)
+
+const windowProcedure = rpcProcedureBuilder.use(IPC_CONTEXT.mainWindowContext)
+
+/** What the page shows of the user's files and the project's pictures, and how they leave the application again. */
+export const previewProcedures = {
+  getVisualizationPreview: windowProcedure
+    .input(z.object({ filePath: longPath, workspacePath: longPath }))
+    .handler(async ({ input }) => ({ url: await openVisualization(input.filePath, input.workspacePath) })),
+
+  copyVisualizationPreviewCode: windowProcedure
+    .input(z.object({ url: previewUrl }))
+    .handler(async ({ input }) => clipboard.writeText((await findVisualization(input.url)).html)),
+
+  copyVisualizationPreviewImage: windowProcedure
+    .input(
+      z.object({
+        size: z.object({ height: z.int().min(200).max(16_384), width: z.int().min(200).max(1200) }),
+        url: previewUrl,
+      }),
+    )
+    .handler(async ({ input }) => {
+      await findVisualization(input.url)
+      await copyImage(await captureVisualization(input.url, input.size))
+    }),
+
+  getWorkspaceFilePreview: rpcProcedureBuilder
+    .input(z.object({ filePath }))
+    .handler(async ({ input }) => ({ fileUrl: await registerFilePreview(input.filePath, 'user-file') })),
+
+  /** Another one whenever the file's content has changed; none while there is no such file. */
+  getWorkspaceFileVersion: rpcProcedureBuilder
+    .input(z.object({ filePath }))
+    .handler(async ({ input }): Promise<{ version?: string }> => {
+      const root = await readCurrentWorkspaceRoot()
+      if (root === undefined) return {}
+      const { canonicalPath } = await resolveWorkspaceEntryPath(root, input.filePath, { allowMissing: true })
+      const version = await fileVersion(canonicalPath)
+      return version === 'none' ? {} : { version }
+    }),
+
+  getWorkspaceDocumentMediaPreview: rpcProcedureBuilder
+    .input(z.object({ documentFilePath: filePath, mediaUrl: z.string().min(1) }))
+    .handler(async ({ input }) => ({
+      fileUrl: await registerDocumentMediaPreview(input.documentFilePath, input.mediaUrl),
+    })),
+
+  saveWorkspacePreviewFile: windowProcedure
+    .input(z.object({ fileUrl: z.string().min(1), suggestedName: z.string().min(1) }))
+    .handler(async ({ context, input }) =>
+      saveCopy(context.window, await resolvePreviewDownloadSource(input.fileUrl), input.suggestedName),
+    ),
+
+  saveWorkspaceImageAsset: windowProcedure
+    .input(z.object({ assetRef, suggestedName }))
+    .handler(async ({ context, input }) =>
+      saveCopy(context.window, (await imageAsset(input.assetRef)).filePath, input.suggestedName),
+    ),
+
+  copyWorkspaceImageAsset: rpcProcedureBuilder.input(z.object({ assetRef })).handler(async ({ input }) => {
+    const image = nativeImage.createFromPath((await imageAsset(input.assetRef)).filePath)
+    if (image.isEmpty()) throw new UserError('This image format cannot be copied.')
+    await copyImage(image)
+  }),
+
+  readWorkspaceImageAsset: rpcProcedureBuilder.input(z.object({ assetRef })).handler(async ({ input }) => {
+    const asset = await imageAsset(input.assetRef)
+    if ((await stat(asset.filePath)).size > MAX_ASSET_BYTES)
+      throw new UserError('This image is too large to attach to chat.')
+    return new Blob([await readFile(asset.filePath)], { type: asset.mimeType })
+  }),
+}
+
+function copyImage(image: NativeImage): Promise<void> {
+  const picture = new Blob([new Uint8Array(image.toPNG())], { type: 'image/png' })
+  return clipboard.write([new ClipboardItem({ 'image/png': picture })])
+}
+
+/** False when the user cancels. */
+async function saveCopy(window: BrowserWindow, source: string, suggestedName: string): Promise<boolean> {
+  const { canceled, filePath: target } = await dialog.showSaveDialog(window, {
+    defaultPath: path.basename(suggestedName),
+    properties: ['createDirectory'],
+    title: 'Download image',
+  })
+  if (canceled || !target) return false
+  await copyFile(source, target)
+  return true
+}
+
+async function imageAsset(ref: string): Promise<StoredAsset> {
+  const root = await readCurrentWorkspaceRoot()
+  const asset = root === undefined ? null : await projectStore().resolveWorkspaceAsset(root, ref)
+  if (!asset?.mimeType?.toLowerCase().startsWith('image/'))
+    throw new UserError('The generated image is no longer available.')
+  return asset
+}

@@ -1,0 +1,68 @@
+import { app, type BrowserWindow, dialog } from 'electron'
+import { userDataPath } from '../base/app-paths.ts'
+import { writeFileAtomically } from '../base/atomic-write.ts'
+import { ABORTED_LOAD } from './window-diagnostics.ts'
+
+interface PageEnd {
+  reason: string
+  exitCode: number
+}
+
+/** The file's path, or nothing when it could not be written. */
+async function saveCrashReport(end: PageEnd): Promise<string | undefined> {
+  const file = userDataPath('renderer-crash.json')
+  const report = { time: new Date().toISOString(), version: app.getVersion(), ...end }
+  console.error('[renderer-crash]', report)
+  try {
+    await writeFileAtomically(file, JSON.stringify(report, null, 2))
+    return file
+  } catch (error) {
+    console.error('Failed to save renderer crash report', error)
+    return undefined
+  }
+}
+
+/** Offers to load the page again when its process has ended under the user's hands. */
+export function offerReloadAfterCrash(window: BrowserWindow, beforeReload: () => void): void {
+  const page = window.webContents
+  let recovering = false
+
+  const recover = async (end: PageEnd) => {
+    if (recovering) return
+    recovering = true
+    try {
+      const reportPath = await saveCrashReport(end)
+      if (window.isDestroyed()) return
+      const { response } = await dialog.showMessageBox(window, {
+        type: 'error',
+        title: 'Corvana',
+        message: 'The page is unavailable',
+        detail: [
+          `Reason: ${end.reason} (${end.exitCode})`,
+          'Reload to restore saved content. Unsaved changes may be lost.',
+          ...(reportPath ? [`Diagnostic report: ${reportPath}`] : []),
+        ].join('\n'),
+        buttons: ['Reload', 'Later'],
+        defaultId: 0,
+        cancelId: 1,
+      })
+      if (response !== 0 || window.isDestroyed()) return
+      beforeReload()
+      page.reload()
+    } catch (error) {
+      console.error('Renderer recovery failed', error)
+    } finally {
+      recovering = false
+    }
+  }
+
+  page.on('render-process-gone', (_event, { reason, exitCode }) => {
+    if (reason !== 'clean-exit') recover({ reason, exitCode })
+  })
+  page.on('did-fail-load', (_event, code, _description, _url, isMainFrame) => {
+    // While developing, a page that fails to load is being worked on.
+    if (app.isPackaged && isMainFrame && code !== ABORTED_LOAD) {
+      recover({ reason: 'load-failed', exitCode: code })
+    }
+  })
+}

@@ -1,0 +1,68 @@
+import { app } from 'electron'
+import { hasUnfinishedWork, settleUnfinishedWork } from '../base/unfinished-work.ts'
+import { appState } from './app-state.ts'
+
+/** How long the last saves may keep the process alive after its windows are gone. */
+const LAST_WORK_LIMIT_MS = 3_000
+const PORT_CLOSE_LIMIT_MS = 3_000
+
+/** Keeps the application running when it answers true, and then asks for the quit again itself. */
+type QuitHolder = () => boolean
+const holders: QuitHolder[] = []
+const steps: (() => void)[] = []
+
+/** For open documents that have to be saved or closed first. */
+export function holdQuitWhile(holder: QuitHolder): void {
+  holders.push(holder)
+}
+
+/** Runs when nothing holds the quit, before the windows close. A page may still refuse, so nothing final here. */
+export function onQuitAccepted(step: () => void): void {
+  steps.push(step)
+}
+
+/** The pages' calls, which the room above this one answers. */
+interface PageCalls {
+  hasOpenPorts(): boolean
+  portsClosed(limitMs: number): Promise<void>
+}
+
+export function installQuitSequence(pageCalls: PageCalls): void {
+  /** From `finishing` on the windows are gone, and only the last work stands between here and the end. */
+  let phase: 'running' | 'finishing' | 'finished' = 'running'
+
+  app.on('before-quit', event => {
+    if (phase !== 'running') return
+    if (holders.some(holds => holds())) {
+      event.preventDefault()
+      return
+    }
+    appState.isQuitting = true
+    for (const step of steps) step()
+  })
+
+  // The platform quits on the first signal and dies of the second, and one Ctrl+C can come from the terminal and from
+  // the program that started us. It sets its own handlers while it starts, so ours come after.
+  app.whenReady().then(() => {
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit())
+  })
+
+  app.on('will-quit', event => {
+    if (phase === 'finished' || (phase === 'running' && !hasUnfinishedWork() && !pageCalls.hasOpenPorts()))
+      return
+    event.preventDefault()
+    // Whoever asks again meanwhile must not cut the last work off.
+    if (phase === 'finishing') return
+    phase = 'finishing'
+    finishLastWork(pageCalls).finally(() => {
+      phase = 'finished'
+      app.quit()
+    })
+  })
+}
+
+/** A closing page saves on its way out. Its port closes after the last message, so those saves have begun by then. */
+async function finishLastWork(pageCalls: PageCalls): Promise<void> {
+  await pageCalls.portsClosed(PORT_CLOSE_LIMIT_MS)
+  await settleUnfinishedWork(LAST_WORK_LIMIT_MS)
+}

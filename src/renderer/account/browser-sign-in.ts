@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { SignInIntent } from '../../shared/cloud-account.ts'
+import {
+  BrowserLogoutPendingError,
+  finishLogin,
+  isBrowserLogoutPending,
+  startLogin,
+  takeLoginCallbacks,
+  useLoginSession,
+} from './login-session.ts'
+
+export interface BrowserSignIn {
+  /** The browser is being opened, or its answer taken up. In between the screen is idle. */
+  busy: boolean
+  error: string | undefined
+  start(intent: SignInIntent): Promise<void>
+}
+
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+/** Signing in through the system's browser, for every button that offers it. */
+export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<{ message: string; error: unknown }>()
+  const isLogoutPending = useLoginSession(isBrowserLogoutPending)
+  const latest = useRef(onSignedIn)
+  useEffect(() => {
+    latest.current = onSignedIn
+  })
+
+  const run = useCallback(async (work: () => Promise<void>, fallback: string) => {
+    setBusy(true)
+    setFailure(undefined)
+    try {
+      await work()
+    } catch (error) {
+      setFailure({ message: messageOf(error, fallback), error })
+    } finally {
+      setBusy(false)
+    }
+  }, [])
+
+  useEffect(() => {
+    let isMounted = true
+    let isCompleting = false
+    let cameAgain = false
+    const complete = async () => {
+      cameAgain = true
+      if (isCompleting) return
+      isCompleting = true
+      while (cameAgain) {
+        cameAgain = false
+        await run(async () => {
+          // Whoever has gone on without it meanwhile isn't sent back to the next step.
+          if ((await finishLogin()) && isMounted) await latest.current()
+        }, 'Could not finish sign-in.')
+      }
+      isCompleting = false
+    }
+    // The browser may have answered before this screen was there.
+    void complete()
+    const stopTaking = takeLoginCallbacks(complete)
+    return () => {
+      isMounted = false
+      stopTaking()
+    }
+  }, [run])
+
+  const start = useCallback(
+    (intent: SignInIntent) => run(() => startLogin(intent), 'Could not open sign-in.'),
+    [run],
+  )
+  // That reason is gone as soon as the browser has signed out.
+  const isOutdated = failure?.error instanceof BrowserLogoutPendingError && !isLogoutPending
+  return { busy, error: isOutdated ? undefined : failure?.message, start }
+}

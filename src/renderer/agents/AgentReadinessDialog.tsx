@@ -1,0 +1,126 @@
+import { useEffect, useRef, useState } from 'react'
+import type { RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { agentReadinessLine } from '../../shared/agent-readiness-texts.ts'
+import type { AgentReadinessDialogAction, AgentReadinessDialogRequest } from '../../shared/window-records.ts'
+import { ipc } from '../base/ipc.ts'
+import { Button } from '../controls/button.tsx'
+import { toast } from '../controls/toast.tsx'
+
+const SETUP_GUIDES = {
+  codex: 'https://developers.openai.com/codex/cli',
+  'claude-code': 'https://code.claude.com/docs/en/setup',
+}
+
+export interface AgentReadinessDialogProps {
+  result: RuntimeReadiness
+  open: boolean
+  onOpenChange(open: boolean): void
+  onRefresh(): unknown
+  onLogin(): unknown
+  onCancel(): unknown
+  /** Offers an API key in place of an installation. */
+  onConfigure?(): unknown
+  /** Shows no line while nothing is known yet. */
+  hideCheckingStatus?: boolean
+}
+
+/** One line that tells what the agent still needs, and the set-up window that stands over the main window. */
+export function AgentReadinessDialog(props: AgentReadinessDialogProps) {
+  const { hideCheckingStatus = false, onConfigure, onOpenChange, open, result } = props
+  useSetupWindow(props, onConfigure !== undefined)
+  const { driverId, state } = result
+  if (driverId === 'pi' || state === 'ready' || (hideCheckingStatus && state === 'checking')) return null
+  const isUnderWay = state === 'checking' || state === 'loggingIn'
+  return (
+    <div
+      role="status"
+      className="flex min-w-0 items-center justify-between gap-2 px-1 text-muted-foreground text-xs"
+    >
+      <span className="truncate">{agentReadinessLine(driverId, state)}</span>
+      <Button variant="outline" size="sm" aria-expanded={open} onClick={() => onOpenChange(true)}>
+        {isUnderWay ? 'View status' : 'Set up'}
+      </Button>
+    </div>
+  )
+}
+
+function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean): void {
+  const { open, result } = props
+  const [ownerId] = useState(() => crypto.randomUUID())
+  const request = dialogRequest(ownerId, result, canConfigure)
+  /** Actions arrive later and are for the callbacks and the agent of that moment. */
+  const latest = useRef({ props, request })
+  useEffect(() => {
+    latest.current = { props, request }
+  })
+  const isShown = open && result.driverId !== 'pi'
+  const content = JSON.stringify(request)
+  const sentContent = useRef('')
+
+  useEffect(() => {
+    if (!isShown) return
+    const { request } = latest.current
+    sentContent.current = JSON.stringify(request)
+    window.browser.openAgentReadinessDialog(request).catch(() => latest.current.props.onOpenChange(false))
+    return () => unanswered(window.browser.closeAgentReadinessDialog(ownerId))
+  }, [isShown, ownerId])
+
+  useEffect(() => {
+    if (!isShown || sentContent.current === content) return
+    sentContent.current = content
+    unanswered(window.browser.updateAgentReadinessDialog(latest.current.request))
+  }, [isShown, content])
+
+  useEffect(
+    () =>
+      window.browser.onAgentReadinessDialogAction(({ action, ownerId: addressee }) => {
+        if (addressee === ownerId) carryOut(action, latest.current.props)
+      }),
+    [ownerId],
+  )
+}
+
+function dialogRequest(
+  ownerId: string,
+  { detail, driverId, state, version }: RuntimeReadiness,
+  canConfigure: boolean,
+): AgentReadinessDialogRequest {
+  return {
+    ownerId,
+    driverId: driverId === 'codex' ? 'codex' : 'claude-code',
+    state,
+    canConfigure,
+    ...(detail && { detail: detail.slice(0, 512) }),
+    ...(version && { version: version.slice(0, 128) }),
+  }
+}
+
+function carryOut(action: AgentReadinessDialogAction['action'], props: AgentReadinessDialogProps): void {
+  switch (action) {
+    case 'dismiss':
+      props.onOpenChange(false)
+      break
+    case 'refresh':
+      props.onRefresh()
+      break
+    case 'login':
+      props.onLogin()
+      break
+    case 'cancel':
+      props.onCancel()
+      break
+    case 'configure':
+      props.onConfigure?.()
+      break
+    case 'openSetupGuide': {
+      const url = SETUP_GUIDES[props.result.driverId === 'codex' ? 'codex' : 'claude-code']
+      ipc.client.shell.openExternalLink({ url }).catch(() => toast.error('Could not open the setup guide.'))
+      break
+    }
+  }
+}
+
+/** The window is only a view of what this page knows; the next change reaches it again. */
+function unanswered(call: Promise<unknown>): void {
+  call.catch(() => {})
+}

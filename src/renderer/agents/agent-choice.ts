@@ -1,0 +1,253 @@
+import {
+  AGENT_DRIVER_IDS,
+  type AgentDriverId,
+  type AgentModelCatalog,
+  DEFAULT_REASONING_EFFORT,
+  type DriverStatus,
+  defaultCatalogModel,
+  isClaudeReasoningEffort,
+  MODEL_ID_PATTERN,
+  type ModelCatalogEntry,
+  REASONING_EFFORTS,
+  type ReasoningEffort,
+} from '../../shared/agent-drivers.ts'
+import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
+
+/** Which agent, model and effort a message goes to: the choices there are, the one remembered and the one that holds. */
+
+/** One row of the agent menu. */
+export interface AgentDriverOption {
+  id: AgentDriverId
+  name: string
+  description: string
+  installed: boolean
+  loginRequired: boolean
+  updateRequired: boolean
+  /** What this machine says of it, once it has answered. */
+  status?: DriverStatus
+}
+
+const option = (id: AgentDriverId, name: string, description: string): AgentDriverOption => ({
+  id,
+  name,
+  description,
+  installed: true,
+  loginRequired: false,
+  updateRequired: false,
+})
+
+export const AGENT_DRIVER_OPTIONS: readonly AgentDriverOption[] = [
+  option('codex', 'Codex', 'OpenAI coding agent'),
+  option('claude-code', 'Claude Agent', 'Anthropic agent, powered by Claude'),
+  option('pi', 'Corvana Agent', 'Corvana models and workspace tools. Uses your credits.'),
+]
+
+export function isAgentDriverId(id: unknown): id is AgentDriverId {
+  return (AGENT_DRIVER_IDS as readonly unknown[]).includes(id)
+}
+
+export function isReasoningEffort(effort: unknown): effort is ReasoningEffort {
+  return (REASONING_EFFORTS as readonly unknown[]).includes(effort)
+}
+
+export function mergeDriverStatus(
+  option: AgentDriverOption,
+  status: DriverStatus | undefined,
+): AgentDriverOption {
+  // The managed agent needs no program, but without a model service every message to it would fail.
+  const isUsable = option.id !== 'pi' || status?.isConfigured !== false
+  const installed = (status?.installed ?? option.installed) && isUsable
+  return {
+    ...option,
+    installed,
+    loginRequired: installed && status?.loggedIn === false,
+    updateRequired: installed && status?.updateRequired === true,
+    ...(status && { status }),
+  }
+}
+
+/** The driver itself, unless it isn't installed and another one is. */
+export function fallbackInstalledDriver(
+  driverId: AgentDriverId,
+  options: readonly AgentDriverOption[],
+): AgentDriverId {
+  const isMissing = options.some(option => option.id === driverId && !option.installed)
+  return (isMissing && options.find(option => option.installed)?.id) || driverId
+}
+
+// What the user chose, for all chats of this machine. Storage may be off or full: the choice then holds for a while.
+
+const MODEL_SELECTION_KEY = 'corvana:agent-model-selection'
+const REASONING_EFFORT_KEY = 'corvana:codex-reasoning-effort-selection'
+const DEFAULT_DRIVER_KEY = 'corvana:agent-default-driver'
+
+function readStored(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+function writeStored(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value)
+  } catch {
+    // Told above: nothing that the user has to hear of.
+  }
+  queueMicrotask(() => sendWindowEvent('corvana:agent-model-selection-change'))
+}
+
+export type ModelSelection = { readonly [driverId: string]: string }
+
+export function readModelSelectionByDriver(): ModelSelection {
+  let stored: unknown
+  try {
+    stored = JSON.parse(readStored(MODEL_SELECTION_KEY) ?? '{}')
+  } catch {
+    return {}
+  }
+  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
+  return Object.fromEntries(
+    Object.entries(stored).flatMap(([driverId, model]) => {
+      const id = typeof model === 'string' ? model.trim() : ''
+      return MODEL_ID_PATTERN.test(id) ? [[driverId, id]] : []
+    }),
+  )
+}
+
+export function writeModelSelectionByDriver(selection: ModelSelection): void {
+  writeStored(MODEL_SELECTION_KEY, JSON.stringify(selection))
+}
+
+/** One effort for all agents. */
+export function readCodexReasoningEffort(): ReasoningEffort {
+  const stored = readStored(REASONING_EFFORT_KEY)
+  return isReasoningEffort(stored) ? stored : DEFAULT_REASONING_EFFORT
+}
+
+export function writeCodexReasoningEffort(effort: ReasoningEffort): void {
+  if (effort !== readCodexReasoningEffort()) writeStored(REASONING_EFFORT_KEY, effort)
+}
+
+export function readDefaultAgentDriver(): AgentDriverId | undefined {
+  const stored = readStored(DEFAULT_DRIVER_KEY)
+  return isAgentDriverId(stored) ? stored : undefined
+}
+
+export function onDefaultDriverChange(listener: (driverId: AgentDriverId) => void): () => void {
+  return onWindowEvent('corvana:agent-default-driver-change', driverId => {
+    if (isAgentDriverId(driverId)) listener(driverId)
+  })
+}
+
+// Models and their efforts.
+
+/** By its id, or by the one alias that stands for it at the moment. */
+export function findCatalogModel(
+  models: readonly ModelCatalogEntry[],
+  id: string | undefined,
+): ModelCatalogEntry | undefined {
+  if (id === undefined) return undefined
+  const aliases = models.filter(model => model.resolvedModel === id)
+  return models.find(model => model.id === id) ?? (aliases.length === 1 ? aliases[0] : undefined)
+}
+
+/** Without an id, the model that the agent takes by itself. */
+export function findSelectedModel(
+  catalogs: readonly AgentModelCatalog[],
+  driverId: AgentDriverId,
+  modelId?: string,
+): ModelCatalogEntry | undefined {
+  const models = catalogs.find(catalog => catalog.driverId === driverId)?.models ?? []
+  return modelId === undefined ? defaultCatalogModel(models) : findCatalogModel(models, modelId)
+}
+
+export function modelDisplayLabel(
+  catalogs: readonly AgentModelCatalog[],
+  driverId: AgentDriverId,
+  modelId?: string,
+): string {
+  return findSelectedModel(catalogs, driverId, modelId)?.displayName ?? modelId ?? 'Select model'
+}
+
+export interface EffortOption {
+  id: ReasoningEffort
+  label: string
+  /** How many of the five signal bars are solid. */
+  strength: number
+}
+
+export const REASONING_EFFORT_OPTIONS: readonly EffortOption[] = [
+  { id: 'low', label: 'Low', strength: 1 },
+  { id: 'medium', label: 'Medium', strength: 2 },
+  { id: 'high', label: 'High', strength: 3 },
+  { id: 'xhigh', label: 'Extra High', strength: 4 },
+  { id: 'max', label: 'Maximum', strength: 5 },
+  { id: 'ultra', label: 'Ultra', strength: 5 },
+]
+
+export function effortOptionsForModel(
+  model: ModelCatalogEntry | undefined,
+  driverId: AgentDriverId,
+): readonly EffortOption[] {
+  const listed = model?.reasoningEfforts
+  if (!listed?.length) return driverId === 'codex' ? REASONING_EFFORT_OPTIONS.slice(0, 4) : []
+  return listed.flatMap(({ id }) => REASONING_EFFORT_OPTIONS.find(option => option.id === id) ?? [])
+}
+
+/** The effort to go on with after a change to this model. Undefined: the current one holds. */
+export function effortAfterModelChange(
+  model: ModelCatalogEntry,
+  driverId: AgentDriverId,
+  current: ReasoningEffort = DEFAULT_REASONING_EFFORT,
+): ReasoningEffort | undefined {
+  const offered = effortOptionsForModel(model, driverId).map(option => option.id)
+  if (offered.includes(current)) return undefined
+  const preferred = model.defaultReasoningEffort
+  return preferred && offered.includes(preferred) ? preferred : (offered[0] ?? DEFAULT_REASONING_EFFORT)
+}
+
+/**
+ * The effort that a run is sent with. Without a `requested` one the user's stored choice counts; null asks for none.
+ */
+export function resolveReasoningEffort(
+  driverId: AgentDriverId,
+  requested: ReasoningEffort | null | undefined,
+  stored: ReasoningEffort,
+  model: ModelCatalogEntry | undefined,
+): ReasoningEffort | undefined {
+  const listed = model?.reasoningEfforts?.map(({ id }) => id) ?? []
+  const modelDefault = model?.defaultReasoningEffort ?? DEFAULT_REASONING_EFFORT
+  if (driverId === 'codex') {
+    if (requested !== undefined) return requested ?? DEFAULT_REASONING_EFFORT
+    return listed.length === 0 || listed.includes(stored) ? stored : modelDefault
+  }
+  if (driverId === 'claude-code') {
+    if (requested === null) return undefined
+    if (requested !== undefined) return claudeEffort(requested)
+    if (listed.length === 0) return undefined
+    return listed.includes(claudeEffort(stored)) ? claudeEffort(stored) : claudeEffort(modelDefault)
+  }
+  return undefined
+}
+
+function claudeEffort(effort: ReasoningEffort): ReasoningEffort {
+  return isClaudeReasoningEffort(effort) ? effort : DEFAULT_REASONING_EFFORT
+}
+
+export type AvailabilityBadge =
+  | { kind: 'available' }
+  | { kind: 'blocked'; label: 'Not installed' | 'Sign in required' | 'Update required' }
+  | { kind: 'unverified'; label: 'Showing defaults' }
+
+export function driverAvailabilityBadge(
+  catalog: AgentModelCatalog | undefined,
+  { installed, loginRequired, updateRequired }: AgentDriverOption,
+): AvailabilityBadge {
+  if (!installed) return { kind: 'blocked', label: 'Not installed' }
+  if (updateRequired) return { kind: 'blocked', label: 'Update required' }
+  if (loginRequired) return { kind: 'blocked', label: 'Sign in required' }
+  if (catalog?.source === 'builtin') return { kind: 'unverified', label: 'Showing defaults' }
+  return { kind: 'available' }
+}

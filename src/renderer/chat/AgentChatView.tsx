@@ -1,0 +1,39 @@
+import { useCallback, useSyncExternalStore } from 'react'
+import { MessageComposer, useComposerBridge } from './composer/index.ts'
+import type { ChatController, ChatMessage } from './messages/types.ts'
+import { editablePromptOf } from './messages/user-prompt.ts'
+import { ConversationView } from './view/ConversationView.tsx'
+
+export interface AgentChatViewProps {
+  active: boolean
+  controller: ChatController
+}
+
+/** A chat over the whole page: what was said, and the message box under it, in one column. */
+export function AgentChatView({ active, controller }: AgentChatViewProps) {
+  const chat = useSyncExternalStore(controller.subscribe, controller.getSnapshot)
+  const bridge = useComposerBridge()
+  const edit = useCallback(
+    (message: ChatMessage) => {
+      if (bridge.current?.conversationId !== controller.getSnapshot().conversationId) return
+      const files = message.parts.filter(part => part.type === 'file')
+      bridge.current.restoreQueuedMessage({ files, text: editablePromptOf(message) })
+    },
+    [bridge, controller],
+  )
+  return (
+    <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
+      <ConversationView
+        conversationId={chat.conversationId}
+        hasQueue={chat.queuedMessages.length > 0}
+        isStreaming={chat.status === 'streaming'}
+        messages={chat.messages}
+        onEdit={chat.loaded ? edit : undefined}
+        onRegenerate={chat.loaded ? controller.regenerate : undefined}
+      />
+      <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
+        <MessageComposer active={active} controller={controller} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import type { AgentDriverId, ReasoningEffort } from '../../../shared/agent-drivers.ts'
+import type { RunMessage } from '../../../shared/agent-tools/agent-run.ts'
+import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import { userMessageReferenceMetadata } from './context-items.ts'
+import { joinTexts } from './message-parts.ts'
+import type { ChatMessage, ChatMessageMetadata, ComposedMessage } from './types.ts'
+
+export function createUserMessage(
+  { files, text }: ComposedMessage,
+  contextItems: readonly ContextItem[],
+  marks: Pick<ChatMessageMetadata, 'steered'> = {},
+): ChatMessage {
+  const metadata = { ...userMessageReferenceMetadata(contextItems), ...marks }
+  return {
+    id: `user-${crypto.randomUUID()}`,
+    role: 'user',
+    parts: [{ type: 'text', text, state: 'done' }, ...files],
+    ...(Object.keys(metadata).length > 0 && { metadata }),
+  }
+}
+
+/** The place where a run will write. */
+export function createRunAssistantMessage(
+  { driverId, model, reasoningEffort }: RunTarget,
+  startedAt?: number,
+): ChatMessage {
+  return {
+    id: `assistant-${crypto.randomUUID()}`,
+    role: 'assistant',
+    parts: [],
+    metadata: { driverId, ...(model && { model }), ...(reasoningEffort && { reasoningEffort }) },
+    ...(startedAt !== undefined && { agentGenerationStartedAt: startedAt }),
+  }
+}
+
+export interface RunTarget {
+  driverId: AgentDriverId
+  model?: string
+  reasoningEffort?: ReasoningEffort
+}
+
+/** The conversation as the agent is told it. */
+export function agentStreamMessages(messages: readonly ChatMessage[]): RunMessage[] {
+  return messages.flatMap(({ parts, role }) => {
+    const content = joinTexts(parts)
+    return content ? [{ content, role }] : []
+  })
+}

@@ -1,0 +1,298 @@
+import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
+import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../../shared/agent-tools/agent-run.ts'
+import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import type { ToolExecutor } from '../../tools/tool-executor.ts'
+import { runAttachmentRefs } from '../messages/attachments.ts'
+import type { ChatClient } from '../messages/chat-client.ts'
+import { steerContextSnapshot } from '../messages/context-items.ts'
+import { createRunAssistantMessage, createUserMessage, type RunTarget } from '../messages/new-messages.ts'
+import type { ChatMessage, ComposedMessage } from '../messages/types.ts'
+import { DeltaBuffer } from './delta-buffer.ts'
+import { isHalfSaid, restLength } from './half-said.ts'
+import { consumeRunStream, createRunControl } from './run-control.ts'
+import {
+  applyRunEvent,
+  applyRunEventToMessages,
+  finalizeStoppedMessage,
+  settleMessage,
+  updateMessage,
+} from './run-events.ts'
+import { requestFailure } from './run-failure.ts'
+import { ToolCalls } from './tool-calls.ts'
+
+export type RunOutcome = 'completed' | 'failed' | 'stopped'
+
+type Messages = readonly ChatMessage[]
+
+export interface ChatRunHost {
+  client: ChatClient
+  /** Takes the events that ask the user something; true for one that it took. */
+  takeUserInput: (event: AgentRunEvent, run: ChatRun) => boolean
+  /** Changes the transcript that the run writes into. */
+  updateMessages: (change: (messages: Messages) => Messages) => void
+  /** Called once, when the transcript holds all of the run. The next one must wait until the agent is free. */
+  ended: (outcome: RunOutcome, agentFree: Promise<void>) => void
+}
+
+export interface ChatRunSetup {
+  target: RunTarget
+  contextItems: readonly ContextItem[]
+  execute: ToolExecutor
+  toolSurface: string
+  workspacePath: string
+}
+
+interface PendingSteer {
+  message: ChatMessage
+  isWritten: boolean
+}
+
+/** Events that show nothing: text that waits for its frame needn't be drawn for them. */
+const SILENT_EVENTS: ReadonlySet<AgentRunEvent['type']> = new Set([
+  'artifact-started',
+  'command-end',
+  'command-start',
+  'provider-first-event',
+  'usage',
+])
+
+/** One turn of a conversation, from its request to its last event. */
+export class ChatRun {
+  readonly runId = crypto.randomUUID()
+  readonly target: RunTarget
+  /** The empty message that the run will write, for the end of the transcript. */
+  readonly assistantMessage: ChatMessage
+  readonly steerContexts: ReturnType<typeof steerContextSnapshot>
+
+  readonly #host: ChatRunHost
+  readonly #workspacePath: string
+  readonly #control = createRunControl()
+  readonly #deltas = new DeltaBuffer(deltas => {
+    for (const delta of deltas) this.#apply(delta)
+  })
+  readonly #tools: ToolCalls
+  /** Calls go on across a steered message, so each finds the message that it stands in. */
+  readonly #messageOfCall = new Map<string, string>()
+  #assistantMessageId: string
+  /** The places for the answers to steered messages that the agent hasn't taken up yet, oldest first. */
+  readonly #awaited: string[] = []
+  #steer: PendingSteer | undefined
+  /** The message before a steered one, while the agent still ends its sentence. */
+  #halfSaid: { id: string; said: string } | undefined
+  #agentFree = Promise.resolve()
+  #isOver = false
+
+  constructor(
+    host: ChatRunHost,
+    { contextItems, execute, target, toolSurface, workspacePath }: ChatRunSetup,
+  ) {
+    this.#host = host
+    this.#workspacePath = workspacePath
+    this.target = target
+    this.steerContexts = steerContextSnapshot(contextItems)
+    this.assistantMessage = createRunAssistantMessage(target, Date.now())
+    this.#assistantMessageId = this.assistantMessage.id
+    this.#tools = new ToolCalls({
+      client: host.client,
+      execute,
+      isCurrent: () => !this.#isOver,
+      onOutcome: event => this.#handle(event),
+      onUndeliverable: (errorText, toolCallId) => {
+        this.#agentFree = this.#control.stop()
+        this.#handle({ type: 'tool-failed', toolCallId, errorText })
+        this.#fail(new Error(errorText))
+      },
+      run: { driverId: target.driverId, runId: this.runId, signal: this.#control.signal },
+      toolSurface,
+    })
+  }
+
+  get canSteer(): boolean {
+    return AGENT_DRIVER_CAPABILITIES[this.target.driverId].supportsSteer
+  }
+
+  async stream(
+    request: Omit<AgentStreamRequest, 'driverId' | 'model' | 'reasoningEffort' | 'runId' | 'workspacePath'>,
+  ): Promise<void> {
+    const { client } = this.#host
+    try {
+      // Stopped before it was asked for.
+      this.#control.signal.throwIfAborted()
+      const events = await client.agent.stream(
+        { ...request, ...this.target, runId: this.runId, workspacePath: this.#workspacePath },
+        { signal: this.#control.signal },
+      )
+      this.#control.attachIterator(events)
+      await consumeRunStream(events, () => !this.#isOver, this.#handle)
+      if (!this.#isOver) throw new Error('Agent stream ended early')
+    } catch (error) {
+      this.#fail(error)
+    } finally {
+      // Releases a stop that waits for events which won't come any more.
+      this.#control.attachIterator()
+    }
+  }
+
+  /** Ends the turn for the user at once; the promise waits until the agent is free. */
+  stop(): Promise<void> {
+    if (this.#isOver) return this.#agentFree
+    this.#agentFree = this.#control.stop()
+    this.#deltas.flush()
+    const open = [this.#assistantMessageId, ...this.#awaited]
+    this.#host.updateMessages(messages =>
+      open.reduce((next, id) => updateMessage(next, id, finalizeStoppedMessage), messages),
+    )
+    this.#end('stopped')
+    return this.#agentFree
+  }
+
+  /** Puts all text that has arrived into the transcript. */
+  flush(): void {
+    this.#deltas.flush()
+  }
+
+  /** For a chat that goes away. It hears no more of the turn. */
+  abandon(): void {
+    this.#isOver = true
+    // Nobody is left to tell; the main process ends the run of a page that is gone by itself.
+    this.#control.stop().catch(() => undefined)
+  }
+
+  /**
+   * Sends a message into the running turn. The agent's acknowledgement may overtake the answer to the request;
+   * whichever comes first puts the message into the transcript.
+   */
+  async steer(
+    steered: ComposedMessage,
+    contextItems: readonly ContextItem[],
+    mayWrite: () => boolean,
+  ): Promise<SteerResult> {
+    const steer = { message: createUserMessage(steered, contextItems, { steered: true }), isWritten: false }
+    this.#steer = steer
+    try {
+      const result = await this.#host.client.agent.steer({
+        driverId: this.target.driverId,
+        message: { content: steered.text, role: 'user' },
+        runId: this.runId,
+        ...(steered.files.length > 0 && {
+          ...runAttachmentRefs(steer.message),
+          workspacePath: this.#workspacePath,
+        }),
+      })
+      if (steer.isWritten || !result.accepted) return { ...result, accepted: steer.isWritten }
+      if (!mayWrite()) return { accepted: false, reason: 'The accepted steer could not be saved locally.' }
+      this.#write(steer)
+      return { accepted: true }
+    } catch {
+      return steer.isWritten
+        ? { accepted: true }
+        : { accepted: false, reason: 'The steer could not be submitted. Please try again.' }
+    } finally {
+      this.#steer = undefined
+    }
+  }
+
+  #write(steer: PendingSteer): void {
+    steer.isWritten = true
+    this.#deltas.flush()
+    if (this.#isOver) {
+      this.#host.updateMessages(messages => [...messages, steer.message])
+      return
+    }
+    const answersLater =
+      AGENT_DRIVER_CAPABILITIES[this.target.driverId].steerOutputBoundary === 'driver-event'
+    const answer = createRunAssistantMessage(this.target, answersLater ? undefined : Date.now())
+    this.#host.updateMessages(messages => {
+      const id = this.#assistantMessageId
+      const last = messages.find(message => message.id === id)?.parts.at(-1)
+      const isHalf = !answersLater && last?.type === 'text' && isHalfSaid(last.text)
+      this.#halfSaid = isHalf ? { id, said: last.text } : undefined
+      return [...messages, steer.message, answer]
+    })
+    this.#awaited.push(answer.id)
+    if (!answersLater) this.#advance()
+  }
+
+  /** From now on the agent answers the next steered message. */
+  #advance(): void {
+    const next = this.#awaited.shift()
+    if (next === undefined) return
+    const left = this.#assistantMessageId
+    this.#assistantMessageId = next
+    this.#host.updateMessages(messages => {
+      const isEmpty = messages.some(message => message.id === left && message.parts.length === 0)
+      return isEmpty
+        ? messages.filter(message => message.id !== left)
+        : updateMessage(messages, left, settleMessage)
+    })
+  }
+
+  readonly #handle = (event: AgentRunEvent): void => {
+    if (SILENT_EVENTS.has(event.type) || this.#host.takeUserInput(event, this)) return
+    if (event.type === 'text-delta' || event.type === 'reasoning-delta') {
+      this.#deltas.add(event)
+      return
+    }
+    this.#deltas.flush()
+    switch (event.type) {
+      case 'steer-applied':
+        if (this.#awaited.length === 0 && this.#steer && !this.#steer.isWritten) this.#write(this.#steer)
+        this.#advance()
+        return
+      case 'dynamic-tool-call-cancelled':
+        this.#tools.cancel(event.requestId, event.reason)
+        break
+      case 'tool-started':
+        this.#messageOfCall.set(event.toolCallId, this.#assistantMessageId)
+        break
+      case 'dynamic-tool-call':
+        this.#messageOfCall.set(event.requestId, this.#assistantMessageId)
+        break
+      case 'done':
+      case 'error':
+        while (this.#awaited.length > 0) this.#advance()
+    }
+    this.#apply(event)
+    if (event.type === 'dynamic-tool-call') {
+      this.#tools.execute(event).catch(error => console.warn('Failed to return dynamic tool result.', error))
+    } else if (event.type === 'done') this.#end('completed')
+    else if (event.type === 'error') this.#end('failed')
+  }
+
+  #apply(event: AgentRunEvent): void {
+    if (this.#halfSaid && event.type === 'text-delta') {
+      const text = this.#endSentence(this.#halfSaid, event.text)
+      if (text) this.#apply({ ...event, text })
+      return
+    }
+    this.#halfSaid = undefined
+    const callId =
+      'toolCallId' in event ? event.toolCallId : 'requestId' in event ? event.requestId : undefined
+    const id = (callId !== undefined && this.#messageOfCall.get(callId)) || this.#assistantMessageId
+    this.#host.updateMessages(messages => applyRunEventToMessages(messages, id, event))
+  }
+
+  /** Answers what is left of the text for the message that is written now. */
+  #endSentence({ id, said }: { id: string; said: string }, text: string): string {
+    const rest = text.slice(0, restLength(said, text))
+    const whole = said + rest
+    this.#halfSaid = rest === text && isHalfSaid(whole) ? { id, said: whole } : undefined
+    this.#host.updateMessages(messages =>
+      updateMessage(messages, id, message =>
+        settleMessage(applyRunEvent(message, { type: 'text-delta', text: rest })),
+      ),
+    )
+    return text.slice(rest.length)
+  }
+
+  #fail(error: unknown): void {
+    if (this.#isOver) return
+    const failure = requestFailure(error)
+    this.#handle({ type: 'error', errorText: failure.details, failure })
+  }
+
+  #end(outcome: RunOutcome): void {
+    this.#isOver = true
+    this.#host.ended(outcome, this.#agentFree)
+  }
+}

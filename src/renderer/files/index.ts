@@ -1,1 +1,0 @@
-export { FilesSection } from './FilesSection.tsx'

@@ -1,0 +1,99 @@
+import { findTask } from '../../shared/tasks/task-model.ts'
+import { ipc } from '../base/ipc.ts'
+import { toast } from '../controls/toast.tsx'
+import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
+import { openFilePreview, openNewTaskPage, selectTask, shownTabIdOf } from '../tasks/show-task.ts'
+import {
+  type CanvasSearch,
+  EMPTY_CANVAS_SEARCH,
+  type SidebarSection,
+  withWorkspaceSidebarSection,
+  workspaceSidebarSectionOf,
+} from '../workspace/canvas-search.ts'
+import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
+import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
+
+/** The sidebar's two sections, and the files that are looked at without a Task of their own. */
+
+/** What stands beside the sidebar decides which section it shows. */
+export function sidebarSectionOf(search: CanvasSearch): SidebarSection {
+  return search.sidebarPage || search.workspaceGroupId || shownTabIdOf(search) ? 'tasks' : 'files'
+}
+
+/** What each section of a project showed last, to come back to. */
+const lastShown = new Map<string, Partial<Record<SidebarSection, CanvasSearch>>>()
+/** The files that were looked at in each project, the newest last. */
+const recentFiles = new Map<string, readonly RecentFile[]>()
+
+export function recentFilesOf(projectId: string): readonly RecentFile[] {
+  return recentFiles.get(projectId) ?? []
+}
+
+export function changeRecentFiles(projectId: string, change: (file: RecentFile) => RecentFile[]): void {
+  recentFiles.set(projectId, recentFilesOf(projectId).flatMap(change))
+}
+
+/** Remembers what is shown now. The project opens again in the section in which it was left. */
+export function followShownSection(search: CanvasSearch): void {
+  const workspace = getWorkspace()
+  if (!workspace || search.projectId !== workspace.projectId) return
+  const { layout, projectId } = workspace
+  const section = sidebarSectionOf(search)
+  lastShown.set(projectId, { ...lastShown.get(projectId), [section]: search })
+  const { previewFilePath: path, previewTitle: name } = search
+  if (path && name) {
+    recentFiles.set(projectId, rememberRecentPath(recentFilesOf(projectId), { kind: 'file', name, path }))
+  }
+  if ((workspaceSidebarSectionOf(layout) ?? 'tasks') === section) return
+  updateWorkspace(projectId, ({ layout }) => ({ layout: withWorkspaceSidebarSection(layout, section) }))
+  void saveWorkspace()
+}
+
+export async function showTasksSection(): Promise<void> {
+  const workspace = getWorkspace()
+  const last = workspace && lastShown.get(workspace.projectId)?.tasks
+  const tabId = last && shownTabIdOf(last)
+  if (tabId && findTask(workspace.tabs, tabId)) await selectTask(tabId)
+  else if (last?.sidebarPage) await showCanvas(last, 'Failed to show the Tasks.')
+  else await openNewTaskPage()
+}
+
+export async function showFilesSection(): Promise<void> {
+  const workspace = getWorkspace()
+  if (!workspace) return
+  const filePath = lastShown.get(workspace.projectId)?.files?.previewFilePath
+  if (filePath && !(await isFileMissing(filePath))) await openFilePreview(filePath)
+  else await showNoFile(workspace.projectId)
+}
+
+async function showNoFile(projectId: string): Promise<void> {
+  updateWorkspace(projectId, () => ({ activeGroupId: undefined, activeTabId: null }))
+  await showCanvas({ ...EMPTY_CANVAS_SEARCH, projectId }, 'Failed to open the Home empty state.')
+}
+
+/** When in doubt a file is there: its preview can say more. */
+export async function isFileMissing(filePath: string): Promise<boolean> {
+  return ipc.client.workspace.isWorkspaceFilePathContained({ filePath }).then(
+    ({ missing }) => missing,
+    () => false,
+  )
+}
+
+/** Leaves a file that has gone for the last one that is still there. `notice`: the user doesn't know yet. */
+export async function leaveMissingFile({ notice = false } = {}): Promise<void> {
+  const { previewFilePath, previewTitle, projectId } = currentCanvasSearch()
+  if (!previewFilePath || !projectId) return
+  const found = await findProjectFolderFallback({
+    currentPath: previewFilePath,
+    history: recentFilesOf(projectId),
+    isMissing: isFileMissing,
+  })
+  if (found.status === 'present') return
+  changeRecentFiles(projectId, file => (found.missingPaths.includes(file.path) ? [] : [file]))
+  if (getWorkspace()?.projectId !== projectId || currentCanvasSearch().previewFilePath !== previewFilePath)
+    return
+  if (notice) toast.info(`“${previewTitle}” was moved or deleted.`)
+  if (found.next) await openFilePreview(found.next.path)
+  else await showNoFile(projectId)
+}

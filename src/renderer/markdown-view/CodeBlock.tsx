@@ -1,0 +1,94 @@
+import { CheckIcon, CopyIcon } from 'lucide-react'
+import { memo, useEffect, useRef, useState } from 'react'
+import { useCopy } from '../base/use-copy.ts'
+import { Button } from '../controls/button.tsx'
+import { type CodeLines, type CodeToken, codeHighlighter } from './code-highlighter.ts'
+
+export function CodeBlock({ code, language }: { code: string; language: string }) {
+  return (
+    <figure className="chat-code" dir="ltr">
+      <figcaption>
+        <span className="truncate">{language || 'text'}</span>
+        <CopyCodeButton code={code} />
+      </figcaption>
+      <pre className="scrollbar-thin">
+        <code data-language={language || undefined}>
+          <HighlightedLines code={code} language={language} />
+        </code>
+      </pre>
+    </figure>
+  )
+}
+
+export function CopyCodeButton({ code }: { code: string }) {
+  const { copy, isCopied } = useCopy()
+  return (
+    <Button
+      aria-label={isCopied ? 'Copied' : 'Copy code'}
+      size="icon-xs"
+      title="Copy code"
+      variant="ghost"
+      onClick={() => copy(code)}
+    >
+      {isCopied ? <CheckIcon /> : <CopyIcon />}
+    </Button>
+  )
+}
+
+/**
+ * While code streams in, its colours are always a little behind: lines that have theirs keep them, and the newest ones
+ * are plain for a moment. Nothing waits for its colours to be shown.
+ */
+function HighlightedLines({ code, language }: { code: string; language: string }) {
+  const colours = useColours(code, language)
+  const texts = code.split('\n')
+  return texts.map((text, index) => (
+    <CodeLine
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+      key={index}
+      end={index === texts.length - 1 ? '' : '\n'}
+      text={text}
+      tokens={colours?.[index]}
+    />
+  ))
+}
+
+/** Asks for one version of the code at a time, and next for the newest. */
+function useColours(code: string, language: string): CodeLines | undefined {
+  const [known, setKnown] = useState(() => ({ code, lines: codeHighlighter.known(code, language) }))
+  const isAsking = useRef(false)
+  useEffect(() => {
+    const isCurrent = known.code === code && known.lines !== undefined
+    if (isCurrent || isAsking.current || !language || !code) return
+    isAsking.current = true
+    void codeHighlighter.highlight(code, language).then(lines => {
+      isAsking.current = false
+      // Without colours the last ones stay; they are drawn only where they still fit.
+      setKnown(last => ({ code, lines: lines ?? last.lines ?? [] }))
+    })
+  }, [code, known, language])
+  return known.lines
+}
+
+const CodeLine = memo(function CodeLine({
+  end,
+  text,
+  tokens,
+}: {
+  end: string
+  text: string
+  tokens: readonly CodeToken[] | undefined
+}) {
+  if (tokens?.map(({ content }) => content).join('') !== text) return text + end
+  return (
+    <>
+      {tokens.map(({ content, style }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a token is its place
+        <span key={index} style={style}>
+          {content}
+        </span>
+      ))}
+      {end}
+    </>
+  )
+})

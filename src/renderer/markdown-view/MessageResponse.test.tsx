@@ -1,0 +1,87 @@
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { afterAll, expect, test, vi } from 'vitest'
+import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
+import { MessageResponse } from './MessageResponse.tsx'
+
+// The first formula loads its kit, which has something to say and must not say it after the last test.
+afterAll(() => import('katex'))
+
+function draw(markdown: string, props = {}): Element {
+  showWorkspace(workspaceFromRecord('project', '/atlas', null))
+  const page = document.createElement('div')
+  flushSync(() => createRoot(page).render(<MessageResponse {...props}>{markdown}</MessageResponse>))
+  return page
+}
+const linksOf = (page: Element) => [...page.querySelectorAll('a')].map(link => link.getAttribute('href'))
+
+test('links to files are found in every form that agents write', () => {
+  const page = draw(
+    'See [plan](/atlas/My Notes (old)/plan.md "The plan"), [`b.md`](/a b/b.md), [c](notes.md:4), ![x](/a b.png).',
+  )
+  expect(linksOf(page)).toEqual([
+    'file:///atlas/My%20Notes%20(old)/plan.md',
+    'file:///a%20b/b.md',
+    'file:///atlas/notes.md',
+  ])
+  expect(page.textContent).toContain('![x](/a b.png)')
+  const windows = String.raw`[plan](C:\My Notes\plan.md) and [b](C:/atlas/b.md:7)`
+  expect(linksOf(draw(windows))).toEqual(['file:///C:/My%20Notes/plan.md', 'file:///C:/atlas/b.md'])
+})
+
+test('HTML does nothing but look, and unknown elements are text', () => {
+  const page = draw(
+    '<b onclick="steal()">bold</b> <script>steal()</script><style>*{}</style> a Promise<User> [x](javascript:steal())',
+  )
+  expect(page.querySelector('script, style, [onclick], [href^="javascript"]')).toBeNull()
+  expect(page.querySelector('b')?.textContent).toBe('bold')
+  expect(page.textContent).toContain('a Promise<User>')
+  expect(draw('Keep <b>this</b>', { hasHtml: false }).textContent).toBe('Keep <b>this</b>')
+})
+
+test('what is nested too deep to be drawn is there as it was written', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (const mark of ['> ', '- ', '<b>']) {
+    const text = `${mark.repeat(5000)}end`
+    expect(draw(text).textContent).toBe(text)
+  }
+})
+
+test('a visualisation shows in the place of its marker, and only whole', () => {
+  const marker = (fields: object) => `\uE200visualize\uE202${JSON.stringify(fields)}\uE201`
+  const page = draw(marker({ path: '/atlas/a_b_c.html', title: 'Sales' }))
+  expect(page.querySelector('[data-visualization-preview]')?.textContent).toContain('Sales')
+  expect(draw('\uE200vis').textContent).toBe('Visualization reference incomplete…')
+  expect(draw(marker({ path: '/atlas/a.pdf' })).textContent).toBe('Visualization reference unavailable.')
+})
+
+test('formulas are set in all the marks that models use, and in no code', () => {
+  const page = draw(
+    String.raw`So \(a^2\) and $$b^2$$ but ` +
+      '`\\(c\\)`' +
+      String.raw`.
+
+\[
+  \frac{1}{2}
+\]
+
+$$d^2$$
+
+Five $ and ten $.`,
+  )
+  expect([...page.querySelectorAll('span')].map(formula => [formula.className, formula.textContent])).toEqual(
+    [
+      ['', 'a^2'],
+      ['', 'b^2'],
+      ['chat-formula scrollbar-thin', '\\frac{1}{2}'],
+      ['chat-formula scrollbar-thin', 'd^2'],
+    ],
+  )
+  expect(page.querySelector('code')?.textContent).toBe('\\(c\\)')
+  expect(page.textContent).toContain('Five $ and ten $.')
+})
+
+test('code is there to the letter', () => {
+  const code = 'if (a < b) {\n\n  return "x"  \n}'
+  expect(draw(`\`\`\`\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code)
+})

@@ -1,0 +1,83 @@
+import { useState } from 'react'
+import { checkEntryName, NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
+import { parentPath } from '../../shared/file-paths.ts'
+import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
+import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { useDirectoryListing } from '../files/directory-listings.ts'
+import { renameFolder } from '../files/project-files.ts'
+import { renameTarget } from '../files/rename-target.ts'
+import { InlineRenameInput } from '../surface/InlineRenameInput.tsx'
+import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
+
+let lastOperationId = 0
+
+/** Renames a file or folder in its row. A file's name is a title too, so what is typed shows wherever the file is open. */
+export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDone: () => void }) {
+  const { kind, name, path } = entry
+  const fileType = kind === 'file' ? fileTypeFromName(name) : undefined
+  const shownName = fileType ? displayNameWithoutExtension(name, fileType) : name
+  // Who types a new name at once doesn't mean to take the extension away.
+  const selectedLength = kind === 'file' && !fileType ? name.lastIndexOf('.') : 0
+  const folder = parentPath(path)
+  const siblings = useDirectoryListing(folder)
+  const [operationId] = useState(() => ++lastOperationId)
+  const [typed, setTyped] = useState(shownName)
+  const [isSaving, setSaving] = useState(false)
+  const [failure, setFailure] = useState<string>()
+  const target = { filePath: path, kind: 'file' } as const
+
+  const check = checkEntryName({
+    currentName: name,
+    fileType,
+    siblingNames: siblings?.map(sibling => sibling.name) ?? [],
+    targetDirectoryPath: folder,
+    value: typed,
+  })
+  const isUsable = check.kind === 'available' || check.kind === 'unchanged'
+  const problem = check.kind === 'invalid' ? check.message : NAME_EXISTS_MESSAGE
+
+  function cancel() {
+    if (kind === 'file') dispatchTitleDraftEvent('corvana:workspace-title-cancel', { operationId, target })
+    onDone()
+  }
+
+  async function commit(title: string) {
+    if (check.kind === 'unchanged') {
+      cancel()
+      return
+    }
+    setFailure(undefined)
+    setSaving(true)
+    try {
+      const refused =
+        kind === 'file' ? await renameTarget({ operationId, target, title }) : await renameFolder(path, title)
+      if (refused === undefined) onDone()
+      setFailure(refused)
+    } catch (error) {
+      console.warn('Failed to rename a folder.', error)
+      setFailure((error instanceof Error && error.message) || 'Operation failed. Please try again.')
+    }
+    setSaving(false)
+  }
+
+  return (
+    <InlineRenameInput
+      ariaLabel={`Rename ${shownName}`}
+      canSubmit={isUsable}
+      cancelOnEmptyBlur
+      deferFocus
+      error={isUsable ? failure : typed.trim() ? problem : undefined}
+      pending={isSaving}
+      selectedLength={selectedLength > 0 ? selectedLength : undefined}
+      value={shownName}
+      onCancel={cancel}
+      onCommit={text => void commit(text)}
+      onDraft={text => {
+        setTyped(text)
+        setFailure(undefined)
+        if (kind !== 'file') return
+        dispatchTitleDraftEvent('corvana:workspace-title-draft', { operationId, target, title: text })
+      }}
+    />
+  )
+}

@@ -1,0 +1,24 @@
+import { RouterProvider } from '@tanstack/react-router'
+import { useEffect, useState } from 'react'
+import { useLoginSessionGate } from '../account/login-gate.ts'
+import { applyStoredLanguage } from '../base/page-preferences.ts'
+import { AppStartupLoadingContext } from '../base/startup-loading.ts'
+import { Toaster } from '../controls/toast.tsx'
+import { appRouter, showEntrance } from './app-router.tsx'
+import { BrandLoadingScreen } from './BrandLoadingScreen.tsx'
+
+/** The main window: its routes, once it is known who is there, under a loading screen until one can be seen. */
+export function MainWindowApp() {
+  const isSessionReady = useLoginSessionGate(showEntrance)
+  const [startupLoading, setStartupLoading] = useState(true)
+  useEffect(applyStoredLanguage, [])
+  return (
+    <AppStartupLoadingContext value={setStartupLoading}>
+      {isSessionReady && <RouterProvider router={appRouter} />}
+      <Toaster />
+      {(!isSessionReady || startupLoading) && (
+        <BrandLoadingScreen label={`Restoring your ${isSessionReady ? 'workspace' : 'session'}`} />
+      )}
+    </AppStartupLoadingContext>
+  )
+}

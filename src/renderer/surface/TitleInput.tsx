@@ -1,0 +1,111 @@
+import { useEffect, useState } from 'react'
+import { checkEntryName, type FileNameCheck, NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
+import { lastPathSegment, parentPath } from '../../shared/file-paths.ts'
+import { fileTypeFromName } from '../../shared/file-types.ts'
+import { ipc } from '../base/ipc.ts'
+import type { TitleTarget } from '../base/window-events.ts'
+import { directoryListings, useDirectoryListing } from '../files/directory-listings.ts'
+import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
+import { InlineRenameInput } from './InlineRenameInput.tsx'
+
+const MAX_LENGTH = 80
+
+export interface TitleInputProps {
+  target: TitleTarget
+  /** The title to start from. */
+  title: string
+  /** Names the field, when it doesn't start from the whole title. */
+  label?: string
+  placeholder?: string
+  /** An empty title gives the naming back to the Task. */
+  canBeEmpty?: boolean
+  deferFocus?: boolean
+  source?: 'header'
+  /** The edit has ended, one way or the other. */
+  onDone: () => void
+}
+
+/**
+ * Edits the title of a Task, a group or a file in place. Every other view of the title follows what is typed. A
+ * file's title is its name on disk: one that can't be used is refused here, before anyone sees it.
+ */
+export function TitleInput({
+  canBeEmpty = false,
+  deferFocus,
+  label,
+  onDone,
+  placeholder,
+  source,
+  target,
+  title,
+}: TitleInputProps) {
+  const checkName = useFileNameCheck(target)
+  const [typed, setTyped] = useState(title)
+  const name = checkName(typed)
+  const isUsable = (check: FileNameCheck | undefined) =>
+    check?.kind === 'available' || check?.kind === 'unchanged'
+
+  function cancel() {
+    dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
+    onDone()
+  }
+
+  return (
+    <InlineRenameInput
+      ariaLabel={`Rename ${label ?? title}`}
+      canSubmit={isUsable(name)}
+      cancelOnEmptyBlur={!canBeEmpty}
+      commitEmpty={canBeEmpty}
+      deferFocus={deferFocus}
+      error={typed.trim() ? messageOf(name) : undefined}
+      maxLength={MAX_LENGTH}
+      placeholder={placeholder}
+      value={title}
+      onCancel={cancel}
+      onCommit={text => {
+        if (target.kind === 'file' && name?.kind === 'unchanged') return cancel()
+        dispatchTitleDraftEvent('corvana:workspace-title-commit', { target, title: text })
+        onDone()
+      }}
+      onDraft={text => {
+        setTyped(text)
+        if (!isUsable(checkName(text))) return
+        dispatchTitleDraftEvent('corvana:workspace-title-draft', { source, target, title: text })
+      }}
+    />
+  )
+}
+
+function messageOf(check: FileNameCheck | undefined): string | undefined {
+  if (check?.kind === 'conflict') return NAME_EXISTS_MESSAGE
+  return check?.kind === 'invalid' ? check.message : undefined
+}
+
+/** Judges a title as its file's name. Undefined while the names beside the file are not known; others are all free. */
+function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck | undefined {
+  const rootPath = useWorkspace(workspace => workspace?.rootPath)
+  const filePath = target.kind === 'file' ? target.filePath : undefined
+  const folder = filePath === undefined ? undefined : parentPath(filePath)
+  const siblings = useDirectoryListing(folder)
+
+  useEffect(() => {
+    if (folder === undefined || rootPath === undefined) return
+    ipc.client.workspace.readWorkspaceDirectory({ directoryPath: folder, rootPath }).then(
+      ({ children }) => directoryListings.set(folder, children),
+      error => console.warn('The names beside a file could not be read.', error),
+    )
+  }, [folder, rootPath])
+
+  return value => {
+    if (filePath === undefined || folder === undefined) return { candidateName: value, kind: 'available' }
+    if (!siblings) return undefined
+    return checkEntryName({
+      currentName: lastPathSegment(filePath),
+      fileType: fileTypeFromName(filePath),
+      siblingNames: siblings.map(entry => entry.name),
+      targetDirectoryPath: folder,
+      value,
+    })
+  }
+}

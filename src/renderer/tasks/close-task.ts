@@ -1,0 +1,69 @@
+import { isOfficeTask } from '../../shared/file-types.ts'
+import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-drafts.ts'
+import { findTask, isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
+import { trackTabClosed } from '../base/analytics.ts'
+import { isAgentRunning } from '../workspace/agent-statuses.ts'
+import { draftNeedsCloseConfirmation, requestFocusFileTask } from '../workspace/editor-requests.ts'
+import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
+import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
+import { confirmed } from './confirm-close.ts'
+import { leaveClosedTask } from './show-task.ts'
+
+/*
+ * Closing. `requestClose` asks the user where something could be lost; `closeTask` and the others only remove.
+ * Nothing of the user's is deleted here: notes, canvases and tables stay restorable, chats go to the archive, files
+ * stay in their folder.
+ */
+
+/** Closes Tasks without a question. Chats are archived instead, see `archiveAgentTask`. */
+export async function closeTasks(
+  tabIds: readonly string[],
+  { retainInHistory = true }: { retainInHistory?: boolean } = {},
+): Promise<boolean> {
+  const workspace = getWorkspace()
+  const closing = workspace?.tabs.filter(tab => tabIds.includes(tab.id)) ?? []
+  if (!workspace || closing.length === 0) return false
+  const { projectId } = workspace
+  updateWorkspace(projectId, current => {
+    const closingIds = new Set(closing.map(tab => tab.id))
+    const { closedDrafts: previousDrafts, groups } = current
+    const closedDrafts = retainInHistory
+      ? recordClosedDrafts({ closing, groups, previousDrafts })
+      : withoutDraftsOf(previousDrafts, closingIds)
+    return { ...withoutTasks(current, closingIds), closedDrafts }
+  })
+  closing.forEach(trackTabClosed)
+  const saved = saveWorkspace()
+  await leaveClosedTask(projectId)
+  await saved
+  return true
+}
+
+export function closeTask(tabId: string, options?: { retainInHistory?: boolean }): Promise<boolean> {
+  return closeTasks([tabId], options)
+}
+
+/**
+ * Closes a Task as the user asks for it: after a question where work would end or content would go. An agent's request
+ * may have lost its right by the time of the answer: `assertAllowed` then throws, and nothing is closed.
+ */
+export async function requestClose(tabId: string, assertAllowed?: () => void): Promise<boolean> {
+  const workspace = getWorkspace()
+  const tab = workspace && findTask(workspace.tabs, tabId)
+  if (!tab) return false
+  const { filePath, kind, title } = tab
+  if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
+  if (requestFocusFileTask({ filePath, tabId })) return false
+  if (kind === 'terminal') {
+    if (tab.status !== 'exited' && !(await confirmed({ kind: 'terminal', title }))) return false
+  } else if (isUnsavedDraftTask(tab)) {
+    const tabKind = kind === 'canvas' || kind === 'document' || kind === 'multi-table' ? kind : undefined
+    const ask = await draftNeedsCloseConfirmation(tab)
+    if (ask && !(await confirmed({ kind: 'session-draft', title, tabKind }))) return false
+  } else if (filePath && !isOfficeTask(tab)) {
+    if (!(await confirmed({ kind: 'file-tab', title }))) return false
+  }
+  assertAllowed?.()
+  return closeTask(tabId)
+}

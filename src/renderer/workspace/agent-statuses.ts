@@ -1,0 +1,78 @@
+import { chatScopeKeyForTask } from '../../shared/tasks/chat-scope.ts'
+import { findTask } from '../../shared/tasks/task-model.ts'
+import { type AgentSessionStatus, onWindowEvent } from '../base/window-events.ts'
+import { ValueStore } from '../controls/value-store.ts'
+import { getWorkspace, subscribeWorkspace } from './workspace-store.ts'
+
+type Statuses = ReadonlyMap<string, AgentSessionStatus>
+
+/**
+ * What the open project's chats report about their runs: by Task for chats that are Tasks, by scope for those beside
+ * one. Nothing is kept of a stopped run, nor of a finished one that the user has seen.
+ */
+export const agentStatuses = new ValueStore<{ scopes: Statuses; sessions: Statuses }>({
+  scopes: new Map(),
+  sessions: new Map(),
+})
+
+export function isAgentRunning(tabId: string): boolean {
+  return agentStatuses.get().sessions.get(tabId) === 'running'
+}
+
+const isFinished = (status: AgentSessionStatus | undefined) => status === 'completed' || status === 'failed'
+
+function withStatus(statuses: Statuses, key: string, status: AgentSessionStatus): Statuses {
+  if (statuses.get(key) === status || (status === 'stopped' && !statuses.has(key))) return statuses
+  const next = new Map(statuses)
+  if (status === 'stopped') next.delete(key)
+  else next.set(key, status)
+  return next
+}
+
+function change(changed: Partial<{ scopes: Statuses; sessions: Statuses }>): void {
+  const { scopes, sessions } = agentStatuses.get()
+  const next = { scopes, sessions, ...changed }
+  if (next.scopes !== scopes || next.sessions !== sessions) agentStatuses.set(next)
+}
+
+/** Forgets chats that are gone, and what the user sees by looking at its Task. */
+function followWorkspace(): () => void {
+  let before = getWorkspace()
+  return subscribeWorkspace(() => {
+    const workspace = getWorkspace()
+    if (workspace?.tabs === before?.tabs && workspace?.activeTabId === before?.activeTabId) return
+    const isOther = workspace?.projectId !== before?.projectId
+    before = workspace
+
+    const { groups = [], tabs = [] } = workspace ?? {}
+    let { scopes, sessions } = agentStatuses.get()
+    for (const tabId of sessions.keys()) {
+      if (findTask(tabs, tabId)?.kind !== 'agent') sessions = withStatus(sessions, tabId, 'stopped')
+    }
+    const shown = findTask(tabs, workspace?.activeTabId)
+    if (shown && isFinished(sessions.get(shown.id))) sessions = withStatus(sessions, shown.id, 'stopped')
+    const scope = shown && chatScopeKeyForTask(shown, groups, tabs)
+    if (isOther) scopes = new Map()
+    else if (scope && isFinished(scopes.get(scope))) scopes = withStatus(scopes, scope, 'stopped')
+    change({ scopes, sessions })
+  })
+}
+
+export function followAgentStatuses(): () => void {
+  const stops = [
+    onWindowEvent('corvana:workspace-agent-session-status-change', ({ projectId, status, tabId }) => {
+      const workspace = getWorkspace()
+      // A chat stops because its project was left, too.
+      if (status !== 'stopped' && projectId !== undefined && projectId !== workspace?.projectId) return
+      const isSeen = isFinished(status) && tabId === workspace?.activeTabId
+      change({ sessions: withStatus(agentStatuses.get().sessions, tabId, isSeen ? 'stopped' : status) })
+    }),
+    onWindowEvent('corvana:workspace-chat-scope-status-change', ({ scopeId, status }) => {
+      change({ scopes: withStatus(agentStatuses.get().scopes, scopeId, status) })
+    }),
+    followWorkspace(),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,60 @@
+import { isUntouchedDocument } from '../../shared/document/index.ts'
+import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
+
+/** What the shell asks of open editors, without knowing them: each answers for its own Task or file. */
+
+/** Waits until every open editor of a Task or file has written its pending changes. Fails when one can't. */
+export async function flushTaskData(owner: { tabId: string } | { filePath: string }): Promise<void> {
+  const flushes: (() => Promise<unknown>)[] = []
+  sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes })
+  await Promise.all(flushes.map(flush => flush()))
+}
+
+/** The same for every editor that has a file open, as a Task or in a preview. */
+export async function flushFileEditors(filePath: string, tabs: readonly WorkspaceTab[]): Promise<void> {
+  const tasks = tabs.filter(tab => tab.filePath === filePath)
+  await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
+}
+
+/** True when an open editor holds changes that it can't save by itself. It takes the focus and says so. */
+export function requestFocusFileTask(owner: { filePath?: string; tabId?: string }): boolean {
+  const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner, focus: true }
+  sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
+  if (!detail.blocked) return false
+  sendWindowEvent('corvana:workspace-document-conflict-focus', detail)
+  return true
+}
+
+/** Undefined when no open editor knows. */
+export function queryTaskEmpty(tabId: string): boolean | undefined {
+  const detail = { tabId, handled: false, isEmpty: false }
+  sendWindowEvent('corvana:workspace-tab-empty-state-request', detail)
+  return detail.handled ? detail.isEmpty : undefined
+}
+
+export async function isDraftTaskEmpty(tab: WorkspaceTab): Promise<boolean> {
+  if (!isUnsavedDraftTask(tab) || !tab.projectId || tab.sessionAsset) return false
+  await flushTaskData({ tabId: tab.id })
+  const answer = queryTaskEmpty(tab.id)
+  if (answer !== undefined) return answer
+  if (tab.kind !== 'document') return false
+  const stored = await ipc.client.canvasStorage.readTabData({
+    projectId: tab.projectId,
+    tabId: tab.id,
+    tabKind: 'document',
+  })
+  return typeof stored?.data !== 'string' || isUntouchedDocument(stored.data, tab.title)
+}
+
+/** When in doubt it asks: closing without a question is only for what holds nothing. */
+export async function draftNeedsCloseConfirmation(tab: WorkspaceTab): Promise<boolean> {
+  if (tab.kind === 'canvas' || tab.kind === 'multi-table') return true
+  try {
+    return !(await isDraftTaskEmpty(tab))
+  } catch {
+    return true
+  }
+}

@@ -1,0 +1,195 @@
+import { lastPathSegment } from '../../shared/file-paths.ts'
+import type { ProjectRecord } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
+import {
+  type CanvasSearch,
+  canvasSearchForWorkspace,
+  isRouteOnProject,
+  workspaceSidebarSectionOf,
+} from './canvas-search.ts'
+import {
+  deleteProject,
+  openProject,
+  ProjectUnavailableError,
+  projectOpenErrorToast,
+  readProjectWorkspace,
+} from './project-client.ts'
+import { showShellMessage } from './shell-dialog.ts'
+import { currentCanvasSearch, showCanvas } from './workspace-route.ts'
+import { unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
+import {
+  getWorkspace,
+  type OpenWorkspace,
+  showWorkspace,
+  wakeTasks,
+  workspaceFromRecord,
+} from './workspace-store.ts'
+
+/** How other pages name a workspace to open. Without a project id the folder becomes a project if it isn't one. */
+export interface WorkspaceOpenRequest {
+  projectId?: string
+  rootPath: string
+  name?: string
+}
+
+/** A workspace that was read and may now be shown. */
+export interface OpenedWorkspace {
+  rootPath: string
+  search: CanvasSearch
+  workspace: OpenWorkspace
+}
+
+/** Counts the user's choices: an answer that belongs to an earlier one no longer counts. */
+let choices = 0
+
+function openedWorkspace(workspace: OpenWorkspace): OpenedWorkspace {
+  const search = canvasSearchForWorkspace(workspace)
+  const isEmpty = !search.canvasTabId && !search.workspaceTabId
+  if (isEmpty && workspaceSidebarSectionOf(workspace.layout) !== 'files') search.sidebarPage = 'new-task'
+  return { rootPath: workspace.rootPath, search, workspace }
+}
+
+export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promise<OpenedWorkspace> {
+  // It may be the project that was just left, with its last change still on the way to disk.
+  await workspaceSaved()
+  const { name, rootPath } = request
+  const projectId = request.projectId ?? (await openProject(rootPath, name)).id
+  const record = request.projectId
+    ? await readProjectWorkspace(projectId)
+    : await ipc.client.canvasStorage.readWorkspace({ projectId })
+  const unsaved = unsavedWorkspace(projectId)
+  return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
+}
+
+let activation: Promise<unknown> = Promise.resolve()
+
+/**
+ * Makes an opened workspace the current one everywhere. One switch waits for the other, and one that is no longer
+ * wanted leaves the main process on the folder that the window shows. Answers whether it took place.
+ */
+export function activateWorkspaceSession(
+  opened: OpenedWorkspace,
+  isWanted: () => boolean = () => true,
+): Promise<boolean> {
+  const result = activation.then(async () => {
+    if (!isWanted()) return false
+    await ipc.client.workspace.setCurrentWorkspace({ rootPath: opened.rootPath })
+    if (!isWanted()) {
+      await ipc.client.workspace.setCurrentWorkspace({ rootPath: getWorkspace()?.rootPath ?? null })
+      return false
+    }
+    showOpened(opened)
+    return true
+  })
+  activation = result.catch(() => undefined)
+  return result
+}
+
+function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {
+  showWorkspace(workspace)
+  const shownTabId = search.canvasTabId ?? search.workspaceTabId
+  if (shownTabId) wakeTasks(workspace.projectId, [shownTabId])
+  sendWindowEvent('corvana:workspace-change', { rootPath })
+}
+
+/** Opens a workspace and goes to it. Failures reach the caller; a later choice of the user's ends it silently. */
+export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promise<void> {
+  choices += 1
+  const choice = choices
+  const isWanted = () => choice === choices
+  try {
+    const opened = await openProjectWorkspace(request)
+    if (!(await activateWorkspaceSession(opened, isWanted))) return
+    await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
+  } catch (error) {
+    if (isWanted()) throw error
+    console.warn('A workspace that is no longer wanted could not be opened.', error)
+  }
+}
+
+/** Switches the window to a known project, and tells the user when that fails. */
+export async function switchProject(project: ProjectRecord): Promise<void> {
+  if (!project.workspacePath || project.id === getWorkspace()?.projectId) return
+  try {
+    await openAndShowWorkspace({ projectId: project.id, rootPath: project.workspacePath })
+  } catch (error) {
+    if (error instanceof ProjectUnavailableError) {
+      console.warn('Failed to load project workspace before switching.', error)
+      showShellMessage(projectOpenErrorToast(project.title, error))
+      return
+    }
+    console.warn('Failed to switch the canvas project.', error)
+    showShellMessage({
+      title: 'Could not switch project',
+      description: `Corvana couldn't finish switching to “${project.title}”. Please try again.`,
+    })
+  }
+}
+
+/** Goes to the workspace that the new-workspace window has made. That window is gone by now, so it can't tell. */
+export async function openCreatedWorkspace(created: WorkspaceOpenRequest): Promise<void> {
+  try {
+    await openAndShowWorkspace(created)
+  } catch (error) {
+    console.warn('Failed to open the newly created workspace.', error)
+    const description = (error instanceof Error && error.message) || 'Please try again.'
+    showShellMessage({ title: 'Could not open workspace', description })
+  }
+}
+
+/** Takes a project off the list. Its folder and files stay. */
+export async function removeProject(project: ProjectRecord): Promise<void> {
+  try {
+    const { rootPath } = await ipc.client.workspace.getCurrentWorkspace()
+    if (rootPath !== null && rootPath === project.workspacePath) {
+      toast.error('Switch to another workspace before removing this one.')
+      return
+    }
+    await deleteProject(project.id)
+  } catch (error) {
+    console.warn('Failed to delete the project from the list.', error)
+    toast.error('Could not remove this workspace. Please try again.')
+  }
+}
+
+const STARTUP_RESTORE_FAILED_MESSAGE = 'The last project could not be restored. Choose a project from Home.'
+
+function showHome(): void {
+  showWorkspace(null)
+  sendWindowEvent('corvana:workspace-change', { rootPath: null })
+}
+
+/**
+ * Reopens the project of the last run. Answers what Home has to say when there is none, and nothing when the user
+ * has opened another one meanwhile.
+ */
+export async function restoreStartupWorkspace(): Promise<string | undefined> {
+  const choice = choices
+  const isWanted = () => choice === choices
+  try {
+    const session = await ipc.client.workspace.restoreStartupWorkspaceSession()
+    if (!isWanted()) return undefined
+    if (session.status !== 'ready') {
+      showHome()
+      return session.status === 'unavailable' ? session.message : undefined
+    }
+    const { projectId, workspacePath } = session.project
+    const opened = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
+    showOpened(opened)
+    if (!isRouteOnProject(currentCanvasSearch(), projectId)) {
+      await showCanvas(opened.search, 'Failed to show the restored workspace.', { replace: true })
+    }
+    return undefined
+  } catch (error) {
+    console.warn('Failed to restore the startup workspace session.', error)
+    if (!isWanted()) return undefined
+    showHome()
+    return STARTUP_RESTORE_FAILED_MESSAGE
+  }
+}
+
+export function workspaceName(workspace: Pick<OpenWorkspace, 'rootPath'>): string {
+  return lastPathSegment(workspace.rootPath)
+}

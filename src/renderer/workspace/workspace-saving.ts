@@ -1,0 +1,121 @@
+import {
+  resolveTaskSidebarOrder,
+  unpinGroupedTabs,
+  withTaskSidebarOrder,
+} from '../../shared/tasks/sidebar-order.ts'
+import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
+import { storableTab } from '../../shared/tasks/task-model.ts'
+import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+import { toast } from '../controls/toast.tsx'
+import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
+
+/** All writes of workspace records by this window, one after the other. */
+let chain: Promise<unknown> = Promise.resolve()
+
+/** Runs a step after all earlier ones, whether they worked or not. */
+export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Result> {
+  const result = chain.then(step)
+  chain = result.catch(() => undefined)
+  return result
+}
+
+/** The record as it goes to disk, with what older or foreign data could have broken put right. */
+export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
+  const groups = normalizeTaskGroups(workspace.tabs, workspace.groups)
+  const tabs = unpinGroupedTabs(workspace.tabs, groups).map(storableTab)
+  const order = resolveTaskSidebarOrder({ groups, layout: workspace.layout, tabs })
+  const activeGroup =
+    workspace.activeTabId === null ? findTaskGroup(groups, workspace.activeGroupId) : undefined
+  const record: WorkspaceRecord = {
+    schemaVersion: 1,
+    activeTabId: workspace.activeTabId,
+    groups,
+    layout: withTaskSidebarOrder(workspace.layout, order),
+    tabs,
+  }
+  if (activeGroup) record.activeGroupId = activeGroup.id
+  if (workspace.closedDrafts.length > 0)
+    record.closedDrafts = changeClosedTasks(workspace.closedDrafts, closed => closed.map(storableTab))
+  return record
+}
+
+export async function writeWorkspace(workspace: OpenWorkspace): Promise<void> {
+  await ipc.client.canvasStorage.saveWorkspace({
+    projectId: workspace.projectId,
+    workspace: recordOfWorkspace(workspace),
+  })
+}
+
+const SAVE_TOAST_ID = 'workspace-save'
+
+/** The projects that still have to be written, each as it was when it was last open and changed. */
+const unsaved = new Map<string, OpenWorkspace>()
+
+/** An open project is written as it is by now: a step before this one may have changed it. */
+function newest(workspace: OpenWorkspace): OpenWorkspace {
+  return getWorkspaceOf(workspace.projectId) ?? workspace
+}
+
+/** The last attempt to save failed: what is in `unsaved` then exists in this window only. */
+let failed = false
+
+/** What was last changed in a project that couldn't be saved since. It is newer than the stored record. */
+export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
+  return unsaved.get(projectId)
+}
+
+async function writeUnsaved(): Promise<void> {
+  let anyFailed = false
+  for (const projectId of [...unsaved.keys()]) {
+    const workspace = newest(unsaved.get(projectId)!)
+    unsaved.delete(projectId)
+    try {
+      await writeWorkspace(workspace)
+    } catch (error) {
+      console.warn('Failed to save project workspace tabs.', error)
+      anyFailed = true
+      if (!unsaved.has(projectId)) unsaved.set(projectId, workspace)
+      // One that was left was told about when it was open, and its folder may never come back.
+      if (getWorkspace()?.projectId !== projectId) continue
+      toast.error("Your latest changes to the Tasks weren't saved", {
+        id: SAVE_TOAST_ID,
+        description: 'They are saved again with your next change.',
+        duration: 10_000,
+      })
+    }
+  }
+  failed = anyFailed
+  if (!failed) toast.dismiss(SAVE_TOAST_ID)
+}
+
+/**
+ * Saves the open project as it is now. A failure is told to the user once; what was not saved stays noted and goes
+ * with the next save, whichever project is open by then.
+ */
+export function saveWorkspace(): Promise<void> {
+  const workspace = getWorkspace()
+  if (workspace) unsaved.set(workspace.projectId, workspace)
+  return workspaceSaved()
+}
+
+/** Waits until everything that can be saved is. */
+export function workspaceSaved(): Promise<void> {
+  return runInSaveChain(writeUnsaved)
+}
+
+/** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
+export function guardUnsavedWorkspace(): () => void {
+  const ask = (event: BeforeUnloadEvent) => {
+    if (failed) event.preventDefault()
+  }
+  const send = () => {
+    for (const workspace of unsaved.values()) writeWorkspace(newest(workspace)).catch(() => undefined)
+  }
+  window.addEventListener('beforeunload', ask)
+  window.addEventListener('pagehide', send)
+  return () => {
+    window.removeEventListener('beforeunload', ask)
+    window.removeEventListener('pagehide', send)
+  }
+}
