@@ -1,5 +1,6 @@
 import { type BrowserWindow, ipcMain, type WebContents } from 'electron'
 import { z } from 'zod'
+import { errorMessage } from '../../shared/error-message.ts'
 import type { IpcChannel, RequestOutcome } from '../../shared/ipc-channels.ts'
 import { UserError } from '../base/user-error.ts'
 import { isFromAppPage } from './app-windows.ts'
@@ -40,7 +41,7 @@ export function answerRequest<Reply, Payload extends z.ZodType = z.ZodUndefined>
       return { ok: true, value: await answer(parsed.data, event.sender) }
     } catch (error) {
       if (!(error instanceof UserError)) console.error(`${channel} failed:`, error)
-      return { ok: false, message: error instanceof Error ? error.message : String(error) }
+      return { ok: false, message: errorMessage(error, String(error)) }
     }
   })
 }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { SignInIntent } from '../../shared/cloud-account.ts'
+import { errorMessage } from '../../shared/error-message.ts'
 import {
   BrowserLogoutPendingError,
   finishLogin,
@@ -15,8 +16,6 @@ export interface BrowserSignIn {
   error: string | undefined
   start(intent: SignInIntent): Promise<void>
 }
-
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
 
 /** Signing in through the system's browser, for every button that offers it. */
 export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
@@ -34,7 +33,7 @@ export function useBrowserSignIn(onSignedIn: () => unknown): BrowserSignIn {
     try {
       await work()
     } catch (error) {
-      setFailure({ message: messageOf(error, fallback), error })
+      setFailure({ message: errorMessage(error, fallback), error })
     } finally {
       setBusy(false)
     }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { errorMessage } from '../../shared/error-message.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import {
@@ -83,6 +84,6 @@ async function finishLoginInBackground(): Promise<void> {
     const { email, name } = getLoginUser() ?? {}
     toast.success(`Signed in as ${name ?? email}`)
   } catch (error) {
-    toast.error((error instanceof Error && error.message) || 'Could not finish sign-in.')
+    toast.error(errorMessage(error, 'Could not finish sign-in.'))
   }
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { errorMessage } from '../../shared/error-message.ts'
 import { ipc } from '../base/ipc.ts'
 
 export interface FolderChoice {
@@ -52,7 +53,7 @@ export function useFolderChoice(
         }),
       )
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || "Couldn't open the folder. Please try again.")
+      setError(errorMessage(failure, "Couldn't open the folder. Please try again."))
     } finally {
       setBusy(false)
     }

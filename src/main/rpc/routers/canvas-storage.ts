@@ -1,5 +1,6 @@
 import { dialog } from 'electron'
 import { z } from 'zod'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspace-record.ts'
 import { readFailure, saveFailure } from '../../base/storage-failure.ts'
 import { storeIncomingAsset } from '../../files/asset-intake.ts'
@@ -202,7 +203,7 @@ export const canvasStorageRouter = {
       } catch (error) {
         await dialog.showMessageBox(context.window, {
           buttons: ['OK'],
-          message: error instanceof Error ? error.message : 'The dropped files could not be imported.',
+          message: errorMessage(error, 'The dropped files could not be imported.'),
           noLink: true,
           title: 'Could not import dropped files',
           type: 'warning',

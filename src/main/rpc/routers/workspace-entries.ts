@@ -1,5 +1,6 @@
 import { type BrowserWindow, dialog, type MessageBoxOptions, shell } from 'electron'
 import { z } from 'zod'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { WORKSPACE_FILE_TYPES } from '../../../shared/workspace-record.ts'
 import { entryFailure } from '../../base/entry-failure.ts'
 import { fileErrorCode } from '../../base/file-errors.ts'
@@ -147,7 +148,7 @@ async function showMoveFailure(window: BrowserWindow, failure: unknown): Promise
   const error = entryFailure(failure)
   await dialog.showMessageBox(window, {
     ...WARNING,
-    detail: error instanceof Error ? error.message : String(error),
+    detail: errorMessage(error, String(error)),
     message: 'The items could not be moved.',
     title: 'Move failed',
   })

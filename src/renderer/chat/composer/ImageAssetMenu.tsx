@@ -1,5 +1,6 @@
 import { CopyIcon, DownloadIcon, MessageSquarePlusIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { ipc } from '../../base/ipc.ts'
 import {
   ContextMenu,
@@ -49,5 +50,5 @@ export function ImageAssetMenu({ children, file }: { children: ReactNode; file: 
 }
 
 function tellFailure(work: Promise<unknown>, fallback: string): void {
-  work.catch(error => toast.error((error instanceof Error && error.message) || fallback))
+  work.catch(error => toast.error(errorMessage(error, fallback)))
 }

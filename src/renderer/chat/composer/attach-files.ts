@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../shared/error-message.ts'
 import { toast } from '../../controls/toast.tsx'
 import { saveProjectAsset } from '../../files/save-project-asset.ts'
 import { getWorkspace } from '../../workspace/workspace-store.ts'
@@ -16,8 +17,7 @@ export function attachFiles(draft: ComposerDraft, chosen: readonly File[]): void
   for (const file of files) {
     const name = file.name.trim() || 'Pasted file'
     draft.addFile(name, storeFile(file, name)).catch(error => {
-      const description = error instanceof Error && error.message
-      toast.error(`“${name}” could not be attached.`, { description })
+      toast.error(`“${name}” could not be attached.`, { description: errorMessage(error, '') })
     })
   }
 }

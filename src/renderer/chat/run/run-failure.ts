@@ -1,6 +1,7 @@
 import { HISTORY_TOO_LARGE, type UsageLimit } from '../../../shared/agent-tools/agent-run.ts'
 import { sanitizeToolValue } from '../../../shared/agent-tools/redaction.ts'
 import type { RunFailure } from '../../../shared/conversation.ts'
+import { errorMessage } from '../../../shared/error-message.ts'
 
 /** What the user reads under a message whose run failed. */
 
@@ -18,7 +19,7 @@ export function runFailureOf(
 
 /** The failure of a request that never became a run, or of its stream. */
 export function requestFailure(error: unknown): RunFailure {
-  const errorText = error instanceof Error ? error.message : String(error)
+  const errorText = errorMessage(error, String(error))
   return runFailureOf({ errorText }, historyIssueOf(error))
 }
 

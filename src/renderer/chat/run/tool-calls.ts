@@ -2,6 +2,7 @@ import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import { summarizeToolResult } from '../../../shared/agent-tools/result-summary.ts'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { trackAgentToolCall } from '../../base/analytics.ts'
 import { type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
@@ -64,6 +65,6 @@ async function settle(work: () => Promise<ToolResult>): Promise<ToolResult> {
   try {
     return await work()
   } catch (error) {
-    return toolFailure(error instanceof Error ? error.message : String(error))
+    return toolFailure(errorMessage(error, String(error)))
   }
 }

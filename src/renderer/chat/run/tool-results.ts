@@ -5,6 +5,7 @@ import {
   type ToolResult,
   toolResultDataIssue,
 } from '../../../shared/agent-tools/tool-result.ts'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { utf8ByteLength } from '../../../shared/utf8.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
@@ -69,7 +70,7 @@ export async function deliverToolResult(
       : `The Agent runtime did not confirm the ${toolName} result within ${Math.round(timeoutMs / 1000)} seconds, so the run stopped waiting for it. Try again.`
     return { status: 'unconfirmed', message }
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = errorMessage(error, String(error))
     return {
       status: 'unconfirmed',
       message: `The ${toolName} result could not be returned to the Agent runtime: ${reason}`,

@@ -1,6 +1,7 @@
 import { CopyIcon, MessageSquarePlusIcon } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { errorMessage } from '../../../shared/error-message.ts'
 import { copyToClipboard } from '../../base/use-copy.ts'
 import { Button } from '../../controls/button.tsx'
 import {
@@ -41,8 +42,8 @@ async function copyText(text: string): Promise<void> {
   try {
     await copyToClipboard(text)
   } catch (error) {
-    const reason = error instanceof Error && error.message ? `: ${error.message}` : '.'
-    toast.error(`Unable to copy text${reason}`)
+    const reason = errorMessage(error, '')
+    toast.error(reason ? `Unable to copy text: ${reason}` : 'Unable to copy text.')
   }
 }
 

@@ -9,6 +9,7 @@ import type {
   UsageLimit,
 } from '../../../../shared/agent-tools/agent-run.ts'
 import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
+import { errorMessage } from '../../../../shared/error-message.ts'
 import { userDataPath } from '../../../base/app-paths.ts'
 import { UserError } from '../../../base/user-error.ts'
 import {
@@ -357,7 +358,7 @@ export class ClaudeRun {
   }
 
   #failure(error: unknown): AgentRunEvent {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error, String(error))
     const text = [message, this.#complaints.trim()].filter(Boolean).join('\n')
     const errorText = redactValues(text, this.#sensitiveValues)
     const isForUser = error instanceof UserError

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Settings } from '@anthropic-ai/claude-agent-sdk'
+import { errorMessage } from '../../../../shared/error-message.ts'
 import { UserError } from '../../../base/user-error.ts'
 
 const LIMIT_MS = 10_000
@@ -40,7 +41,7 @@ export async function verifyClaudeSettings(
       late,
     ])
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error, String(error))
     throw new UserError(
       `Claude Agent could not verify Hook settings before start; refusing to start the run: ${message}`,
     )
