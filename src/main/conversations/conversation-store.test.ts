@@ -236,8 +236,11 @@ test('assets stay claimed for what is stored', async () => {
   }
   await withImage({ text: 'a', revision: 2, writer: 'a' }, first)
   await withImage({ text: 'late', revision: 1, writer: 'a' }, second)
-  // Setting a source answers what it cited before.
-  expect(await projects.updateAssetSource(workspace, 'conversation:chat', [], new Date())).toEqual([first])
+  const cited = await projects.runWorkspaceAssetTransaction(workspace, (_setSource, lock) =>
+    // Setting a source answers what it cited before.
+    projects.updateAssetSource(lock, workspace, 'conversation:chat', [], new Date()),
+  )
+  expect(cited).toEqual([first])
 })
 
 describe('deleting', () => {

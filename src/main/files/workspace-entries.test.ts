@@ -210,7 +210,10 @@ test('pictures stay claimed by the files that cite them, wherever those go', asy
   await copyWorkspaceEntry(root, { entryPath: at('a'), targetDirectoryPath: root })
   await renameWorkspaceEntry(root, { entryPath: at('a'), name: 'b' })
   await renameWorkspaceDocument(root, { entryPath: at('b/note.md'), title: 'Plan' })
-  const claims = async (name: string) => [...(await store.fileAssetSources(root, at(name))).values()]
+  const claims = (name: string) =>
+    store.runWorkspaceAssetTransaction(root, async (_setSource, lock) => [
+      ...(await store.fileAssetSources(lock, root, at(name))).values(),
+    ])
   expect(await claims('a copy/note.md')).toEqual([[asset.sha256]])
   expect(await claims('b/Plan.md')).toEqual([[asset.sha256]])
   expect([await claims('a'), await claims('b/note.md')]).toEqual([[], []])

@@ -25,6 +25,7 @@ import {
 } from './asset-references.ts'
 import { ProjectAccess } from './project-access.ts'
 import { entryOf } from './project-directory.ts'
+import type { ProjectLock } from './project-lock.ts'
 import { readWorkspaceRecord } from './stored-workspace.ts'
 import { assertTabId, removeTabDataFiles } from './tab-data.ts'
 
@@ -65,7 +66,7 @@ const LARGE_CONTENT = 4 * 1024 * 1024
 
 /**
  * The asset half of the project store: content-addressed files that records cite by id, and the sources that cite
- * them. Operations with a project id take its save lock; the protected ones run inside it.
+ * them. Operations with a project id take its lock; those that are given the lock run inside it.
  */
 export class ProjectAssetStore extends ProjectAccess {
   readonly #indexes = new Map<string, AssetIndex>()
@@ -86,9 +87,9 @@ export class ProjectAssetStore extends ProjectAccess {
       return { asset, created }
     }
     const id = `sha256-${createHash('sha256').update(content).digest('hex')}`
-    return this.saveLocks.run(projectId, async () => {
-      const { workspacePath } = await this.prepareSave(projectId)
-      return this.#storeObject(workspacePath, { id, mimeType, size: content.byteLength }, () =>
+    return this.saveLocks.run(projectId, async lock => {
+      const { workspacePath } = await this.prepareSave(lock)
+      return this.#storeObject(lock, workspacePath, { id, mimeType, size: content.byteLength }, () =>
         writeUpload(workspacePath, [content], content.byteLength),
       )
     })
@@ -96,15 +97,20 @@ export class ProjectAssetStore extends ProjectAccess {
 
   /** Copies and hashes the file in one pass, while other saves of the project go on. */
   async saveAssetFile(projectId: string, file: AssetFile): Promise<SavedAsset & { size: number }> {
-    const workspacePath = await this.saveLocks.run(projectId, async () => {
-      return (await this.prepareSave(projectId)).workspacePath
+    const workspacePath = await this.saveLocks.run(projectId, async lock => {
+      return (await this.prepareSave(lock)).workspacePath
     })
     const source = file.stream ?? createReadStream(file.filePath, { highWaterMark: COPY_CHUNK })
     const upload = await writeUpload(workspacePath, source, file.maxBytes)
     try {
-      const saved = await this.saveLocks.run(projectId, async () => {
-        await this.prepareSave(projectId)
-        return this.#storeObject(workspacePath, { ...upload, mimeType: file.mimeType }, async () => upload)
+      const saved = await this.saveLocks.run(projectId, async lock => {
+        await this.prepareSave(lock)
+        return this.#storeObject(
+          lock,
+          workspacePath,
+          { ...upload, mimeType: file.mimeType },
+          async () => upload,
+        )
       })
       return { ...saved, size: upload.size }
     } finally {
@@ -129,10 +135,10 @@ export class ProjectAssetStore extends ProjectAccess {
 
   async resolveAsset(projectId: string, assetId: string): Promise<StoredAsset | null> {
     assertAssetId(assetId)
-    return this.saveLocks.run(projectId, async () => {
+    return this.saveLocks.run(projectId, async lock => {
       const project = await this.findProject(projectId)
       if (!project) return null
-      const index = await this.assetIndex(project.workspacePath)
+      const index = await this.assetIndex(lock, project.workspacePath)
       index.assertWhole()
       const entry = index.get(assetId)
       const objectPath = objectPathOf(project.workspacePath, assetId)
@@ -152,10 +158,10 @@ export class ProjectAssetStore extends ProjectAccess {
     if (!saved.created) return false
     const assetId = saved.asset.sha256
     assertAssetId(assetId)
-    return this.saveLocks.run(projectId, async () => {
+    return this.saveLocks.run(projectId, async lock => {
       const project = await this.findProject(projectId)
       if (!project) return false
-      const index = await this.assetIndex(project.workspacePath)
+      const index = await this.assetIndex(lock, project.workspacePath)
       index.assertWhole()
       if (index.get(assetId)?.refCount !== 0) return false
       await this.#removeAssets(project.workspacePath, index, [assetId])
@@ -179,7 +185,7 @@ export class ProjectAssetStore extends ProjectAccess {
       throw new UserError('The provisional task import is invalid.')
     for (const id of all) assertTabId(id)
 
-    return this.saveLocks.run(projectId, async () => {
+    return this.saveLocks.run(projectId, async lock => {
       const project = await this.findProject(projectId)
       if (!project) return false
       const { workspacePath } = project
@@ -189,10 +195,10 @@ export class ProjectAssetStore extends ProjectAccess {
         if (unsaved.length > 0) throw new UserError('The imported Tasks batch was not persisted.')
         return true
       }
-      const index = await this.assetIndex(workspacePath)
+      const index = await this.assetIndex(lock, workspacePath)
       const steps = [
         () => this.setAssetSources(index, new Map(unsaved.map(id => [tabSourceId(id), []])), this.now()),
-        ...unsaved.filter(id => native.has(id)).map(id => () => removeTabDataFiles(workspacePath, id)),
+        ...unsaved.filter(id => native.has(id)).map(id => () => removeTabDataFiles(lock, workspacePath, id)),
       ]
       const failures: unknown[] = []
       for (const step of steps) await step().catch(error => failures.push(error))
@@ -221,43 +227,48 @@ export class ProjectAssetStore extends ProjectAccess {
   /** Changes sources together with other files of the project: when the work fails, the sources are set back. */
   async runWorkspaceAssetTransaction<T>(
     workspacePath: string,
-    work: (setSource: SetAssetSource) => Promise<T>,
+    work: (setSource: SetAssetSource, lock: ProjectLock) => Promise<T>,
     options: { now?: Date } = {},
   ): Promise<T | null> {
     const project = await this.findProjectByWorkspacePath(workspacePath, false)
     if (!project) return null
     const now = options.now ?? this.now()
-    return this.saveLocks.run(project.projectId, async () => {
+    return this.saveLocks.run(project.projectId, async lock => {
       await this.assertProjectIdentity(project)
       const previous = new Map<string, readonly string[]>()
       try {
         return await work(async (sourceId, assetIds) => {
-          const before = await this.updateAssetSource(project.workspacePath, sourceId, assetIds, now)
+          const before = await this.updateAssetSource(lock, project.workspacePath, sourceId, assetIds, now)
           if (!previous.has(sourceId)) previous.set(sourceId, before)
-        })
+        }, lock)
       } catch (error) {
-        await this.setAssetSources(await this.assetIndex(project.workspacePath), previous, now)
+        await this.setAssetSources(await this.assetIndex(lock, project.workspacePath), previous, now)
         throw error
       }
     })
   }
 
-  /** Sets one source and answers what it cited before. Runs inside the save lock. */
+  /** Sets one source and answers what it cited before. */
   async updateAssetSource(
+    lock: ProjectLock,
     workspacePath: string,
     sourceId: string,
     assetIds: Iterable<string>,
     now: Date,
   ): Promise<readonly string[]> {
-    const index = await this.assetIndex(workspacePath)
+    const index = await this.assetIndex(lock, workspacePath)
     const previous = index.references(sourceId)
     await this.setAssetSources(index, new Map([[sourceId, assetIds]]), now)
     return previous
   }
 
-  /** The sources among files at or below a path, with what they cite. Runs inside the save lock. */
-  async fileAssetSources(workspacePath: string, filePath: string): Promise<Map<string, readonly string[]>> {
-    const index = await this.assetIndex(workspacePath)
+  /** The sources among files at or below a path, with what they cite. */
+  async fileAssetSources(
+    lock: ProjectLock,
+    workspacePath: string,
+    filePath: string,
+  ): Promise<Map<string, readonly string[]>> {
+    const index = await this.assetIndex(lock, workspacePath)
     const sourceId = fileSourceId(workspacePath, filePath)
     const ids = [...index.sourceIds].filter(
       id => (id === sourceId || id.startsWith(`${sourceId}/`)) && index.references(id).length > 0,
@@ -265,17 +276,18 @@ export class ProjectAssetStore extends ProjectAccess {
     return new Map(ids.map(id => [id, index.references(id)]))
   }
 
-  /** Sets many sources at once. Runs inside the save lock. */
+  /** Sets many sources at once. */
   async updateAssetSources(
+    lock: ProjectLock,
     workspacePath: string,
     sources: ReadonlyMap<string, Iterable<string>>,
   ): Promise<void> {
-    await this.setAssetSources(await this.assetIndex(workspacePath), sources, this.now())
+    await this.setAssetSources(await this.assetIndex(lock, workspacePath), sources, this.now())
   }
 
-  /** Deletes what nothing has cited for long enough. Runs inside the save lock. */
-  async cleanupProjectAssets(workspacePath: string, now: Date): Promise<void> {
-    const index = await this.assetIndex(workspacePath)
+  /** Deletes what nothing has cited for long enough. */
+  async cleanupProjectAssets(lock: ProjectLock, workspacePath: string, now: Date): Promise<void> {
+    const index = await this.assetIndex(lock, workspacePath)
     const expired = index.unusedSinceBefore(new Date(now.getTime() - UNUSED_ASSET_LIFETIME_MS))
     if (expired.length === 0) return
     await this.setAssetSources(index, await findCitingFiles(workspacePath, expired), now)
@@ -283,7 +295,8 @@ export class ProjectAssetStore extends ProjectAccess {
     if (unused.length > 0) await this.#removeAssets(workspacePath, index, unused)
   }
 
-  protected async assetIndex(workspacePath: string): Promise<AssetIndex> {
+  protected async assetIndex(lock: ProjectLock, workspacePath: string): Promise<AssetIndex> {
+    lock.assertHeld()
     const folder = path.join(projectDataDirectoryOf(workspacePath), 'assets')
     const index = this.#indexes.get(folder) ?? new AssetIndex(folder)
     this.#indexes.set(folder, index)
@@ -325,6 +338,7 @@ export class ProjectAssetStore extends ProjectAccess {
 
   /** Brings the sources of conversations and of the given files in step with what is on disk. */
   protected async synchroniseAssetSources(
+    lock: ProjectLock,
     workspacePath: string,
     filePaths: readonly string[],
     now: Date,
@@ -334,7 +348,7 @@ export class ProjectAssetStore extends ProjectAccess {
       const references = await readFileReferences(workspacePath, filePath)
       if (references) sources.set(references.sourceId, references.refs)
     }
-    const index = await this.assetIndex(workspacePath)
+    const index = await this.assetIndex(lock, workspacePath)
     for (const sourceId of index.sourceIds) {
       const id = /^conversation:(.+)$/.exec(sourceId)?.[1]
       if (id === undefined || sources.has(sourceId)) continue
@@ -345,11 +359,12 @@ export class ProjectAssetStore extends ProjectAccess {
   }
 
   async #storeObject(
+    lock: ProjectLock,
     workspacePath: string,
     asset: { id: string; size: number; mimeType?: string },
     upload: () => Promise<{ path: string }>,
   ): Promise<SavedAsset> {
-    const index = await this.assetIndex(workspacePath)
+    const index = await this.assetIndex(lock, workspacePath)
     index.assertWhole()
     const entry = index.get(asset.id)
     const objectPath = objectPathOf(workspacePath, asset.id)

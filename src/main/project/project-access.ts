@@ -1,7 +1,6 @@
 import path from 'node:path'
 import { isPermissionDenied } from '../base/file-errors.ts'
 import { entryVersion } from '../base/file-version.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import type { GlobalRoot } from './global-root.ts'
 import {
@@ -11,6 +10,7 @@ import {
 } from './legacy-project-data.ts'
 import { assertProjectLayout, readManifest, requireManifest } from './project-directory.ts'
 import { notRegistered, ProjectIdentityError } from './project-errors.ts'
+import { type ProjectLock, ProjectLocks } from './project-lock.ts'
 import type { ProjectManifest, ProjectRegistryEntry } from './project-records.ts'
 import { canonicalPathOf, ProjectRegistry, withEntryFirst } from './project-registry.ts'
 
@@ -30,8 +30,7 @@ export class ProjectAccess {
     string,
     { manifest: ProjectManifest; version: string; workspacePath: string }
   >()
-  /** One writer a project. */
-  protected readonly saveLocks = new KeyedQueue()
+  protected readonly saveLocks = new ProjectLocks()
 
   constructor(root: GlobalRoot, options: ProjectStoreOptions = {}) {
     this.root = root
@@ -144,10 +143,10 @@ export class ProjectAccess {
     return entry
   }
 
-  /** What every save does before it touches the project. Runs inside the save lock. */
-  protected async prepareSave(
-    projectId: string,
-  ): Promise<{ workspacePath: string; manifest: ProjectManifest }> {
+  /** What every save does before it touches the project. */
+  protected async prepareSave({
+    projectId,
+  }: ProjectLock): Promise<{ workspacePath: string; manifest: ProjectManifest }> {
     const checked = this.#checkedProjects.get(projectId)
     const [{ workspacePath }, checkedFoldersVersion] = await Promise.all([
       this.requireProject(projectId),

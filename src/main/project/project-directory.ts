@@ -18,6 +18,7 @@ import {
   resolveProjectDataPath,
   WorkspacePathBoundaryError,
 } from '../base/workspace-paths.ts'
+import type { ProjectLock } from './project-lock.ts'
 import { type ProjectManifest, ProjectManifestSchema } from './project-records.ts'
 
 const STATE_ELSEWHERE = 'Corvana project state points outside the project workspace.'
@@ -150,10 +151,12 @@ export async function readRecordOrCopy<T>(filePath: string, schema: z.ZodType<T>
 }
 
 export async function writeRecordAndCopy(
+  lock: ProjectLock,
   workspacePath: string,
   filePath: string,
   record: unknown,
 ): Promise<void> {
+  lock.assertHeld()
   // Side by side, because each waits for the disk. Each is replaced whole.
   const copied = writeProjectRecord(workspacePath, copyOf(filePath), record).catch(error => {
     // The record itself counts.
@@ -172,12 +175,26 @@ export function readManifest(dataDirectory: string): Promise<ProjectManifest | u
   return readRecordOrCopy(manifestFile(dataDirectory), ProjectManifestSchema)
 }
 
-export function writeManifest(workspacePath: string, manifest: ProjectManifest): Promise<void> {
-  return writeRecordAndCopy(workspacePath, manifestFile(projectDataDirectoryOf(workspacePath)), manifest)
+export function writeManifest(
+  lock: ProjectLock,
+  workspacePath: string,
+  manifest: ProjectManifest,
+): Promise<void> {
+  return writeRecordAndCopy(
+    lock,
+    workspacePath,
+    manifestFile(projectDataDirectoryOf(workspacePath)),
+    manifest,
+  )
 }
 
 /** For the saves of Tasks' data, which are many and change nothing that the copy can't do without. */
-export function updateManifest(workspacePath: string, manifest: ProjectManifest): Promise<void> {
+export function updateManifest(
+  lock: ProjectLock,
+  workspacePath: string,
+  manifest: ProjectManifest,
+): Promise<void> {
+  lock.assertHeld()
   return writeProjectRecord(workspacePath, manifestFile(projectDataDirectoryOf(workspacePath)), manifest)
 }
 

@@ -43,6 +43,7 @@ import {
   writeProjectFile,
 } from './project-directory.ts'
 import { ProjectConflictError, ProjectIdentityError } from './project-errors.ts'
+import type { ProjectLock } from './project-lock.ts'
 import type { ProjectManifest } from './project-records.ts'
 import {
   assertStorableWorkspace,
@@ -67,10 +68,11 @@ import {
 import { taskChanges } from './task-changes.ts'
 
 /*
- * The locks, in the order in which they are taken. None is re-entrant: code that holds one calls the unlocked bodies.
+ * The locks, in the order in which they are taken. None is re-entrant.
  *
  * 1. Open lock, one a folder (`#openLocks`): two opens of a new folder must not give it two identities.
  * 2. Save lock, one a project (`saveLocks`): every read-modify-write of a project's records, Tasks' data and assets.
+ *    Its holder gets a `ProjectLock`, and passes it on to whatever only a holder may call.
  * 3. Registry lock (`ProjectRegistry`) and settings lock (`global-settings.ts`): the two files in the user-data folder.
  *    Their holders never take a project's lock.
  *
@@ -107,7 +109,7 @@ export class ProjectStore extends ProjectAssetStore {
           `Project "${workspacePath}" is registered but its .corvana metadata is missing; refusing to create a new project identity. Restore the original .corvana directory before reopening.`,
         )
       const projectId = existing?.projectId ?? `proj_${randomUUID()}`
-      return this.saveLocks.run(projectId, () => this.#openProjectUnlocked(workspacePath, projectId, options))
+      return this.saveLocks.run(projectId, lock => this.#openLockedProject(lock, workspacePath, options))
     })
   }
 
@@ -124,11 +126,12 @@ export class ProjectStore extends ProjectAssetStore {
     await mkdir(workspacePath, { recursive: true })
   }
 
-  async #openProjectUnlocked(
+  async #openLockedProject(
+    lock: ProjectLock,
     workspacePath: string,
-    projectId: string,
     options: SaveOptions & { displayName?: string },
   ): Promise<{ manifest: ProjectManifest; workspace: StoredWorkspaceRecord }> {
+    const { projectId } = lock
     const now = options.now ?? this.now()
     // Before anything is written: a copy or a stranger is refused as it is.
     await this.assertProjectRegistration(projectId, workspacePath)
@@ -147,7 +150,7 @@ export class ProjectStore extends ProjectAssetStore {
       workspacePath,
     })
     // First of all records: a data directory without it is taken for a stranger's.
-    await writeManifest(workspacePath, manifest)
+    await writeManifest(lock, workspacePath, manifest)
     await excludeDataDirectoryFromGit(workspacePath)
     await migrateLegacySessionFiles(workspacePath)
 
@@ -158,15 +161,16 @@ export class ProjectStore extends ProjectAssetStore {
     }
     const registered = await this.findProject(projectId, false)
     const workspace = rebaseFilePaths(withGroupProjectIds(record), registered?.workspacePath, workspacePath)
-    await writeWorkspaceRecord(workspacePath, workspace)
+    await writeWorkspaceRecord(lock, workspacePath, workspace)
     const tabs = workspace.tabs ?? []
-    await createMissingTabData(workspacePath, tabs, now)
+    await createMissingTabData(lock, workspacePath, tabs, now)
     await this.synchroniseAssetSources(
+      lock,
       workspacePath,
       tabs.filter(hasNativeFile).map(tab => tab.filePath),
       now,
     )
-    await this.cleanupProjectAssets(workspacePath, now)
+    await this.cleanupProjectAssets(lock, workspacePath, now)
     await createMissingGlobalSettings(this.root)
     await this.#register(workspacePath, manifest, now)
     return { manifest, workspace }
@@ -201,8 +205,8 @@ export class ProjectStore extends ProjectAssetStore {
     workspace: WorkspaceRecord,
     options: SaveOptions = {},
   ): Promise<void> {
-    await this.saveLocks.run(projectId, async () => {
-      const { workspacePath, manifest } = await this.prepareSave(projectId)
+    await this.saveLocks.run(projectId, async lock => {
+      const { workspacePath, manifest } = await this.prepareSave(lock)
       const now = options.now ?? this.now()
       const previous = await readWorkspaceRecord(workspacePath)
       const shown = this.#shownTasks.get(projectId)
@@ -219,23 +223,23 @@ export class ProjectStore extends ProjectAssetStore {
       assertStorableWorkspace(workspacePath, record)
       const changes = taskChanges(previous, record)
 
-      const index = await this.assetIndex(workspacePath)
+      const index = await this.assetIndex(lock, workspacePath)
       const claims = changes.withOtherSessionAsset.flatMap(({ id, sessionAsset }) =>
         sessionAsset ? [[tabSourceId(id), [sessionAsset.assetRef]] as const] : [],
       )
       await this.claimAssets(index, new Map(claims), now)
       // Before Tasks' data is deleted: a crash in between leaves files that nobody needs, not Tasks without content.
-      await writeWorkspaceRecord(workspacePath, record)
+      await writeWorkspaceRecord(lock, workspacePath, record)
       this.#shownTasks.set(projectId, new Set([...(shown ?? []), ...taskIdsOf(workspace)]))
 
       const sources = new Map<string, Iterable<string>>()
       for (const { id } of changes.removed) {
         // An older version may have stored an id that names no data file.
-        if (isTabId(id)) await removeTabDataFiles(workspacePath, id)
+        if (isTabId(id)) await removeTabDataFiles(lock, workspacePath, id)
         sources.set(tabSourceId(id), [])
       }
       // Not for those of somebody else: a synchronised folder may bring the record before their data.
-      await createMissingTabData(workspacePath, workspace.tabs ?? [], now)
+      await createMissingTabData(lock, workspacePath, workspace.tabs ?? [], now)
       for (const tab of changes.withOtherSessionAsset) {
         const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab))
         const refs = assetReferencesIn(data?.data)
@@ -247,9 +251,9 @@ export class ProjectStore extends ProjectAssetStore {
         if (references) sources.set(references.sourceId, references.refs)
       }
       await this.setAssetSources(index, sources, now)
-      await writeManifest(workspacePath, { ...manifest, updatedAt: now.toISOString() })
+      await writeManifest(lock, workspacePath, { ...manifest, updatedAt: now.toISOString() })
       await this.updateProject(projectId, { updatedAt: now.toISOString() })
-      await this.cleanupProjectAssets(workspacePath, now)
+      await this.cleanupProjectAssets(lock, workspacePath, now)
     })
   }
 
@@ -261,8 +265,8 @@ export class ProjectStore extends ProjectAssetStore {
   }
 
   async readWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
-    return this.saveLocks.run(projectId, async () => {
-      const workspacePath = await this.#prepareRead(projectId)
+    return this.saveLocks.run(projectId, async lock => {
+      const workspacePath = await this.#prepareRead(lock)
       if (workspacePath === undefined) return null
       await this.#tidy(workspacePath)
       await excludeDataDirectoryFromGit(workspacePath)
@@ -270,15 +274,15 @@ export class ProjectStore extends ProjectAssetStore {
       const record = await readWorkspaceRecord(workspacePath)
       if (!record) return null
       const normalised = withGroupProjectIds(record)
-      if (normalised !== record) await writeWorkspaceRecord(workspacePath, normalised)
+      if (normalised !== record) await writeWorkspaceRecord(lock, workspacePath, normalised)
       return normalised
     })
   }
 
   async readTabData(projectId: string, tabId: string, kind: TabDataKind = 'json'): Promise<TabData | null> {
     assertTabId(tabId)
-    return this.saveLocks.run(projectId, async () => {
-      const workspacePath = await this.#prepareRead(projectId)
+    return this.saveLocks.run(projectId, async lock => {
+      const workspacePath = await this.#prepareRead(lock)
       if (workspacePath === undefined) return null
       return (await readTabDataFile(workspacePath, tabId, kind)) ?? null
     })
@@ -293,8 +297,8 @@ export class ProjectStore extends ProjectAssetStore {
   ): Promise<{ revision: number }> {
     assertTabId(tabId)
     const kind = options.tabKind ?? 'json'
-    return this.saveLocks.run(projectId, async () => {
-      const { workspacePath, manifest } = await this.prepareSave(projectId)
+    return this.saveLocks.run(projectId, async lock => {
+      const { workspacePath, manifest } = await this.prepareSave(lock)
       const now = options.now ?? this.now()
       const current = await readTabDataFile(workspacePath, tabId, kind)
       const actualRevision = current?.revision ?? 0
@@ -308,7 +312,7 @@ export class ProjectStore extends ProjectAssetStore {
       if (current && serialised === (kind === 'document' ? current.data : JSON.stringify(current.data)))
         return { revision: actualRevision }
 
-      const index = await this.assetIndex(workspacePath)
+      const index = await this.assetIndex(lock, workspacePath)
       const sourceId = tabSourceId(tabId)
       const refs = assetReferencesIn(serialised)
       // Until the new text is on disk either version may be the one that survives, so both keep their assets.
@@ -318,11 +322,12 @@ export class ProjectStore extends ProjectAssetStore {
       // Side by side, because each waits for the disk, and the records say nothing that the data depends on.
       const [saved, ...records] = await Promise.allSettled([
         writeTabDataFile(
+          lock,
           workspacePath,
           tabId,
           kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
         ),
-        updateManifest(workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
+        updateManifest(lock, workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
         this.updateProject(projectId, { updatedAt }),
       ])
       if (saved.status === 'rejected') throw saved.reason
@@ -332,7 +337,7 @@ export class ProjectStore extends ProjectAssetStore {
           if (task?.sessionAsset) refs.add(task.sessionAsset.assetRef)
           await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
         }
-        await this.cleanupProjectAssets(workspacePath, now)
+        await this.cleanupProjectAssets(lock, workspacePath, now)
         for (const record of records) if (record.status === 'rejected') throw record.reason
       })
       return { revision }
@@ -371,12 +376,13 @@ export class ProjectStore extends ProjectAssetStore {
   async renameProject({ projectId, title }: { projectId: string; title: string }): Promise<void> {
     const name = title.trim()
     if (!name) throw new UserError('Project name cannot be empty.')
-    await this.saveLocks.run(projectId, async () => {
+    await this.saveLocks.run(projectId, async lock => {
       const { workspacePath } = await this.requireProject(projectId)
-      await this.#prepareRead(projectId)
+      await this.#prepareRead(lock)
       const updatedAt = this.now().toISOString()
       const manifest = await readManifest(projectDataDirectoryOf(workspacePath))
-      if (manifest) await writeManifest(workspacePath, { ...manifest, customName: name, name, updatedAt })
+      if (manifest)
+        await writeManifest(lock, workspacePath, { ...manifest, customName: name, name, updatedAt })
       await this.updateProject(projectId, { customName: name, title: name, updatedAt })
     })
   }
@@ -421,7 +427,7 @@ export class ProjectStore extends ProjectAssetStore {
   ): Promise<void> {
     const project = await this.findProjectByWorkspacePath(workspacePath, false)
     if (!project) throw new UserError(`Project at ${workspacePath} is not registered.`)
-    await this.saveLocks.run(project.projectId, async () => {
+    await this.saveLocks.run(project.projectId, async lock => {
       await this.assertProjectIdentity(project)
       const now = options.now ?? this.now()
       const target = await resolveWorkspaceEntryPath(workspacePath, filePath, {
@@ -430,12 +436,12 @@ export class ProjectStore extends ProjectAssetStore {
       })
       const sourceId = fileSourceId(path.resolve(workspacePath), target.resolvedPath)
       const refs = assetReferencesIn(text)
-      const index = await this.assetIndex(project.workspacePath)
+      const index = await this.assetIndex(lock, project.workspacePath)
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
       await write(target.canonicalPath)
       await this.#afterSave(project.projectId, async () => {
         await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
-        await this.cleanupProjectAssets(project.workspacePath, now)
+        await this.cleanupProjectAssets(lock, project.workspacePath, now)
       })
     })
   }
@@ -460,8 +466,8 @@ export class ProjectStore extends ProjectAssetStore {
     return updateGlobalSettings(settings, this.root)
   }
 
-  /** The workspace folder of a registered project, checked and up to date. Runs inside the save lock. */
-  async #prepareRead(projectId: string): Promise<string | undefined> {
+  /** The workspace folder of a registered project, checked and up to date. */
+  async #prepareRead({ projectId }: ProjectLock): Promise<string | undefined> {
     const project = await this.findProject(projectId)
     if (!project) return undefined
     await migrateLegacyDataDirectory(project.workspacePath)

@@ -21,6 +21,7 @@ import {
 import { InvalidRecordError } from '../base/stored-json.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { readRecordOrCopy, writeRecordAndCopy } from './project-directory.ts'
+import type { ProjectLock } from './project-lock.ts'
 import { assertTabId } from './tab-data.ts'
 
 /** The workspace record as its file holds it. */
@@ -121,11 +122,12 @@ export function assertStorableWorkspace(workspacePath: string, record: StoredWor
 }
 
 export async function writeWorkspaceRecord(
+  lock: ProjectLock,
   workspacePath: string,
   record: StoredWorkspaceRecord,
 ): Promise<void> {
   assertStorableWorkspace(workspacePath, record)
-  await writeRecordAndCopy(workspacePath, workspaceFile(workspacePath), record)
+  await writeRecordAndCopy(lock, workspacePath, workspaceFile(workspacePath), record)
 }
 
 function allDifferent(values: readonly string[]): boolean {

@@ -14,6 +14,7 @@ import {
   writeProjectFile,
   writeProjectRecord,
 } from './project-directory.ts'
+import type { ProjectLock } from './project-lock.ts'
 
 /** Documents are kept as Markdown text, every other Task's data as JSON with a revision. */
 export type TabDataKind = 'json' | 'document'
@@ -96,10 +97,12 @@ export async function readTabDataFile(
 }
 
 export async function writeTabDataFile(
+  lock: ProjectLock,
   workspacePath: string,
   tabId: string,
   content: { kind: 'document'; text: string } | { kind: 'json'; data: unknown; revision: number; now: Date },
 ): Promise<void> {
+  lock.assertHeld()
   const filePath = await tabFile(workspacePath, tabId, content.kind)
   if (content.kind === 'document') return writeProjectFile(workspacePath, filePath, content.text)
   const file: TabDataFile = {
@@ -112,7 +115,12 @@ export async function writeTabDataFile(
   await writeProjectRecord(workspacePath, filePath, file)
 }
 
-export async function removeTabDataFiles(workspacePath: string, tabId: string): Promise<void> {
+export async function removeTabDataFiles(
+  lock: ProjectLock,
+  workspacePath: string,
+  tabId: string,
+): Promise<void> {
+  lock.assertHeld()
   for (const kind of ['json', 'document'] as const)
     await rm(await tabFile(workspacePath, tabId, kind), { force: true })
 }
@@ -122,6 +130,7 @@ export async function removeTabDataFiles(workspacePath: string, tabId: string): 
  * data, hands it to its first canvas Task.
  */
 export async function createMissingTabData(
+  lock: ProjectLock,
   workspacePath: string,
   tabs: readonly WorkspaceTab[],
   now: Date,
@@ -140,6 +149,7 @@ export async function createMissingTabData(
   for (const tab of missing) {
     const kind = tabDataKindOf(tab)
     await writeTabDataFile(
+      lock,
       workspacePath,
       tab.id,
       kind === 'document'
