@@ -2,8 +2,8 @@ import { rm } from 'node:fs/promises'
 import type { SafeStorage } from 'electron'
 import { z } from 'zod'
 import { type CloudUser, CloudUserSchema } from '../../shared/cloud-account.ts'
+import { SerialQueue } from '../../shared/queue.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 
 export interface AuthSession {
@@ -32,7 +32,7 @@ export class AuthSessionStore {
   readonly #file: string
   readonly #storage: SecureStorage
   readonly #userChanged: (userId: string | undefined) => void
-  readonly #operations = new KeyedQueue()
+  readonly #operations = new SerialQueue()
   #session: AuthSession | undefined
   #isLoaded = false
   #isPersisted = false
@@ -76,7 +76,7 @@ export class AuthSessionStore {
   }
 
   #run<T>(operation: () => Promise<T>): Promise<T> {
-    return this.#operations.run(this.#file, operation)
+    return this.#operations.run(operation)
   }
 
   #runIfRevision(revision: number, operation: () => Promise<unknown>): Promise<boolean> {

@@ -1,5 +1,5 @@
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
-import { settlesWithin } from '../base/settles-within.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { UserError } from '../base/user-error.ts'
 
 export const MAX_ACTIVE_RUNS = 16

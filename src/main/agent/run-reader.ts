@@ -1,5 +1,5 @@
 import type { AgentRunEvent } from '../../shared/agent-tools/agent-run.ts'
-import { settlesWithin } from '../base/settles-within.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 
 /** After working this long without a pause, the reader lets the process do something else. */
 const SLICE_MS = 10

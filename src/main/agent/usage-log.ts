@@ -2,9 +2,9 @@ import { open } from 'node:fs/promises'
 import { z } from 'zod'
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { RunUsage } from '../../shared/agent-tools/agent-run.ts'
+import { KeyedQueue } from '../../shared/queue.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
 
 const MAX_RECORDS = 5000

@@ -1,7 +1,7 @@
 import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from './file-errors.ts'
-import { KeyedQueue } from './keyed-queue.ts'
 
 export const LOG_MAX_BYTES = 256 * 1024
 

@@ -1,3 +1,5 @@
+import { settlesWithin } from '../../shared/settles-within.ts'
+
 /**
  * Work that must not be cut off half-way when the application ends, such as the saves that a closing page has just
  * asked for.
@@ -16,12 +18,9 @@ export const hasUnfinishedWork = (): boolean => unfinished.size > 0
 
 /** Resolves when nothing is left, also of work that began meanwhile, or when the time is up. */
 export async function settleUnfinishedWork(limitMs: number): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const timeUp = new Promise<'late'>(resolve => {
-    timer = setTimeout(() => resolve('late'), limitMs)
-  })
-  while (unfinished.size > 0) {
-    if ((await Promise.race([Promise.allSettled(unfinished), timeUp])) === 'late') break
-  }
-  clearTimeout(timer)
+  await settlesWithin(nothingUnfinished(), limitMs)
+}
+
+async function nothingUnfinished(): Promise<void> {
+  while (unfinished.size > 0) await Promise.allSettled(unfinished)
 }

@@ -7,8 +7,8 @@ import {
   AgentConversationSchema,
   type ConversationBaseRevision,
 } from '../../shared/conversation.ts'
+import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from '../base/file-errors.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { projectDataDirectoryOf, resolveProjectDataPath } from '../base/workspace-paths.ts'
 import { writeProjectRecord } from '../project/project-directory.ts'
 import { type ConversationSaveDecision, decideConversationSave } from './conversation-revision.ts'

@@ -1,7 +1,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { KeyedQueue, SerialQueue } from '../../shared/queue.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { UserError } from '../base/user-error.ts'
 
 export interface RegisteredProject {
@@ -24,7 +24,7 @@ export class ConversationProjectConflict extends UserError {
  */
 export class ConversationProjects {
   readonly #listProjects: () => Promise<readonly RegisteredProject[]>
-  readonly #lookups = new KeyedQueue()
+  readonly #lookups = new SerialQueue()
   readonly #turns = new KeyedQueue()
   readonly #idsByPath = new Map<string, string>()
 
@@ -44,7 +44,7 @@ export class ConversationProjects {
     work: (project: RegisteredProject | undefined) => Promise<T>,
   ): Promise<T> {
     const canonicalPath = await canonicalPathOf(projectPath)
-    const projectId = await this.#lookups.run('lookup', () => this.#find(projectPath, canonicalPath))
+    const projectId = await this.#lookups.run(() => this.#find(projectPath, canonicalPath))
     return this.#turns.run(projectId ?? canonicalPath, async () => {
       const project = (await this.#listProjects()).find(other => other.projectId === projectId)
       if (

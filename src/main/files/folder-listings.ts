@@ -3,11 +3,11 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { compareTreeEntries, sortTreeEntries } from '../../shared/entry-names.ts'
 import { fileTypeFromName, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
+import { KeyedQueue } from '../../shared/queue.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { temporaryFileOwner } from '../base/atomic-write.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 
 /** A file that names its type in more than this is no small JSON file, so reading on would be in vain. */
 const SNIFFED_BYTES = 4096

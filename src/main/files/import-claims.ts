@@ -1,4 +1,4 @@
-import { KeyedQueue } from '../base/keyed-queue.ts'
+import { KeyedQueue } from '../../shared/queue.ts'
 import type { SavedAsset } from '../project/asset-store.ts'
 import { projectStore } from '../project/project-store.ts'
 

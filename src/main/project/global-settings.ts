@@ -1,5 +1,5 @@
+import { KeyedQueue } from '../../shared/queue.ts'
 import { writeJsonAtomically } from '../base/atomic-write.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { readOrSetAside, readStoredJson } from '../base/stored-json.ts'
 import { type GlobalRoot, GlobalSettingsFileSchema, globalRoot } from './global-root.ts'
 

@@ -1,4 +1,4 @@
-import { KeyedQueue } from '../base/keyed-queue.ts'
+import { KeyedQueue } from '../../shared/queue.ts'
 
 /**
  * Proof that its holder is the project's only writer. What may only run under the lock takes it as its first argument,

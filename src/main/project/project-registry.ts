@@ -1,9 +1,9 @@
 import { realpath } from 'node:fs/promises'
 import path from 'node:path'
+import { SerialQueue } from '../../shared/queue.ts'
 import { writeJsonAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { InvalidRecordError, readOrSetAside, readStoredJson } from '../base/stored-json.ts'
 import type { GlobalRoot } from './global-root.ts'
 import { type ProjectRegistryEntry, ProjectRegistryFileSchema } from './project-records.ts'
@@ -11,7 +11,7 @@ import { type ProjectRegistryEntry, ProjectRegistryFileSchema } from './project-
 /** The list of known projects, most recently written first. */
 export class ProjectRegistry {
   readonly #root: GlobalRoot
-  readonly #writes = new KeyedQueue()
+  readonly #writes = new SerialQueue()
   /** The list as last read or written, and the file's state at that time. */
   #cached: { projects: readonly ProjectRegistryEntry[]; version: string } | undefined
 
@@ -39,7 +39,7 @@ export class ProjectRegistry {
       projects: readonly ProjectRegistryEntry[],
     ) => Promise<readonly ProjectRegistryEntry[] | undefined> | readonly ProjectRegistryEntry[] | undefined,
   ): Promise<void> {
-    return this.#writes.run('registry', async () => {
+    return this.#writes.run(async () => {
       const projects = await edit(await this.read())
       if (!projects) return
       if (this.#cached?.projects.length === 0) {

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { KeyedQueue } from '../../shared/queue.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { userDataPath } from '../base/app-paths.ts'
 import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
-import { KeyedQueue } from '../base/keyed-queue.ts'
 import { UserError } from '../base/user-error.ts'
 import {
   assertProjectDataDirectory,

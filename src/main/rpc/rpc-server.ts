@@ -1,5 +1,6 @@
 import { ipcMain, type MessagePortMain, type WebContents } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { trustedRendererUrl } from '../windows/app-page.ts'
 import { appWebContents, describeSenderFrame } from '../windows/app-windows.ts'
 import { RpcPortClaims } from './rpc-port-claims.ts'
@@ -66,10 +67,5 @@ export const hasOpenRpcPorts = (): boolean => openPorts.size > 0
 
 /** A port closes after its last message, so whatever the pages asked for has begun when this resolves. */
 export async function rpcPortsClosed(limitMs: number): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const timeUp = new Promise<void>(resolve => {
-    timer = setTimeout(resolve, limitMs)
-  })
-  await Promise.race([Promise.all(openPorts), timeUp])
-  clearTimeout(timer)
+  await settlesWithin(Promise.all(openPorts), limitMs)
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { errorMessage } from '../../shared/error-message.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import {
@@ -67,8 +68,8 @@ export function useLoginSessionGate(showEntrance: (entrance: Entrance) => void):
 }
 
 async function settleSession(show: (entrance: Entrance) => void): Promise<void> {
-  const timeUp = new Promise(resolve => setTimeout(resolve, PATIENCE_MS))
-  await Promise.race([refreshLoginState(), timeUp])
+  const refreshed = refreshLoginState()
+  if (await settlesWithin(refreshed, PATIENCE_MS)) await refreshed
   await chooseEntrance(show)
 }
 

@@ -1,5 +1,6 @@
 import { NAME_EXISTS_MESSAGE, validateNameForType } from '../../shared/entry-names.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
+import { SerialQueue } from '../../shared/queue.ts'
 import { syncTaskKindWithFile } from '../../shared/tasks/task-model.ts'
 import { changeClosedTasks, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
@@ -20,7 +21,7 @@ export interface FileTitleCommit extends TitleCommit {
   target: { kind: 'file'; filePath: string }
 }
 
-let last: Promise<unknown> = Promise.resolve()
+const renames = new SerialQueue()
 /** The new paths of files renamed lately: the next title may have been committed under the old one. */
 const renamedTo = new Map<string, string>()
 
@@ -30,15 +31,14 @@ const renamedTo = new Map<string, string>()
  */
 export function renameFile(commit: FileTitleCommit): Promise<string | undefined> {
   const projectId = getWorkspace()?.projectId
-  const result = last.then(async () => {
+  const result = renames.run(async () => {
     // Its project was left meanwhile, and its editors with it.
     if (getWorkspace()?.projectId !== projectId) return undefined
     const { filePath } = commit.target
     return rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
   })
-  last = result
   void result.then(() => {
-    if (last === result) renamedTo.clear()
+    if (renames.isEmpty) renamedTo.clear()
   })
   return result
 }

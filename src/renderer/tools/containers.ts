@@ -1,10 +1,10 @@
+import { SerialQueue } from '../../shared/queue.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
-import { createSerialQueue } from './serial-queue.ts'
 import { closeArguments, containerArguments } from './task-arguments.ts'
 import { namedTask } from './task-changes.ts'
 import { type ToolExecutor, toolFailure, toolSuccess, untilAborted } from './tool-executor.ts'
@@ -55,7 +55,7 @@ export function createCloseTabExecutor(origin: ToolCallOrigin): ToolExecutor {
   }
 }
 
-const creations = createSerialQueue()
+const creations = new SerialQueue()
 
 /** Creates an empty canvas or document for the agent to fill. */
 export function createContainerExecutor(origin: ToolCallOrigin): ToolExecutor {
@@ -88,7 +88,7 @@ export function createContainerExecutor(origin: ToolCallOrigin): ToolExecutor {
     }
     try {
       const cancelled = 'Workspace container creation was cancelled.'
-      return await untilAborted(signal, cancelled, creations(signal, create))
+      return await untilAborted(signal, cancelled, creations.run(create, signal))
     } catch (error) {
       console.warn('An agent could not create a container.', error)
       return toolFailure('The workspace container could not be created.')

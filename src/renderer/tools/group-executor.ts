@@ -1,10 +1,10 @@
+import { SerialQueue } from '../../shared/queue.ts'
 import { groupProjectId } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { wakeTasks } from '../workspace/workspace-store.ts'
 import { type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
-import { createSerialQueue } from './serial-queue.ts'
 import {
   registrationOffersTool,
   type SurfaceToolRegistration,
@@ -28,7 +28,7 @@ const MEMBER_WORKSPACE_TOOLS = ['workspace_close_tab', 'workspace_create_contain
 /** The tools of a chat that stands in a group: they reach every member, and run one after another. */
 export function createGroupToolExecutor(origin: GroupToolCallOrigin): ToolExecutor {
   const { groupId, projectId, sourceTabId } = origin
-  const queue = createSerialQueue()
+  const queue = new SerialQueue()
   const executors = new Map<SurfaceToolRegistration, ToolExecutor>()
 
   const findGroup = () => {
@@ -110,7 +110,9 @@ export function createGroupToolExecutor(origin: GroupToolCallOrigin): ToolExecut
   }
 
   return (toolName, args, options) =>
-    queue(options.signal, () => execute(toolName, args, options)).catch(error =>
-      toolFailure((error instanceof Error && error.message) || 'Group tool execution failed.'),
-    )
+    queue
+      .run(() => execute(toolName, args, options), options.signal)
+      .catch(error =>
+        toolFailure((error instanceof Error && error.message) || 'Group tool execution failed.'),
+      )
 }

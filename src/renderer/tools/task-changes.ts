@@ -1,5 +1,6 @@
 import { redactSensitiveText } from '../../shared/agent-tools/index.ts'
 import { retitleMarkdownIfTitled } from '../../shared/document/index.ts'
+import { SerialQueue } from '../../shared/queue.ts'
 import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
@@ -13,7 +14,6 @@ import { createTaskGroup, moveTasks } from '../tasks/group-tasks.ts'
 import { titleTargetOf } from '../workspace/title-drafts.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, looseAgentOf, type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
-import { createSerialQueue } from './serial-queue.ts'
 import {
   isTaskToolName,
   parseTaskToolArguments,
@@ -173,7 +173,7 @@ function tasksFault({ tabs }: OpenWorkspace, ids: readonly string[]) {
 }
 
 /** One change at a time, whichever chats ask: each is checked against what the one before it left. */
-const changes = createSerialQueue()
+const changes = new SerialQueue()
 
 export function createTaskMutationExecutor(origin: ToolCallOrigin): ToolExecutor {
   return async (toolName, args, { runId, signal }) => {
@@ -201,7 +201,7 @@ export function createTaskMutationExecutor(origin: ToolCallOrigin): ToolExecutor
       return await untilAborted(
         signal,
         CANCELLED,
-        changes(signal, async () => change()),
+        changes.run(async () => change(), signal),
       )
     } catch (error) {
       console.warn(`${toolName} failed.`, error)

@@ -1,4 +1,5 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
+import { SerialQueue } from '../../shared/queue.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
@@ -63,7 +64,7 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
 }
 
-let activation: Promise<unknown> = Promise.resolve()
+const activations = new SerialQueue()
 
 /**
  * Makes an opened workspace the current one everywhere. One switch waits for the other, and one that is no longer
@@ -73,7 +74,7 @@ export function activateWorkspaceSession(
   opened: OpenedWorkspace,
   isWanted: () => boolean = () => true,
 ): Promise<boolean> {
-  const result = activation.then(async () => {
+  return activations.run(async () => {
     if (!isWanted()) return false
     await ipc.client.workspace.setCurrentWorkspace({ rootPath: opened.rootPath })
     if (!isWanted()) {
@@ -83,8 +84,6 @@ export function activateWorkspaceSession(
     showOpened(opened)
     return true
   })
-  activation = result.catch(() => undefined)
-  return result
 }
 
 function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {

@@ -1,3 +1,4 @@
+import { SerialQueue } from '../../shared/queue.ts'
 import {
   resolveTaskSidebarOrder,
   unpinGroupedTabs,
@@ -11,13 +12,11 @@ import { toast } from '../controls/toast.tsx'
 import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
-let chain: Promise<unknown> = Promise.resolve()
+const writes = new SerialQueue()
 
 /** Runs a step after all earlier ones, whether they worked or not. */
 export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Result> {
-  const result = chain.then(step)
-  chain = result.catch(() => undefined)
-  return result
+  return writes.run(step)
 }
 
 /** The record as it goes to disk, with what older or foreign data could have broken put right. */

@@ -3,8 +3,8 @@ import path from 'node:path'
 import { z } from 'zod'
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../../shared/agent-drivers.ts'
 import type { RunMessage } from '../../../shared/agent-tools/agent-run.ts'
+import { KeyedQueue } from '../../../shared/queue.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
-import { KeyedQueue } from '../../base/keyed-queue.ts'
 import { readStoredJson } from '../../base/stored-json.ts'
 import {
   assertProjectDataDirectory,

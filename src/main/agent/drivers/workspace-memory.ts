@@ -2,8 +2,8 @@ import { constants } from 'node:fs'
 import { open } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
+import { KeyedQueue } from '../../../shared/queue.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
-import { KeyedQueue } from '../../base/keyed-queue.ts'
 import {
   assertProjectDataDirectory,
   projectDataDirectoryOf,

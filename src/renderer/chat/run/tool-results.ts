@@ -6,6 +6,7 @@ import {
   toolResultDataIssue,
 } from '../../../shared/agent-tools/tool-result.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
+import { settlesWithin } from '../../../shared/settles-within.ts'
 import { utf8ByteLength } from '../../../shared/utf8.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
@@ -58,14 +59,11 @@ export async function deliverToolResult(
   }: ToolCallAnswer & { timeoutMs?: number; toolName: string },
 ): Promise<ToolResultDelivery> {
   const result = prepareToolResultForIpc(answer.result)
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const expiry = new Promise<undefined>(resolve => {
-    timer = setTimeout(resolve, timeoutMs)
-  })
   try {
-    const confirmation = await Promise.race([client.agent.respondToToolCall({ ...answer, result }), expiry])
-    if (confirmation?.accepted) return { status: 'delivered', result }
-    const message = confirmation
+    const confirmation = client.agent.respondToToolCall({ ...answer, result })
+    const isAnswered = await settlesWithin(confirmation, timeoutMs)
+    if (isAnswered && (await confirmation).accepted) return { status: 'delivered', result }
+    const message = isAnswered
       ? `The Agent runtime was no longer waiting for the ${toolName} result, so the run stopped instead of waiting for an answer nothing would receive. Try again.`
       : `The Agent runtime did not confirm the ${toolName} result within ${Math.round(timeoutMs / 1000)} seconds, so the run stopped waiting for it. Try again.`
     return { status: 'unconfirmed', message }
@@ -75,7 +73,5 @@ export async function deliverToolResult(
       status: 'unconfirmed',
       message: `The ${toolName} result could not be returned to the Agent runtime: ${reason}`,
     }
-  } finally {
-    clearTimeout(timer)
   }
 }

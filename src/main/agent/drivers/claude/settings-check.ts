@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Settings } from '@anthropic-ai/claude-agent-sdk'
 import { errorMessage } from '../../../../shared/error-message.ts'
+import { settlesWithin } from '../../../../shared/settles-within.ts'
 import { UserError } from '../../../base/user-error.ts'
 
 const LIMIT_MS = 10_000
@@ -24,29 +25,20 @@ export async function verifyClaudeSettings(
   resolveSettings: ResolveSettings,
 ): Promise<void> {
   let effective: Settings[]
-  let timer: NodeJS.Timeout | undefined
   try {
-    const late = new Promise<never>((_resolve, reject) => {
-      timer = setTimeout(
-        () => reject(new Error(`Claude Agent settings verification timed out after ${LIMIT_MS}ms.`)),
-        LIMIT_MS,
-      )
-    })
-    effective = await Promise.race([
-      Promise.all([
-        resolveSettings({ cwd, settingSources }).then(resolved => resolved.effective),
-        // The library looks where this process would; the user's shell may send Claude Code elsewhere.
-        settingSources.length > 0 ? readUserSettings(configDirectory) : {},
-      ]),
-      late,
+    const reading = Promise.all([
+      resolveSettings({ cwd, settingSources }).then(resolved => resolved.effective),
+      // The library looks where this process would; the user's shell may send Claude Code elsewhere.
+      settingSources.length > 0 ? readUserSettings(configDirectory) : {},
     ])
+    if (!(await settlesWithin(reading, LIMIT_MS)))
+      throw new Error(`Claude Agent settings verification timed out after ${LIMIT_MS}ms.`)
+    effective = await reading
   } catch (error) {
     const message = errorMessage(error, String(error))
     throw new UserError(
       `Claude Agent could not verify Hook settings before start; refusing to start the run: ${message}`,
     )
-  } finally {
-    clearTimeout(timer)
   }
   if (effective.some(({ hooks }) => Object.values(hooks ?? {}).some(list => (list?.length ?? 0) > 0))) {
     throw new UserError(

@@ -1,4 +1,4 @@
-import { settlesWithin } from '../../../base/settles-within.ts'
+import { settlesWithin } from '../../../../shared/settles-within.ts'
 import { CodexAppServerClient } from './app-server-client.ts'
 import { type CatalogOverride, writeSingleAgentCatalog } from './model-catalog.ts'
 
