@@ -6,6 +6,8 @@ export const CONVERSATION_SAVE_ERROR_MESSAGES = {
     'The workspace folder was moved or is unavailable. Choose its new location with New workspace, or restore the folder and retry. Keep this chat open.',
   conflict:
     'The saved conversation changed since it was loaded. Keep this chat open to preserve unsaved changes.',
+  'newer-version':
+    'This conversation was saved by a newer version of Corvana, so this one cannot save it. Copy what you still need, then update Corvana.',
   'project-unregistered':
     'The workspace project is no longer registered. Reopen the workspace and try again.',
   'disk-full': 'There is not enough disk space to save this conversation. Free some space and try again.',

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { type CloudUser, CloudUserSchema } from '../../shared/cloud-account.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
-import { readStoredJson } from '../base/stored-json.ts'
+import { NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 export interface AuthSession {
   token: string
@@ -103,9 +103,11 @@ export class AuthSessionStore {
       }
     } catch (error) {
       console.warn('The saved sign-in could not be read:', error)
-      await this.#removeFile().catch(() => {
-        // It is of no use to anyone; the next sign-in replaces it.
-      })
+      if (!(error instanceof NewerRecordError)) {
+        await this.#removeFile().catch(() => {
+          // It is of no use to anyone; the next sign-in replaces it.
+        })
+      }
     }
     this.#isLoaded = true
     if (this.#session) this.#tellUser()

@@ -5,6 +5,7 @@ import type { RunUsage } from '../../shared/agent-tools/agent-run.ts'
 import { KeyedQueue } from '../../shared/queue.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
 
 const MAX_RECORDS = 5000
@@ -53,7 +54,7 @@ export async function appendUsageRecord(filePath: string, record: UsageRecord): 
   await finishBeforeExit(write)
 }
 
-/** A file that can't be a usage file starts anew; one that can't be read fails, so that it is not overwritten. */
+/** A file that can't be a usage file starts anew; one that can't be read, or is too new, fails, so that it is not overwritten. */
 async function readUsageRecords(filePath: string): Promise<UsageRecord[]> {
   let text: string
   try {
@@ -69,11 +70,14 @@ async function readUsageRecords(filePath: string): Promise<UsageRecord[]> {
     if (isNotFound(error)) return []
     throw error
   }
+  let value: unknown
   try {
-    return UsageFileSchema.parse(JSON.parse(text)).records
+    value = JSON.parse(text)
   } catch {
     return []
   }
+  if (isNewerRecord(value)) throw new NewerRecordError('The usage of your agents', value)
+  return UsageFileSchema.safeParse(value).data?.records ?? []
 }
 
 function serialiseWithinLimits(records: UsageRecord[]): string | undefined {

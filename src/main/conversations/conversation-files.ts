@@ -9,6 +9,7 @@ import {
 } from '../../shared/conversation.ts'
 import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 import { projectDataDirectoryOf, resolveProjectDataPath } from '../base/workspace-paths.ts'
 import { writeProjectRecord } from '../project/project-directory.ts'
 import { type ConversationSaveDecision, decideConversationSave } from './conversation-revision.ts'
@@ -19,7 +20,7 @@ const LegacyConversationSchema = AgentConversationSchema.extend({ id: z.string()
 export type StoredConversation =
   | { kind: 'missing' }
   | { kind: 'current' | 'legacy'; conversation: AgentConversation }
-  /** Damaged, written by a newer version, or under a name that is not its id. */
+  /** Damaged, or under a name that is not its id. */
   | { kind: 'unknown' }
 
 const fileLocks = new KeyedQueue()
@@ -38,7 +39,7 @@ export async function conversationFilePath(workspacePath: string, id: string): P
   return canonicalPath
 }
 
-/** Fails when the file is there but can't be opened: whoever took it for missing would replace it. */
+/** Fails when the file is there but can't be opened, or is too new: whoever took it for missing would replace it. */
 export async function readConversationFile(filePath: string): Promise<StoredConversation> {
   let text: string
   try {
@@ -48,6 +49,7 @@ export async function readConversationFile(filePath: string): Promise<StoredConv
     throw error
   }
   const value = parseJson(text)
+  if (isNewerRecord(value)) throw new NewerRecordError('This conversation', value)
   const current = AgentConversationSchema.safeParse(value).data
   if (current) {
     return current.id === path.basename(filePath, '.json')

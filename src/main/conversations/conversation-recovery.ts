@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { CONVERSATION_SAVE_SCHEMA, type ConversationSaveRequest } from '../../shared/conversation.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 
 const RecoveryFileSchema = z.object({
   version: z.literal(1),
@@ -58,10 +59,13 @@ export class ConversationRecovery {
       throw error
     }
     try {
-      const file = RecoveryFileSchema.parse(JSON.parse(text))
+      const value: unknown = JSON.parse(text)
+      if (isNewerRecord(value)) throw new NewerRecordError('The list of waiting conversations', value)
+      const file = RecoveryFileSchema.parse(value)
       if (file.projectId !== projectId) throw new Error('Recovery project identity mismatch.')
       return file.saves
     } catch (error) {
+      if (error instanceof NewerRecordError) throw error
       // Kept for whoever can still make something of it; the project's conversations must go on.
       const keptAs = `${filePath}.set-aside-${randomUUID()}`
       await rename(filePath, keptAs)

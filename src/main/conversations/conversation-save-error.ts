@@ -5,6 +5,7 @@ import {
   type ConversationSaveStage,
 } from '../../shared/conversation-save-error.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 
 /** A save that the chat explains by its reason. */
@@ -39,6 +40,9 @@ const REASONS_BY_FILE_ERROR: Partial<Record<string, ConversationSaveFailure>> = 
 
 export function toSaveError(error: unknown, progress: SaveProgress): ConversationSaveError {
   if (error instanceof ConversationSaveError) return error
-  const reason = REASONS_BY_FILE_ERROR[fileErrorCode(error) ?? ''] ?? progress.stage
+  const reason =
+    error instanceof NewerRecordError
+      ? 'newer-version'
+      : (REASONS_BY_FILE_ERROR[fileErrorCode(error) ?? ''] ?? progress.stage)
   return new ConversationSaveError({ reason, ...progress }, error)
 }

@@ -181,13 +181,13 @@ test('a new project in the place of a former one can be opened', async () => {
 })
 
 describe('files that hold no such conversation', () => {
-  const newer = JSON.stringify({
+  const strange = JSON.stringify({
     ...request({ text: 'x', revision: 1, writer: 'a' }).conversation,
     messages: {},
   })
   test.each([
     ['damaged', '{"id":"chat",'],
-    ['of unknown form', newer],
+    ['of unknown form', strange],
     ['empty', ''],
   ])('%s: a save sets it aside first', async (_, content) => {
     await mkdir(conversations(), { recursive: true })
@@ -198,6 +198,21 @@ describe('files that hold no such conversation', () => {
     const kept = (await readdir(conversations())).filter(name => name !== 'chat.json')
     expect(kept).toHaveLength(1)
     expect(await readFile(conversations(kept[0]!), 'utf8')).toBe(content)
+  })
+
+  test('one of a newer version stays as it is, and keeps nobody from the others', async () => {
+    await save({ id: 'other', text: 'mine', revision: 1, writer: 'a' })
+    const text = JSON.stringify({
+      ...request({ text: 'x', revision: 1, writer: 'a' }).conversation,
+      schemaVersion: 2,
+    })
+    await writeFile(conversations('chat.json'), text)
+    await expect(store.read({ id: 'chat', projectPath: workspace })).rejects.toThrow(
+      'This conversation was saved by a newer version of Corvana.',
+    )
+    await expect(save({ text: 'new', revision: 2, writer: 'a' })).rejects.toThrow(MESSAGES['newer-version'])
+    expect(textsOf(await store.list(workspace))).toEqual(['Plans: mine'])
+    expect(await readFile(conversations('chat.json'), 'utf8')).toBe(text)
   })
 
   test('one that is there but can’t be opened is not taken for missing', async () => {

@@ -10,6 +10,7 @@ import type {
 import { conversationValidationIssues } from '../../shared/conversation-save-error.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
 import { appendLogRecord } from '../base/rotating-log.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import type { SetAssetSource } from '../project/asset-store.ts'
 import {
@@ -85,8 +86,8 @@ export class ConversationStore {
       legacyFiles.length === 0
         ? []
         : await this.#inProject(projectPath, current => this.#migrate(current, legacyFiles)).catch(error => {
-            if (error instanceof UserError) throw error
-            // On a full disk or in a read-only folder the other conversations are listed all the same.
+            if (error instanceof UserError && !(error instanceof NewerRecordError)) throw error
+            // On a full disk, in a read-only folder or beside newer ones the other conversations are listed all the same.
             console.warn('Conversations of an older version could not be migrated:', error)
             return []
           })

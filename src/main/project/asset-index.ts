@@ -5,7 +5,7 @@ import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
-import { InvalidRecordError, readStoredJson } from '../base/stored-json.ts'
+import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
 const assetId = z.string().regex(ASSET_ID_PATTERN)
@@ -52,7 +52,7 @@ export class AssetIndex {
   /** The log's good lines, when the file holds more than those. */
   #repairedLog: string | undefined
   #logSize = 0
-  /** Set while the index file is damaged. Text is saved all the same; assets are neither stored nor deleted. */
+  /** Why the index file can't be used. Text is saved all the same; assets are neither stored nor deleted. */
   #damage: unknown
   /** No asset has been unused for longer than this, so that most clean-ups need not look. */
   #oldestUnused = Number.POSITIVE_INFINITY
@@ -99,9 +99,13 @@ export class AssetIndex {
     if (version === this.#version) return
     this.#version = undefined
     this.#damage = undefined
-    const file = await readStoredJson(this.#indexFile, AssetIndexFileSchema).catch(error => {
-      if (!(error instanceof InvalidRecordError)) throw error
-      console.warn(`[corvana] ${this.#indexFile} is damaged, so this project's assets cannot be used:`, error)
+    const file = await readStoredJson(
+      this.#indexFile,
+      AssetIndexFileSchema,
+      "This project's list of attachments",
+    ).catch(error => {
+      if (!(error instanceof InvalidRecordError || error instanceof NewerRecordError)) throw error
+      console.warn(`[corvana] The assets of ${this.#indexFile} cannot be used:`, error)
       this.#damage = error
     })
     this.#assets.clear()
@@ -119,6 +123,11 @@ export class AssetIndex {
 
   async append(records: readonly AssetIndexLogRecord[]): Promise<void> {
     if (records.length === 0) return
+    if (this.#damage instanceof NewerRecordError) {
+      // Its log may have another form too, and the newer version would stop reading at a line of ours.
+      for (const record of records) this.#apply(record)
+      return
+    }
     // Until the write is complete, nobody knows what the log holds.
     this.#version = undefined
     if (this.#repairedLog !== undefined) await writeFileAtomically(this.#logFile, this.#repairedLog)

@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
+import { isNewerRecord } from '../base/stored-json.ts'
 import {
   projectDataDirectoryOf,
   resolveWorkspaceEntryPath,
@@ -37,8 +38,10 @@ const ConversationAssetsSchema = z.object({
   ),
 })
 
-/** The assets of a stored conversation's messages, or undefined when the value is no conversation of this id. */
+/** The assets of a stored conversation's messages, or undefined when they can't be told. */
 function conversationAssetReferences(value: unknown, id: string): Set<string> | undefined {
+  // A newer version may attach files elsewhere in it.
+  if (isNewerRecord(value)) return undefined
   const conversation = ConversationAssetsSchema.safeParse(value).data
   if (conversation?.id !== id) return undefined
   const attached = conversation.messages.flatMap(message =>

@@ -127,6 +127,18 @@ it('goes on saving text while the index is damaged, and loses no asset', async (
   expect([await isStored(before.sha256), await isStored(after.sha256)]).toEqual([false, true])
 })
 
+it('leaves the index of a newer version and its log alone, and saves text all the same', async () => {
+  const { src } = await store('picture')
+  const files = ['index.json', 'index.log'].map(name => path.join(root, '.corvana', 'assets', name))
+  const texts = ['{"schemaVersion":2}', '{"type":"asset-moved"}\n']
+  await Promise.all(files.map((file, index) => writeFile(file, texts[index]!)))
+  fixture.restart()
+  await fixture.open()
+  await fixture.store.saveTabData(projectId, 'canvas-1', { src })
+  await expect(store('new')).rejects.toThrow('was saved by a newer version of Corvana.')
+  expect(await Promise.all(files.map(file => readFile(file, 'utf8')))).toEqual(texts)
+})
+
 it('opens a project although one of its files cannot be read, and keeps the pictures of that file', async () => {
   const { sha256, src } = await store('picture')
   const filePath = path.join(root, 'note.md')

@@ -1,6 +1,6 @@
 import { KeyedQueue } from '../../shared/queue.ts'
 import { writeJsonAtomically } from '../base/atomic-write.ts'
-import { readOrSetAside, readStoredJson } from '../base/stored-json.ts'
+import { NewerRecordError, readOrSetAside, readStoredJson } from '../base/stored-json.ts'
 import { type GlobalRoot, GlobalSettingsFileSchema, globalRoot } from './global-root.ts'
 
 /** Settings by their top-level key. Each reader checks the value that it takes. */
@@ -13,10 +13,15 @@ export async function readGlobalSettings(root: GlobalRoot = globalRoot()): Promi
   try {
     await root.ready()
     return (await readStoredJson(root.settingsFile, GlobalSettingsFileSchema))?.settings ?? {}
-  } catch {
-    return {}
+  } catch (error) {
+    // Somebody who has taken an update back must not be welcomed as a newcomer.
+    const newer = error instanceof NewerRecordError ? NewerSettingsSchema.safeParse(error.record) : undefined
+    return newer?.data?.settings ?? {}
   }
 }
+
+/** What a newer version has stored is read as far as it still has this form. It is never written. */
+const NewerSettingsSchema = GlobalSettingsFileSchema.pick({ settings: true })
 
 /** Replaces the given top-level keys. */
 export function updateGlobalSettings(
@@ -25,7 +30,7 @@ export function updateGlobalSettings(
 ): Promise<void> {
   return writes.run(root.path, async () => {
     await root.ready()
-    const stored = await readOrSetAside(root.settingsFile, GlobalSettingsFileSchema)
+    const stored = await readOrSetAside(root.settingsFile, GlobalSettingsFileSchema, 'Your settings file')
     await writeJsonAtomically(
       root.settingsFile,
       { schemaVersion: 1, settings: { ...stored?.settings, ...settings } },

@@ -1,6 +1,7 @@
 import { access } from 'node:fs/promises'
 import { z } from 'zod'
 import { userDataPath } from '../base/app-paths.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { readCurrentWorkspaceRoot } from './current-workspace.ts'
 import { readGlobalSettings, updateGlobalSettings } from './global-settings.ts'
 import { projectStore } from './project-store.ts'
@@ -20,7 +21,13 @@ async function writeOnboardingRecord(): Promise<OnboardingRecord> {
 }
 
 async function hasKnownProject(): Promise<boolean> {
-  return (await projectStore().listProjects()).length > 0
+  try {
+    return (await projectStore().listProjects()).length > 0
+  } catch (error) {
+    // Whoever has used a newer version is no newcomer.
+    if (error instanceof NewerRecordError) return true
+    throw error
+  }
 }
 
 export interface OnboardingState {

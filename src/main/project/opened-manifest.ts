@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { temporaryFileOwner } from '../base/atomic-write.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { legacyDataDirectoryOf } from './legacy-project-data.ts'
@@ -16,7 +17,10 @@ export async function findProjectData(workspacePath: string): Promise<ProjectMan
     throw new UserError(`"${dataDirectory}" is a symbolic link; refusing to write through it.`)
   if (!entry.isDirectory())
     throw new UserError(`"${dataDirectory}" exists but is not a folder; refusing to overwrite it.`)
-  const manifest = await readManifest(dataDirectory).catch(() => undefined)
+  const manifest = await readManifest(dataDirectory).catch(error => {
+    if (error instanceof NewerRecordError) throw error
+    return undefined
+  })
   if (manifest) return manifest
   // A run that was killed while it began the project leaves the directory with at most a temporary file.
   const names = await readdir(dataDirectory).catch(() => undefined)

@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { isPermissionDenied } from '../base/file-errors.ts'
 import { entryVersion } from '../base/file-version.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import type { GlobalRoot } from './global-root.ts'
 import {
@@ -94,6 +95,8 @@ export class ProjectAccess {
       await this.assertProjectIdentity(entry)
       return 'available'
     } catch (error) {
+      // The folder is there. Opening it says why it can't be shown.
+      if (error instanceof NewerRecordError) return 'available'
       return isPermissionDenied(error) ? 'permission-denied' : 'unavailable'
     }
   }
@@ -224,7 +227,7 @@ async function holdsProject(workspacePath: string, projectId: string): Promise<b
   try {
     return (await readManifest(await currentDataDirectoryOf(workspacePath)))?.projectId === projectId
   } catch (error) {
-    // A folder that may not be looked at is taken for the original: two folders would share one identity otherwise.
-    return isPermissionDenied(error)
+    // What can't be looked at is taken for the original: two folders would share one identity otherwise.
+    return isPermissionDenied(error) || error instanceof NewerRecordError
   }
 }

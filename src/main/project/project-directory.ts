@@ -8,7 +8,7 @@ import {
   writeFileAtomically,
 } from '../base/atomic-write.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
-import { InvalidRecordError, readStoredJson } from '../base/stored-json.ts'
+import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import {
   isPathInside,
@@ -131,16 +131,23 @@ const knownAsDamaged = new Set<string>()
 
 const copyOf = (filePath: string) => filePath.replace(/\.json$/, '.copy.json')
 
-export async function readRecordOrCopy<T>(filePath: string, schema: z.ZodType<T>): Promise<T | undefined> {
+export async function readRecordOrCopy<T>(
+  filePath: string,
+  schema: z.ZodType<T>,
+  name: string,
+): Promise<T | undefined> {
   let damage: InvalidRecordError | undefined
   try {
-    const record = await readStoredJson(filePath, schema)
+    const record = await readStoredJson(filePath, schema, name)
     if (record) return record
   } catch (error) {
     if (!(error instanceof InvalidRecordError)) throw error
     damage = error
   }
-  const copy = await readStoredJson(copyOf(filePath), schema).catch(() => undefined)
+  const copy = await readStoredJson(copyOf(filePath), schema, name).catch(error => {
+    if (error instanceof NewerRecordError) throw error
+    return undefined
+  })
   if (!copy && damage) throw damage
   // Until the next save, every check of the project comes through here.
   if (copy && !knownAsDamaged.has(filePath)) {
@@ -172,7 +179,7 @@ export async function writeRecordAndCopy(
 const manifestFile = (dataDirectory: string) => path.join(dataDirectory, 'project.json')
 
 export function readManifest(dataDirectory: string): Promise<ProjectManifest | undefined> {
-  return readRecordOrCopy(manifestFile(dataDirectory), ProjectManifestSchema)
+  return readRecordOrCopy(manifestFile(dataDirectory), ProjectManifestSchema, 'This project')
 }
 
 export function writeManifest(

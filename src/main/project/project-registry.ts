@@ -23,7 +23,11 @@ export class ProjectRegistry {
     await this.#root.ready()
     const version = await fileVersion(this.#root.registryFile)
     if (this.#cached?.version === version) return this.#cached.projects
-    const file = await readStoredJson(this.#root.registryFile, ProjectRegistryFileSchema).catch(error => {
+    const file = await readStoredJson(
+      this.#root.registryFile,
+      ProjectRegistryFileSchema,
+      'Your list of projects',
+    ).catch(error => {
       // Each project knows itself, so the list fills again as they are opened. Nobody could open any otherwise.
       if (!(error instanceof InvalidRecordError)) throw error
       return undefined

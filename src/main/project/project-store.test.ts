@@ -308,6 +308,78 @@ it('goes on with a new project list and new settings when theirs are damaged, an
     expect(await readFile(file(`${name}.damaged`), 'utf8')).toBe('{"schemaVersion"')
 })
 
+describe('what a newer version has stored', () => {
+  /** Rewrites the record as a version of tomorrow would, and tells whether it is still so. */
+  const renew = async (file: string) => {
+    const text = JSON.stringify({ ...JSON.parse(await readFile(file, 'utf8')), schemaVersion: 2 })
+    await writeFile(file, text)
+    return async () => (await readFile(file, 'utf8')) === text
+  }
+  const NEWER = 'was saved by a newer version of Corvana. Update Corvana to open it.'
+
+  it.each([
+    ['This project', 'project'],
+    ['This workspace', 'workspace'],
+  ])('%s is refused, and neither its record nor the copy is touched', async (name, record) => {
+    const { projectId, root } = await fixture.open()
+    const files = [`${record}.json`, `${record}.copy.json`].map(file => path.join(root, '.corvana', file))
+    const areAsTheyWere = await Promise.all(files.map(renew))
+    const refused = async () => {
+      await expect(fixture.open()).rejects.toThrow(`${name} ${NEWER}`)
+      await expect(fixture.store.loadWorkspace(projectId)).rejects.toThrow(`${name} ${NEWER}`)
+      await expect(fixture.store.saveWorkspace(projectId, workspaceOf([]))).rejects.toThrow(
+        `${name} ${NEWER}`,
+      )
+    }
+    await refused()
+    fixture.restart()
+    await refused()
+    expect(await fixture.store.listProjects()).toHaveLength(1)
+    for (const isAsItWas of areAsTheyWere) expect(await isAsItWas()).toBe(true)
+    // The copy of a record that is gone is no older one either.
+    await rm(files[0]!)
+    await refused()
+    expect(await areAsTheyWere[1]!()).toBe(true)
+  })
+
+  it('in one Task keeps nobody from the others', async () => {
+    const { projectId, root } = await fixture.open()
+    const tabs = ['a', 'b'].map(id => ({ id, kind: 'canvas' as const, title: id }))
+    await fixture.store.saveWorkspace(projectId, workspaceOf(tabs))
+    const isAsItWas = await renew(path.join(root, '.corvana', 'tabs', 'a.json'))
+    await fixture.open()
+    await expect(fixture.store.readTabData(projectId, 'a')).rejects.toThrow(`This Task ${NEWER}`)
+    await expect(fixture.store.saveTabData(projectId, 'a', {})).rejects.toThrow(`This Task ${NEWER}`)
+    const { asset } = await fixture.store.saveAssetWithMetadata(projectId, { content: Buffer.from('a') })
+    const sessionAsset = {
+      assetRef: asset.sha256,
+      fileName: 'a.png',
+      kind: 'image' as const,
+      mediaType: 'image/png',
+      size: 1,
+    }
+    const changed = tabs.map(tab => (tab.id === 'a' ? { ...tab, sessionAsset } : tab))
+    await fixture.store.saveWorkspace(projectId, workspaceOf(changed))
+    expect(await fixture.store.saveTabData(projectId, 'b', { text: 'b' })).toEqual({ revision: 1 })
+    expect(await isAsItWas()).toBe(true)
+  })
+
+  it('of the whole application is read as far as it can be, and never replaced', async () => {
+    await fixture.store.updateGlobalSettings({ onboarding: 'done' })
+    await fixture.open()
+    const files = ['projects.json', 'global.json'].map(name =>
+      fixture.path('user-data', 'project-store', name),
+    )
+    const areAsTheyWere = await Promise.all(files.map(renew))
+    fixture.restart()
+    expect(await fixture.store.readGlobalSettings()).toEqual({ onboarding: 'done' })
+    await expect(fixture.store.updateGlobalSettings({})).rejects.toThrow(`Your settings file ${NEWER}`)
+    await expect(fixture.store.listProjects()).rejects.toThrow(`Your list of projects ${NEWER}`)
+    await expect(fixture.open('other')).rejects.toThrow(`Your list of projects ${NEWER}`)
+    for (const isAsItWas of areAsTheyWere) expect(await isAsItWas()).toBe(true)
+  })
+})
+
 it('renames a project for good', async () => {
   const { projectId } = await fixture.open()
   await fixture.open('other')

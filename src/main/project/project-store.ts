@@ -6,6 +6,7 @@ import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { userDataPath } from '../base/app-paths.ts'
 import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { NewerRecordError } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import {
   assertProjectDataDirectory,
@@ -149,12 +150,14 @@ export class ProjectStore extends ProjectAssetStore {
       projectId,
       workspacePath,
     })
+    // Read before anything is written, too: the project may be opened by a newer version alone.
+    const storedWorkspace = await readWorkspaceRecord(workspacePath)
     // First of all records: a data directory without it is taken for a stranger's.
     await writeManifest(lock, workspacePath, manifest)
     await excludeDataDirectoryFromGit(workspacePath)
     await migrateLegacySessionFiles(workspacePath)
 
-    const record: StoredWorkspaceRecord = (await readWorkspaceRecord(workspacePath)) ?? {
+    const record: StoredWorkspaceRecord = storedWorkspace ?? {
       activeTabId: null,
       layout: {},
       schemaVersion: 1,
@@ -241,7 +244,12 @@ export class ProjectStore extends ProjectAssetStore {
       // Not for those of somebody else: a synchronised folder may bring the record before their data.
       await createMissingTabData(lock, workspacePath, workspace.tabs ?? [], now)
       for (const tab of changes.withOtherSessionAsset) {
-        const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab))
+        const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab)).catch(error => {
+          if (error instanceof NewerRecordError) return 'newer' as const
+          throw error
+        })
+        // It keeps what it cites, and what was claimed for it above.
+        if (data === 'newer') continue
         const refs = assetReferencesIn(data?.data)
         if (tab.sessionAsset) refs.add(tab.sessionAsset.assetRef)
         sources.set(tabSourceId(tab.id), refs)

@@ -111,7 +111,7 @@ function workspaceFile(workspacePath: string): string {
 }
 
 export function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
-  return readRecordOrCopy(workspaceFile(workspacePath), StoredWorkspaceSchema)
+  return readRecordOrCopy(workspaceFile(workspacePath), StoredWorkspaceSchema, 'This workspace')
 }
 
 /** Refuses a record that could not be read again: one bad save would lock the user out of the project. */

@@ -85,7 +85,7 @@ export async function readTabDataFile(
 ): Promise<TabData | undefined> {
   const filePath = await tabFile(workspacePath, tabId, kind)
   if (kind === 'json') {
-    const file = await readStoredJson(filePath, TabDataFileSchema)
+    const file = await readStoredJson(filePath, TabDataFileSchema, 'This Task')
     return file && { data: file.data, revision: file.revision }
   }
   try {

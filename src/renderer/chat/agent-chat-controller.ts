@@ -2,6 +2,7 @@ import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.
 import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
+import { errorMessage } from '../../shared/error-message.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import {
@@ -173,6 +174,7 @@ export class AgentChatController implements ChatController {
       toast.error('Unable to load this conversation. It will not be overwritten.', {
         action: { label: 'Try again', onClick: retry },
         closeButton: true,
+        description: errorMessage(error, ''),
         duration: Number.POSITIVE_INFINITY,
         id: this.#conversationId,
       })

@@ -63,7 +63,7 @@ function readIssues(issues: readonly unknown[]): ConversationValidationIssue[] {
 /** The same words would be refused again for what they hold, or because somebody else has written meanwhile. */
 export function mayBeSavedLater(error: unknown): boolean {
   const { code, reason } = saveErrorDetails(error)
-  return code !== 'BAD_REQUEST' && reason !== 'conflict' && reason !== 'validation'
+  return code !== 'BAD_REQUEST' && !['conflict', 'newer-version', 'validation'].includes(reason)
 }
 
 const SHOWN_ISSUES = 3

@@ -5,10 +5,11 @@ import { sendWindowEvent } from '../base/window-events.ts'
 
 /** Calls about projects that say more than the procedure does. Everything else is called through `ipc.client`. */
 
-export type ProjectUnavailableReason = 'missing' | 'permission-denied' | 'unavailable'
+export type ProjectUnavailableReason = 'missing' | 'newer-version' | 'permission-denied' | 'unavailable'
 
 const UNAVAILABLE_MESSAGES: Record<ProjectUnavailableReason, string> = {
   missing: "This recent project's local folder may have been moved or deleted.",
+  'newer-version': 'This recent project was saved by a newer version of Corvana. Update Corvana to open it.',
   'permission-denied': "Corvana does not have permission to read this recent project's local folder.",
   unavailable: "This recent project's local folder is unavailable.",
 }
@@ -31,6 +32,9 @@ export function projectUnavailableMessage(title: string, reason: ProjectUnavaila
   if (reason === 'missing') {
     return `“${title}” is unavailable. Its local folder may have been moved or deleted. Restore the folder or choose another project.`
   }
+  if (reason === 'newer-version') {
+    return `“${title}” was saved by a newer version of Corvana. Update Corvana to open it.`
+  }
   if (reason === 'unavailable') return `“${title}” is unavailable. Corvana could not read its local folder.`
   const place = navigator.platform.includes('Mac') ? ' in System Settings > Privacy & Security' : ''
   return `Corvana does not have permission to read “${title}”. Allow access to its folder${place}, then try again.`
@@ -40,10 +44,17 @@ export function projectUnavailableMessage(title: string, reason: ProjectUnavaila
 export function projectOpenErrorToast(name: string, error: unknown): { title: string; description: string } {
   const descriptions: Record<ProjectUnavailableReason, string> = {
     missing: `“${name}” folder moved or deleted.`,
+    'newer-version': `“${name}” was saved by a newer version of Corvana. Update Corvana to open it.`,
     'permission-denied': `Allow access to “${name}” folder to continue.`,
     unavailable: `Could not read “${name}” folder. Try again.`,
   }
   return { title: 'Could not open project', description: descriptions[projectUnavailableReason(error)] }
+}
+
+const REASONS_BY_CODE: Partial<Record<string, ProjectUnavailableReason>> = {
+  FORBIDDEN: 'permission-denied',
+  NEWER_VERSION: 'newer-version',
+  NOT_FOUND: 'missing',
 }
 
 /** Opens a project for use. */
@@ -52,10 +63,8 @@ export async function readProjectWorkspace(projectId: string): Promise<Workspace
   try {
     record = await ipc.client.canvasStorage.readWorkspace({ projectId })
   } catch (error) {
-    const code = error instanceof ORPCError ? error.code : undefined
-    const reason =
-      code === 'FORBIDDEN' ? 'permission-denied' : code === 'NOT_FOUND' ? 'missing' : 'unavailable'
-    throw new ProjectUnavailableError(reason, error)
+    const reason = error instanceof ORPCError ? REASONS_BY_CODE[error.code] : undefined
+    throw new ProjectUnavailableError(reason ?? 'unavailable', error)
   }
   if (!record) throw new ProjectUnavailableError('unavailable')
   return record

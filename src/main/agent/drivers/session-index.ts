@@ -5,7 +5,7 @@ import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../../shared/agent-driv
 import type { RunMessage } from '../../../shared/agent-tools/agent-run.ts'
 import { KeyedQueue } from '../../../shared/queue.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
-import { readStoredJson } from '../../base/stored-json.ts'
+import { NewerRecordError, readStoredJson } from '../../base/stored-json.ts'
 import {
   assertProjectDataDirectory,
   projectDataDirectoryOf,
@@ -45,13 +45,14 @@ const changes = new KeyedQueue()
 
 /** The record of a conversation with one agent. An index that can't be read only costs a new session. */
 export async function readSessionRecord(key: SessionKey): Promise<SessionRecord | undefined> {
-  return (await readIndex(key.workspacePath)).find(session => isOf(session, key))
+  return (await readIndex(key.workspacePath))?.find(session => isOf(session, key))
 }
 
 export function writeSessionRecord(key: SessionKey, record: SessionRecord): Promise<void> {
   const { workspacePath, driverId, conversationId } = key
   return changes.run(workspacePath, async () => {
-    const others = (await readIndex(workspacePath)).filter(session => !isOf(session, key))
+    const others = (await readIndex(workspacePath))?.filter(session => !isOf(session, key))
+    if (!others) return
     await writeIndex(workspacePath, [...others, { driverId, conversationId, ...record }])
   })
 }
@@ -59,7 +60,7 @@ export function writeSessionRecord(key: SessionKey, record: SessionRecord): Prom
 /** Answers whether there was a record. */
 export function deleteSessionRecord(key: SessionKey): Promise<boolean> {
   return changes.run(key.workspacePath, async () => {
-    const sessions = await readIndex(key.workspacePath)
+    const sessions = (await readIndex(key.workspacePath)) ?? []
     const others = sessions.filter(session => !isOf(session, key))
     if (others.length === sessions.length) return false
     await writeIndex(key.workspacePath, others)
@@ -75,14 +76,15 @@ function indexFileOf(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'sessions', 'index.json')
 }
 
-async function readIndex(workspacePath: string): Promise<IndexedSession[]> {
+/** Undefined for the index of a newer version, which stays as it is. A damaged one starts anew. */
+async function readIndex(workspacePath: string): Promise<IndexedSession[] | undefined> {
   try {
     const { canonicalPath } = await resolveProjectDataPath(workspacePath, indexFileOf(workspacePath), {
       allowMissing: true,
     })
     return (await readStoredJson(canonicalPath, SessionIndexSchema))?.sessions ?? []
-  } catch {
-    return []
+  } catch (error) {
+    return error instanceof NewerRecordError ? undefined : []
   }
 }
 

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { z } from 'zod'
 import { KeyedQueue } from '../../../shared/queue.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
+import { isNewerRecord } from '../../base/stored-json.ts'
 import {
   assertProjectDataDirectory,
   projectDataDirectoryOf,
@@ -25,6 +26,11 @@ const MemoryFileSchema = z.object({ schemaVersion: z.literal(1), facts: z.array(
 
 /** What earlier work taught about the user and the project; nothing when there is no usable file. */
 export async function readWorkspaceMemory(workspacePath: string): Promise<MemoryFact[]> {
+  return (await readFacts(workspacePath)) ?? []
+}
+
+/** Undefined for the memory of a newer version, which stays as it is. */
+async function readFacts(workspacePath: string): Promise<MemoryFact[] | undefined> {
   try {
     const dataDirectory = projectDataDirectoryOf(workspacePath)
     const { canonicalPath } = await resolveDataDirectoryPath(dataDirectory, dataDirectory, {
@@ -40,7 +46,9 @@ export async function readWorkspaceMemory(workspacePath: string): Promise<Memory
     try {
       const info = await file.stat()
       if (!info.isFile() || info.size > MAX_FILE_BYTES) return []
-      const { facts } = MemoryFileSchema.parse(JSON.parse(await file.readFile('utf8')))
+      const value: unknown = JSON.parse(await file.readFile('utf8'))
+      if (isNewerRecord(value)) return undefined
+      const { facts } = MemoryFileSchema.parse(value)
       return facts
         .map(fact => ({
           ...fact,
@@ -62,8 +70,10 @@ const changes = new KeyedQueue()
 /** Adds what was learnt; a fact with a known name replaces the old one. The oldest go when there are too many. */
 export function rememberWorkspaceFacts(workspacePath: string, learnt: readonly MemoryFact[]): Promise<void> {
   return changes.run(workspacePath, async () => {
+    const known = await readFacts(workspacePath)
+    if (!known) return
     const names = new Set(learnt.map(fact => fact.name))
-    const others = (await readWorkspaceMemory(workspacePath)).filter(fact => !names.has(fact.name))
+    const others = known.filter(fact => !names.has(fact.name))
     await assertProjectDataDirectory(workspacePath)
     const file = path.join(projectDataDirectoryOf(workspacePath), 'memory.json')
     const { canonicalPath } = await resolveProjectDataPath(workspacePath, file, { allowMissing: true })

@@ -4,7 +4,7 @@ import { KeyedQueue } from '../../../shared/queue.ts'
 import { userDataPath } from '../../base/app-paths.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
 import { captureLoginShellEnvironment } from '../../base/login-shell.ts'
-import { readStoredJson } from '../../base/stored-json.ts'
+import { NewerRecordError, readStoredJson } from '../../base/stored-json.ts'
 import { UserError } from '../../base/user-error.ts'
 
 /** The operating system's encryption, which start-up hands in. */
@@ -92,7 +92,12 @@ export function deleteCredential(driverId: StoredDriver): Promise<void> {
 
 /** A damaged file holds nothing that could still be used, so the next change may replace it. */
 async function readCredentials(): Promise<z.infer<typeof CredentialFileSchema>['credentials']> {
-  const stored = await readStoredJson(credentialFile(), CredentialFileSchema).catch(() => undefined)
+  const stored = await readStoredJson(credentialFile(), CredentialFileSchema, 'Your saved API key').catch(
+    error => {
+      if (error instanceof NewerRecordError) throw error
+      return undefined
+    },
+  )
   return stored?.credentials ?? {}
 }
 

@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { z } from 'zod'
 import { readFailure, saveFailure } from '../../base/storage-failure.ts'
+import { NewerRecordError } from '../../base/stored-json.ts'
 import { UserError } from '../../base/user-error.ts'
 import { assertRootNotReserved } from '../../base/workspace-paths.ts'
 import { chooseProjectFolder } from '../../files/choose-folder.ts'
@@ -44,8 +45,12 @@ const currentWorkspaceProcedures = {
 
   restoreStartupWorkspaceSession: rpcProcedureBuilder.handler(async (): Promise<StartupWorkspaceSession> => {
     const rootPath = await readCurrentWorkspaceRoot()
-    if (rootPath === undefined) return { status: 'home' }
     try {
+      if (rootPath === undefined) {
+        // With the list of a newer version none can be opened, which is better said now.
+        await projectStore().listProjects()
+        return { status: 'home' }
+      }
       const project = await ensureCurrentWorkspaceProject(rootPath)
       const workspace = await projectStore().loadWorkspace(project.projectId)
       if (!workspace) throw new Error('The saved project workspace is unavailable.')
@@ -53,13 +58,16 @@ const currentWorkspaceProcedures = {
       void workspaceRootWatcher.setRoot(project.workspacePath)
       return { status: 'ready', project, workspace }
     } catch (error) {
+      const isNewer = error instanceof NewerRecordError
+      if (rootPath === undefined && !isNewer) return { status: 'home' }
       console.warn('Failed to restore the startup workspace session.', error)
       projectServices.analytics.trackWorkspaceRestoreFailed('load', error)
       void workspaceRootWatcher.setRoot(undefined)
       return {
         status: 'unavailable',
-        message:
-          'The last project could not be restored. Choose a project folder or reopen a recent project.',
+        message: isNewer
+          ? error.message
+          : 'The last project could not be restored. Choose a project folder or reopen a recent project.',
       }
     }
   }),
