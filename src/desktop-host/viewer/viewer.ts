@@ -5,11 +5,11 @@ import { app } from '../app.ts'
 import { BrowserWindow, WORK_AREA } from '../browser-window.ts'
 import { SharedClipboard } from './clipboard.ts'
 import { Desktop } from './desktop.ts'
-import { Hands } from './hands.ts'
+import { InputForwarder } from './input-forwarder.ts'
 import type { Done, Told } from './messages.ts'
 import type { WindowState } from './own-window.ts'
-import { Scene } from './scene.ts'
 import { viewerPage } from './viewer-page.ts'
+import { WindowPictures } from './window-pictures.ts'
 import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 
 /*
@@ -33,7 +33,7 @@ const post = (message: ToWorker) => worker.postMessage(message)
 const tell = (told: Told, picture?: string) => post({ type: 'tell', told, picture })
 
 let isSeen = false
-const scene = new Scene(tell)
+const pictures = new WindowPictures(tell)
 const clipboard = new SharedClipboard(tell)
 const desktop = new Desktop(
   tell,
@@ -45,7 +45,7 @@ const desktop = new Desktop(
   },
   () => isSeen,
 )
-const hands = new Hands(tell, desktop.chooseFiles)
+const input = new InputForwarder(tell, desktop.chooseFiles)
 
 /** The one that fills the viewer; others lie over it. */
 const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
@@ -78,21 +78,21 @@ async function take(event: Done): Promise<void> {
       Object.assign(WORK_AREA, { width: event.width, height: event.height })
       return fillViewer()
     case 'drawn':
-      return scene.drawn(event.page, event.series)
+      return pictures.drawn(event.page, event.series)
     case 'pointer':
-      return hands.pointer(event)
+      return input.pointer(event)
     case 'wheel':
-      return hands.wheel(event)
+      return input.wheel(event)
     case 'key':
-      return hands.key(event)
+      return input.key(event)
     case 'text':
-      return hands.text(event)
+      return input.text(event)
     case 'composition':
-      return hands.composition(event)
+      return input.composition(event)
     case 'clipboard':
       return clipboard.take(event.parts)
     case 'dropped':
-      return hands.drop(event)
+      return input.drop(event)
     case 'move':
       return BrowserWindow.fromId(event.window)?.setPosition(event.x, event.y)
     case 'close':
@@ -119,7 +119,7 @@ worker.on('message', (message: FromWorker) => {
       return
     case 'entered':
       isSeen = true
-      scene.start()
+      pictures.start()
       desktop.repeat()
       void clipboard.follow()
       return
@@ -133,7 +133,7 @@ worker.on('message', (message: FromWorker) => {
       return
     case 'left':
       isSeen = false
-      scene.stop()
+      pictures.stop()
       desktop.cancel()
       void closeUnseen(message.address)
   }

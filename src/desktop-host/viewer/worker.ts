@@ -1,10 +1,10 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { Door } from './door.ts'
 import type { Done, Question, Told } from './messages.ts'
 import { OwnWindow, type WindowState } from './own-window.ts'
+import { ViewerServer } from './viewer-server.ts'
 
 /*
- * The viewer's door has a thread of its own, so that a question can be answered while the application stands still
+ * The viewer's server has a thread of its own, so that a question can be answered while the application stands still
  * for it.
  */
 
@@ -41,9 +41,9 @@ function answer(button: number): void {
 }
 
 const showQuestion = ({ id, question }: { id: number; question: Question }) =>
-  door.tell({ type: 'question', id, question })
+  server.tell({ type: 'question', id, question })
 
-const door = new Door(setup.page, setup.folder, {
+const server = new ViewerServer(setup.page, setup.folder, {
   entered() {
     say({ type: 'entered' })
     if (asked) showQuestion(asked)
@@ -55,14 +55,14 @@ const door = new Door(setup.page, setup.folder, {
   },
   left() {
     if (asked) answer(asked.question.cancelButton)
-    say({ type: 'left', address: door.address })
+    say({ type: 'left', address: server.address })
   },
 })
 
 parentPort!.on('message', (message: ToWorker) => {
   switch (message.type) {
     case 'tell':
-      door.tell(message.told, message.picture)
+      server.tell(message.told, message.picture)
       return
     case 'state':
       own?.setState(message.state).catch(() => {})
@@ -73,10 +73,10 @@ parentPort!.on('message', (message: ToWorker) => {
   }
 })
 
-await door.open()
+await server.open()
 if (own) {
   void own.ended.then(() => {
     own = undefined
   })
-  own.show(door.address).catch(() => say({ type: 'address', address: door.address }))
-} else say({ type: 'address', address: door.address })
+  own.show(server.address).catch(() => say({ type: 'address', address: server.address }))
+} else say({ type: 'address', address: server.address })

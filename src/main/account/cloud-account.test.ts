@@ -90,6 +90,28 @@ test('a sign-out while the cloud still answers a sign-in stays a sign-out', asyn
   expect(await auth.getState()).toEqual({ status: 'signed-out' })
 })
 
+test('a sign-out while the cloud still confirms the session stays a sign-out', async () => {
+  const { auth } = run()
+  comeBackFromBrowser()
+  await auth.finishLogin()
+  let answer = (_: object) => {}
+  const asked = new Promise<void>(resolve => {
+    cloud.answers['GET /api/auth/get-session'] = () => {
+      resolve()
+      return new Promise(settle => {
+        answer = settle
+      })
+    }
+  })
+  const checking = auth.getState()
+  await asked
+  await auth.signOut()
+  const user = { email: 'ada@example.com', email_verified: true, image: null, name: null, user_id: 'ada' }
+  answer({ body: { user } })
+  expect(await checking).toEqual({ status: 'signed-out' })
+  expect(existsSync(file)).toBe(false)
+})
+
 test('a sign-out leads the browser nowhere but to the identity provider', async () => {
   const { auth } = run()
   for (const logout_url of [

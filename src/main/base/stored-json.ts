@@ -78,12 +78,17 @@ export function isNewerRecord(record: unknown): record is object {
 /** The record is whole, and somebody still works with it: neither a new one nor an older copy may take its place. */
 export class NewerRecordError extends UserError {
   override name = 'NewerRecordError'
-  readonly record: object
+  /** Not a plain field: a log would show what the user wrote. */
+  readonly #record: object
 
   constructor(name: string, record: object) {
     super(`${name} was saved by a newer version of Corvana. Update Corvana to open it.`, {
       code: 'NEWER_VERSION',
     })
-    this.record = record
+    this.#record = record
+  }
+
+  get record(): object {
+    return this.#record
   }
 }

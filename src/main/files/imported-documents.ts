@@ -1,16 +1,16 @@
 import { type MultiTableDocument, readMultiTableDocument } from '../../shared/multi-table/index.ts'
 import { UserError } from '../base/user-error.ts'
+import { assetReferencesIn } from '../project/asset-references.ts'
 import { projectStore } from '../project/project-store.ts'
 
 /** A file of the application's own types, read from outside, as the data of a Task. */
 
-const ASSET_REFERENCES = /asset:(sha256-[0-9a-f]{64})/g
 // No bracket inside the first pair: a file full of opening ones would be read once for each of them.
 const IMAGE_TARGETS = /!\[[^[\]]*\]\(\s*([^\s)]*)/g
 
 /** The file's text may show pictures that this project doesn't have, or that only lie beside the file. */
 async function assertMediaIsAtHand(projectId: string, text: string): Promise<void> {
-  for (const id of new Set([...text.matchAll(ASSET_REFERENCES)].map(([, id]) => id!))) {
+  for (const id of assetReferencesIn(text)) {
     if (await projectStore().resolveAsset(projectId, id)) continue
     throw new UserError(`The imported file references unavailable asset ${id}.`)
   }

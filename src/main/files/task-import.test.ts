@@ -77,6 +77,11 @@ it.each<[string, string | Buffer, string]>([
     `![](asset:sha256-${'0'.repeat(64)})`,
     `The imported file references unavailable asset sha256-${'0'.repeat(64)}.`,
   ],
+  [
+    'Callout.md',
+    `<!-- callout:%5B%22asset%3Asha256-${'1'.repeat(64)}%22%5D -->`,
+    `The imported file references unavailable asset sha256-${'1'.repeat(64)}.`,
+  ],
 ])('imports nothing when %s can’t be', async (name, content, message) => {
   await expect(drop({ 'first.png': picture('first'), [name]: content })).rejects.toThrow(message)
   expect(await storedAssets()).toEqual([])

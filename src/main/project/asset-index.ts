@@ -62,7 +62,7 @@ export class AssetIndex {
     this.#logFile = path.join(assetsFolder, 'index.log')
   }
 
-  /** Called before every use of `get`: what a damaged file held is not known. */
+  /** Fails when the index file can't be used. Ask before `get`, which would call every asset in it unknown. */
   assertWhole(): void {
     if (this.#damage !== undefined) throw this.#damage
   }

@@ -16,7 +16,7 @@ import {
 import { changeClosedTasks, closedDraftTabs, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceSyncEvent } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { closeTasks } from '../tasks/close-task.ts'
 import { rebaseTaskFilePaths, tasksUnderPath } from '../tasks/file-moves.ts'
@@ -132,7 +132,7 @@ export function followProjectFiles(): () => void {
     onWindowEvent('corvana:workspace-sync', event => {
       const { previewFilePath } = currentCanvasSearch()
       if (!previewFilePath || !refreshAffectsPath(event, previewFilePath)) return
-      logged('Failed to recover the removed file preview.', leaveMissingFile({ notice: true }))
+      logFailure('Failed to recover the removed file preview.', leaveMissingFile({ notice: true }))
     }),
     onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath }) => {
       const projectId = getWorkspace()?.projectId

@@ -13,7 +13,7 @@ import {
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { deleteWorkspaceFile } from '../files/delete-file.ts'
@@ -69,28 +69,28 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
     const isBlank = !agentInitialPrompt && initialTabData === undefined && !title && !url
     const prompt = agentInitialPrompt ? { agentDriverId: agentDriverId ?? 'codex', agentInitialPrompt } : {}
     const options = { ...given, ...prompt, renameAfterCreate: isBlank, source: 'task' as const }
-    logged('Failed to create the workspace resource.', createWorkspaceTab(kind, undefined, options))
+    logFailure('Failed to create the workspace resource.', createWorkspaceTab(kind, undefined, options))
   },
   'corvana:workspace-tab-transform': ({ createInGroup, groupId, kind, tabId, ...values }) => {
     if (createInGroup && groupId) {
       const options = { ...values, source: 'task' as const }
-      logged('Failed to add a resource to the task.', createWorkspaceTab(kind, groupId, options))
+      logFailure('Failed to add a resource to the task.', createWorkspaceTab(kind, groupId, options))
     } else {
-      logged('Failed to transform the launcher tab.', transformLauncherTab(tabId, kind, values))
+      logFailure('Failed to transform the launcher tab.', transformLauncherTab(tabId, kind, values))
     }
   },
   'corvana:workspace-create-group': () => {
-    logged('Failed to create task group.', createTaskGroup())
+    logFailure('Failed to create task group.', createTaskGroup())
   },
   'corvana:workspace-create-research-group': search => {
-    logged('Failed to open the web search.', openWebSearch(search))
+    logFailure('Failed to open the web search.', openWebSearch(search))
   },
   'corvana:workspace-import-file': () => {
-    logged('Failed to open the import dialog.', openImportFileDialog())
+    logFailure('Failed to open the import dialog.', openImportFileDialog())
   },
   'corvana:workspace-document-link-open': ({ url }) => {
     const options = { inheritActiveTaskPlacement: true, source: 'link' as const, url }
-    logged(
+    logFailure(
       'Failed to open a document link in a workspace tab.',
       createWorkspaceTab('browser', undefined, options),
     )
@@ -106,16 +106,16 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tab-header-action': ({ action, filePath, tabId, title }) => {
     if (action === 'pin') pinShown(tabId, filePath)
     else if (action === 'duplicate') void duplicateShownTask(tabId)
-    else if (filePath) logged('Failed to delete the document.', deleteWorkspaceFile(filePath, title))
-    else logged('Failed to close the Task.', requestClose(tabId))
+    else if (filePath) logFailure('Failed to delete the document.', deleteWorkspaceFile(filePath, title))
+    else logFailure('Failed to close the Task.', requestClose(tabId))
   },
-  'corvana:workspace-title-commit': commit => logged('Failed to rename.', renameTarget(commit)),
+  'corvana:workspace-title-commit': commit => logFailure('Failed to rename.', renameTarget(commit)),
   'corvana:workspace-open-file-in-new-task': request => {
-    logged('Failed to open the file in a new task.', openLinkedFile(request))
+    logFailure('Failed to open the file in a new task.', openLinkedFile(request))
   },
   'corvana:workspace-open-file': ({ filePath }) => void openFilePreview(filePath),
   'corvana:workspace-add-file-to-task': request => {
-    logged('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
+    logFailure('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
   },
   'corvana:workspace-tab-browser-metadata-change': ({ tabId, url, ...page }) => {
     // A Task keeps its last web address while its view shows something else, such as an error.
@@ -144,7 +144,7 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
     handlers.push(() => (action === 'restore' ? reopenDraft(draft) : dropDraft(draft)))
   },
   'corvana:workspace-tabs-change': ({ projectId }) => {
-    logged('Failed to load project workspace tabs.', readAgain(projectId))
+    logFailure('Failed to load project workspace tabs.', readAgain(projectId))
   },
 }
 
@@ -155,7 +155,7 @@ function pinShown(tabId: string, filePath: string | undefined): void {
     return
   }
   const file = { name: lastPathSegment(filePath), path: filePath }
-  logged('Failed to pin the file.', openFileAsTask({ background: true, file, pinned: true }))
+  logFailure('Failed to pin the file.', openFileAsTask({ background: true, file, pinned: true }))
 }
 
 async function duplicateShownTask(tabId: string): Promise<void> {
@@ -221,7 +221,7 @@ function feedHistoryMenu(): () => void {
       const title = draft.groupSnapshot?.title ?? draft.tab?.title
       return id ? { id, title: title?.trim() || 'Untitled' } : []
     })
-    logged(
+    logFailure(
       'Failed to update the History menu.',
       window.browser.setWorkspaceHistory(tasks.slice(0, HISTORY_MENU_LIMIT)),
     )
@@ -232,7 +232,7 @@ function feedHistoryMenu(): () => void {
 
 function reopenFromMenu(id: string): void {
   const draft = getWorkspace()?.closedDrafts.find(draft => closedDraftKey(draft) === id)
-  if (draft) logged('Failed to reopen a closed Task.', reopenDraft(draft))
+  if (draft) logFailure('Failed to reopen a closed Task.', reopenDraft(draft))
 }
 
 /** Starts listening for the main window. The answered function ends it. */
@@ -244,7 +244,7 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onWorkspaceHistoryRestore(reopenFromMenu),
     window.browser.onNewWorkspaceCreated(created => void openCreatedWorkspace(created)),
     window.browser.onImportFileDialogComplete(result =>
-      logged('Failed to open the imported files.', openImportedFiles(result)),
+      logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
     followAgentStatuses(),
     followProjectFiles(),

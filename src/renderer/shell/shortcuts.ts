@@ -2,7 +2,7 @@ import { visibleSidebarTasks } from '../../shared/tasks/sidebar-order.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceShortcut } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { reopenNewestDraft } from '../tasks/reopen-task.ts'
@@ -27,7 +27,7 @@ function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
 function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
   if (activeTabId === null || findTask(tabs, activeTabId)?.kind !== 'browser') return
   sendWindowEvent('corvana:browser-reload-request', { tabId: activeTabId })
-  logged('Failed to reload the page.', window.browser.reload(activeTabId))
+  logFailure('Failed to reload the page.', window.browser.reload(activeTabId))
 }
 
 type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}`>
@@ -35,9 +35,9 @@ type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}`>
 const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
   'new-chat': () => void openNewTaskPage(),
   'close-active-tab': ({ activeTabId }) => {
-    if (activeTabId !== null) logged('Failed to close the Task.', requestClose(activeTabId))
+    if (activeTabId !== null) logFailure('Failed to close the Task.', requestClose(activeTabId))
   },
-  'reopen-closed-tab': () => logged('Failed to reopen a closed Task.', reopenNewestDraft()),
+  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', reopenNewestDraft()),
   'next-tab': workspace => selectNeighbour(workspace, 1),
   'previous-tab': workspace => selectNeighbour(workspace, -1),
   'focus-browser-address': () => void sendWindowEvent('corvana:browser-address-focus'),

@@ -2,7 +2,7 @@ import { ChevronRightIcon, FileInputIcon, PinIcon, PlusIcon, XIcon } from 'lucid
 import { memo, useRef } from 'react'
 import { groupOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import type { TabKind, TaskGroup } from '../../shared/workspace-record.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import type { AgentSessionStatus } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import {
@@ -128,7 +128,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
             onClick={() =>
               group.pinned
                 ? setGroupPinned(group.id, false)
-                : logged('Failed to delete the group.', requestDeleteGroup(group.id))
+                : logFailure('Failed to delete the group.', requestDeleteGroup(group.id))
             }
           />
           <AgentStatusBadge
@@ -147,7 +147,7 @@ function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean
   function create(kind: TabKind) {
     chosen.current = true
     const options = { renameAfterCreate: true, source: 'task' as const }
-    logged('Failed to create task resource.', createWorkspaceTab(kind, group.id, options))
+    logFailure('Failed to create task resource.', createWorkspaceTab(kind, group.id, options))
   }
   const items = (list: readonly (typeof NEW_TASK_MENU_ITEMS.all)[number][]) =>
     list.map(({ icon: Icon, kind, label }) => (
@@ -188,7 +188,7 @@ function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean
         {items(NEW_TASK_MENU_ITEMS.tools)}
         <DropdownMenuSeparator />
         <DropdownMenuItem
-          onSelect={() => logged('Failed to open the import dialog.', openImportFileDialog(group))}
+          onSelect={() => logFailure('Failed to open the import dialog.', openImportFileDialog(group))}
         >
           <FileInputIcon />
           Import file

@@ -4,7 +4,7 @@ import { isPlaceholderDocumentTitle } from '../../shared/document/index.ts'
 import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import type { AgentSessionStatus } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import { gapHitAreaClass } from '../controls/tree/row-gap.ts'
@@ -140,7 +140,7 @@ function CloseOrUnpin({ isMenuOpen, tab, title }: { isMenuOpen: boolean; tab: Wo
       isShown={isMenuOpen}
       label={`${pinned ? 'Unpin' : 'Close'} ${title}`}
       onClick={() =>
-        pinned ? setTaskPinned(id, false) : logged('Failed to close the Task.', requestClose(id))
+        pinned ? setTaskPinned(id, false) : logFailure('Failed to close the Task.', requestClose(id))
       }
     />
   )
@@ -189,7 +189,9 @@ function MuteButton({ tabId, title }: { tabId: string; title: string }) {
       className="focus-ring-inset -mx-1 flex size-5 shrink-0 items-center justify-center rounded-sm hover:bg-sidebar-foreground/10 [&_svg]:size-3.5"
       tabIndex={-1}
       title={label}
-      onClick={() => logged('Failed to mute the page.', window.browser.setAudioMuted(tabId, !audio.isMuted))}
+      onClick={() =>
+        logFailure('Failed to mute the page.', window.browser.setAudioMuted(tabId, !audio.isMuted))
+      }
     >
       <Icon />
     </button>

@@ -1,7 +1,7 @@
 import { FolderIcon, PlusIcon } from 'lucide-react'
 import { type DragEvent, type PointerEvent, useEffect, useState } from 'react'
 import { tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { SidebarTreeDragPreview } from '../controls/tree/SidebarTreeDragPreview.tsx'
 import { trackDrag } from '../controls/tree/track-drag.ts'
 import { useStoreValue } from '../controls/value-store.ts'
@@ -61,11 +61,11 @@ export function TasksSection({
             <PlusIcon />
           </button>
         }
-        onImportFile={() => logged('Failed to open the import dialog.', openImportFileDialog())}
-        onCreateTaskGroup={() => logged('Failed to create task group.', createTaskGroup())}
+        onImportFile={() => logFailure('Failed to open the import dialog.', openImportFileDialog())}
+        onCreateTaskGroup={() => logFailure('Failed to create task group.', createTaskGroup())}
         onCreateTaskResource={kind => {
           const options = { renameAfterCreate: true, source: 'task' as const }
-          logged('Failed to create task resource.', createWorkspaceTab(kind, undefined, options))
+          logFailure('Failed to create task resource.', createWorkspaceTab(kind, undefined, options))
         }}
       />
     </>
@@ -200,6 +200,6 @@ function dropFiles(event: DragEvent): void {
   event.preventDefault()
   const { nodeIds, ...target } = hover.move
   const files = [...event.dataTransfer.files]
-  logged('Failed to import dropped files into Tasks.', importDroppedFiles(files, target))
+  logFailure('Failed to import dropped files into Tasks.', importDroppedFiles(files, target))
   if (hover.kind === 'pinned-header') openPinned()
 }

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { CheckIcon, ChevronsUpDownIcon, PlusIcon, SettingsIcon, XIcon } from 'lucide-react'
 import { type SyntheticEvent, useState } from 'react'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import {
@@ -103,7 +103,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
           <DropdownMenuSeparator />
           <DropdownMenuItem
             onSelect={() =>
-              logged('Failed to open the new workspace window.', window.browser.openNewWorkspaceDialog())
+              logFailure('Failed to open the new workspace window.', window.browser.openNewWorkspaceDialog())
             }
           >
             <PlusIcon />
@@ -116,7 +116,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
         size="icon-lg"
         title="Settings"
         variant="ghost"
-        onClick={() => logged('Failed to open settings.', navigate({ to: '/settings' }))}
+        onClick={() => logFailure('Failed to open settings.', navigate({ to: '/settings' }))}
       >
         <SettingsIcon />
       </Button>

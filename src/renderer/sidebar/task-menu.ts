@@ -8,7 +8,7 @@ import {
 import { findTaskGroup, groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { canCopyTask, findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { logged } from '../base/logged.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import { archiveAgentTask, requestDeleteGroup } from '../tasks/archive-tasks.ts'
 import { requestClose } from '../tasks/close-task.ts'
@@ -173,7 +173,7 @@ export function runTaskMenuAction(action: ContextMenuAction, entry: ContextMenuE
     for (const id of tabIds) await runForTask(action, id)
     for (const id of groupIds) await runForGroup(action, id)
   }
-  logged(FAILURES[action.kind] ?? 'Failed to carry out a menu item.', runAll())
+  logFailure(FAILURES[action.kind] ?? 'Failed to carry out a menu item.', runAll())
 }
 
 /** The menu's page sends back what this one sent it. */

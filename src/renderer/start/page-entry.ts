@@ -8,8 +8,8 @@ Object.assign(globalThis, { __zod_globalConfig: { jitless: true } })
 // Overlay windows stay empty until their own page shows.
 if (!new URLSearchParams(window.location.search).has('corvanaView')) {
   showStartupScreen()
-  // The port to the main process first, and the rest beside what will ask for it. Should one fail, it fails again
-  // there, and is reported.
+  // `page.tsx` imports both once it has loaded itself. Begun here, they load beside it, and the connection to the main
+  // process is there first. An import that fails here fails there again, which is where it is reported.
   for (const part of [import('../base/ipc.ts'), import('./MainWindowApp.tsx')]) part.catch(() => undefined)
 }
 

@@ -8,7 +8,6 @@ import { steerContextSnapshot } from '../messages/context-items.ts'
 import { createRunAssistantMessage, createUserMessage, type RunTarget } from '../messages/new-messages.ts'
 import type { ChatMessage, ComposedMessage } from '../messages/types.ts'
 import { DeltaBuffer } from './delta-buffer.ts'
-import { isHalfSaid, restLength } from './half-said.ts'
 import { consumeRunStream, createRunControl } from './run-control.ts'
 import {
   applyRunEvent,
@@ -19,6 +18,7 @@ import {
 } from './run-events.ts'
 import { requestFailure } from './run-failure.ts'
 import { ToolCalls } from './tool-calls.ts'
+import { isUnfinished, restLength } from './unfinished-text.ts'
 
 export type RunOutcome = 'completed' | 'failed' | 'stopped'
 
@@ -78,7 +78,7 @@ export class ChatRun {
   readonly #awaited: string[] = []
   #steer: PendingSteer | undefined
   /** The message before a steered one, while the agent still ends its sentence. */
-  #halfSaid: { id: string; said: string } | undefined
+  #unfinished: { id: string; said: string } | undefined
   #agentFree = Promise.resolve()
   #isOver = false
 
@@ -205,8 +205,8 @@ export class ChatRun {
     this.#host.updateMessages(messages => {
       const id = this.#assistantMessageId
       const last = messages.find(message => message.id === id)?.parts.at(-1)
-      const isHalf = !answersLater && last?.type === 'text' && isHalfSaid(last.text)
-      this.#halfSaid = isHalf ? { id, said: last.text } : undefined
+      const isHalf = !answersLater && last?.type === 'text' && isUnfinished(last.text)
+      this.#unfinished = isHalf ? { id, said: last.text } : undefined
       return [...messages, steer.message, answer]
     })
     this.#awaited.push(answer.id)
@@ -260,12 +260,12 @@ export class ChatRun {
   }
 
   #apply(event: AgentRunEvent): void {
-    if (this.#halfSaid && event.type === 'text-delta') {
-      const text = this.#endSentence(this.#halfSaid, event.text)
+    if (this.#unfinished && event.type === 'text-delta') {
+      const text = this.#endSentence(this.#unfinished, event.text)
       if (text) this.#apply({ ...event, text })
       return
     }
-    this.#halfSaid = undefined
+    this.#unfinished = undefined
     const callId =
       'toolCallId' in event ? event.toolCallId : 'requestId' in event ? event.requestId : undefined
     const id = (callId !== undefined && this.#messageOfCall.get(callId)) || this.#assistantMessageId
@@ -276,7 +276,7 @@ export class ChatRun {
   #endSentence({ id, said }: { id: string; said: string }, text: string): string {
     const rest = text.slice(0, restLength(said, text))
     const whole = said + rest
-    this.#halfSaid = rest === text && isHalfSaid(whole) ? { id, said: whole } : undefined
+    this.#unfinished = rest === text && isUnfinished(whole) ? { id, said: whole } : undefined
     this.#host.updateMessages(messages =>
       updateMessage(messages, id, message =>
         settleMessage(applyRunEvent(message, { type: 'text-delta', text: rest })),

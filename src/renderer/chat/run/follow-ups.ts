@@ -35,7 +35,7 @@ export class FollowUps {
   #isDraining = false
   #isSteering = false
   #isSteeringQueued = false
-  /** No turn is there whose end would send the next message: it waits for the user. */
+  /** The next message waits for the user, because there is no turn whose end would send it. */
   #isHeld = false
   /** What the view has of the queue, and what it was made from. */
   #last: ShownQueue = { isHeld: false, queued: [], run: undefined, shown: [] }
@@ -89,7 +89,10 @@ export class FollowUps {
     toast.warning('The queued query could not be sent.')
   }
 
-  /** The turn has gone without an end that would send the next message. */
+  /**
+   * Keeps what waits until the user sends it. For a turn that was given up before it ran, or that is archived: the
+   * next message is sent when a turn ends, and this one never does.
+   */
   hold(): void {
     this.#isHeld = true
   }

@@ -9,8 +9,8 @@ type Event<Type extends Done['type']> = Extract<Done, { type: Type }>
 const CONTROL_OR_META = 2 | 4
 const BUTTONS = ['left', 'middle', 'right', 'back', 'forward']
 
-/** Does in the pages what the user does in their pictures. */
-export class Hands {
+/** Mouse, keys and dropped files: what the user does in the picture of a page is done in that page. */
+export class InputForwarder {
   /** What is being dragged, from the page that it began in. */
   #dragged: { data: Fields; isOver: boolean } | undefined
   #cursor = ''

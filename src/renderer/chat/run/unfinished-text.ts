@@ -12,7 +12,7 @@ function isInCode(text: string): boolean {
 }
 
 /** Whether more has to follow this text before another message can. */
-export function isHalfSaid(text: string): boolean {
+export function isUnfinished(text: string): boolean {
   return isInCode(text) || (text !== '' && !ENDED.test(text))
 }
 

@@ -37,8 +37,8 @@ function seenLayers(): Layer[] {
   return windows.flatMap((window, index) => layersOf(window, index < asking))
 }
 
-/** Follows the application's windows and the pictures of their pages, while somebody looks. */
-export class Scene {
+/** Tells the viewer where the application's windows lie, and sends it pictures of their pages, while somebody looks. */
+export class WindowPictures {
   #running = false
   #isDue = false
   readonly #pictures = new Map<number, () => void>()

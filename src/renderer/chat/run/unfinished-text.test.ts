@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isHalfSaid, restLength } from './half-said.ts'
+import { isUnfinished, restLength } from './unfinished-text.ts'
 
 const FENCE = '```'
 
@@ -11,10 +11,10 @@ test.each([
   [`Run:\n${FENCE}sh\nnpm`, ` test. Yes.\n${FENCE}\nDone.`, ` test. Yes.\n${FENCE}`],
   [`Run:\n${FENCE}sh\nnpm test\n`, FENCE, FENCE],
 ])('%j goes on with %j up to its end', (said, next, rest) => {
-  expect(isHalfSaid(said)).toBe(true)
+  expect(isUnfinished(said)).toBe(true)
   expect(next.slice(0, restLength(said, next))).toBe(rest)
 })
 
 test.each(['', 'Done.', 'See "this." ', 'A list:\n', `${FENCE}\ncode\n${FENCE}\n`])('%j is whole', said => {
-  expect(isHalfSaid(said)).toBe(false)
+  expect(isUnfinished(said)).toBe(false)
 })

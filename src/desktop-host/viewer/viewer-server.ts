@@ -23,15 +23,16 @@ const HEADERS = {
 interface Listener {
   entered(): void
   done(events: Done[]): void
-  /** Nobody looks any more; the door has a new address. */
+  /** Nobody looks any more; the server has a new address. */
   left(): void
 }
 
 /**
- * The way in for the one who sits at this machine. Its address holds a secret that opens once, in the part that
+ * Serves the viewer's page, sends it the pictures and takes what the user does, for the one who sits at this machine
+ * and nobody else. Its address holds a secret that opens once, in the part that
  * browsers keep to themselves; the page trades it for a key that no other page can read.
  */
-export class Door {
+export class ViewerServer {
   #secret: string | undefined = newSecret()
   #key: string | undefined
   #picture: ServerResponse | undefined
