@@ -120,6 +120,37 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   await expect.poll(() => titles(last)).toHaveLength(5)
 })
 
+test('what a newer version has saved says so, and stays as it is', async () => {
+  const { folder, page } = await start()
+  await create(page, 'New Chat')
+  await expect.poll(() => record(folder).tabs).toHaveLength(1)
+  const conversation = path.join(
+    folder,
+    '.corvana/sessions/conversations',
+    `agent-${idOf(folder, 'New Chat 1')}.json`,
+  )
+  await application.quit()
+  mkdirSync(path.dirname(conversation), { recursive: true })
+  writeFileSync(conversation, '{"schemaVersion":2}')
+
+  application = startApplication({ home: application.home })
+  const again = await application.window()
+  await again.getByText('This conversation was saved by a newer version of Corvana.').waitFor()
+  const newer = JSON.stringify({ ...record(folder), schemaVersion: 2 })
+  writeFileSync(recordFile(folder), newer)
+  await create(again, 'New Chat')
+  await again.getByText('This workspace was saved by a newer version of Corvana.').waitFor()
+  await application.kill()
+
+  application = startApplication({ home: application.home })
+  const home = (await application.window()).getByRole('region', { name: 'Home' })
+  await home.getByText('This workspace was saved by a newer version of Corvana.').waitFor()
+  await home.getByRole('button', { name: /^atlas/ }).click()
+  await home.getByText('“atlas” was saved by a newer version of Corvana.').waitFor()
+  expect(readFileSync(conversation, 'utf8')).toBe('{"schemaVersion":2}')
+  expect(readFileSync(recordFile(folder), 'utf8')).toBe(newer)
+})
+
 test('a closed note comes back with its text and into its group', async () => {
   const { folder, page } = await start()
   await create(page, 'New Group', 'Launch')

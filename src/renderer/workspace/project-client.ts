@@ -51,6 +51,11 @@ export function projectOpenErrorToast(name: string, error: unknown): { title: st
   return { title: 'Could not open project', description: descriptions[projectUnavailableReason(error)] }
 }
 
+/** Only an update of the application helps then, and the failure's own sentence says so. */
+export function isNewerVersion(error: unknown): error is ORPCError<'NEWER_VERSION', unknown> {
+  return error instanceof ORPCError && error.code === 'NEWER_VERSION'
+}
+
 const REASONS_BY_CODE: Partial<Record<string, ProjectUnavailableReason>> = {
   FORBIDDEN: 'permission-denied',
   NEWER_VERSION: 'newer-version',

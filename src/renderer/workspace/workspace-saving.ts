@@ -9,6 +9,7 @@ import { storableTab } from '../../shared/tasks/task-model.ts'
 import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
+import { isNewerVersion } from './project-client.ts'
 import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
@@ -79,7 +80,7 @@ async function writeUnsaved(): Promise<void> {
       if (getWorkspace()?.projectId !== projectId) continue
       toast.error("Your latest changes to the Tasks weren't saved", {
         id: SAVE_TOAST_ID,
-        description: 'They are saved again with your next change.',
+        description: isNewerVersion(error) ? error.message : 'They are saved again with your next change.',
         duration: 10_000,
       })
     }
