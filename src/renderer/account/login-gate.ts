@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { ipc } from '../base/ipc.ts'
@@ -51,9 +52,7 @@ export function useLoginSessionGate(showEntrance: (entrance: Entrance) => void):
       }),
       followLoginCallbacks(finishLoginInBackground),
     ]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return () => disposeAll(stops)
   }, [isReady, showEntrance])
 
   const isLoggingOut = useLoginSession(isBrowserLogoutOpen)
