@@ -29,8 +29,8 @@ interface Listener {
 
 /**
  * Serves the viewer's page, sends it the pictures and takes what the user does, for the one who sits at this machine
- * and nobody else. Its address holds a secret that opens once, in the part that
- * browsers keep to themselves; the page trades it for a key that no other page can read.
+ * and nobody else. Its address holds a secret that opens once, in the part that browsers keep to themselves; the page
+ * trades it for a key that no other page can read.
  */
 export class ViewerServer {
   #secret: string | undefined = newSecret()

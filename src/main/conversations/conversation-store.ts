@@ -87,7 +87,7 @@ export class ConversationStore {
         ? []
         : await this.#inProject(projectPath, current => this.#migrate(current, legacyFiles)).catch(error => {
             if (error instanceof UserError && !(error instanceof NewerRecordError)) throw error
-            // On a full disk, in a read-only folder or beside newer ones the other conversations are listed all the same.
+            // On a full disk, in a read-only folder or beside newer ones the others are listed all the same.
             console.warn('Conversations of an older version could not be migrated:', error)
             return []
           })
