@@ -1,4 +1,5 @@
 import { findTool, type ToolHost, type ToolSurface } from '../../shared/agent-tools/index.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import type { ToolExecutor } from './tool-executor.ts'
 
@@ -40,15 +41,9 @@ export function surfaceToolRegistration(
   return SURFACE_TOOL_EXECUTORS.get(toolExecutorKey(projectId, tabId))
 }
 
-const TOOLS_BY_KIND: Partial<Record<TabKind, [ToolSurface, ToolHost]>> = {
-  canvas: ['group', 'canvas'],
-  document: ['blocknote', 'resource-tab'],
-  'multi-table': ['multitable', 'resource-tab'],
-}
-
 export function tabSupportsTool({ kind }: { kind: TabKind }, toolName: string): boolean {
-  const tools = TOOLS_BY_KIND[kind]
-  return tools !== undefined && findTool(tools[0], toolName, tools[1]) !== undefined
+  const { tools } = TASK_KINDS[kind]
+  return tools !== undefined && findTool(tools.surface, toolName, tools.host) !== undefined
 }
 
 /** Whether an editor that is there takes a tool. A canvas takes those of every resource that lies on it. */
