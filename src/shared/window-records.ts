@@ -189,6 +189,9 @@ export type WorkspaceShortcut =
   | 'previous-tab'
   | `select-tab-${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9}`
 
+/** What the Edit menu asks of the main window's page, whose surfaces keep histories that the platform doesn't know. */
+export type EditCommand = 'redo' | 'undo'
+
 /** Layout of the native macOS window buttons, in pixels; the page leaves room for them. */
 export interface MacWindowControls {
   clusterWidth: number
