@@ -135,7 +135,8 @@ test("the Edit menu undoes the shown note's changes, and in a field what was typ
   await page.keyboard.press('Enter')
   const editor = page.locator('.bn-editor[contenteditable="true"]')
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
-  await page.keyboard.type('Ship it')
+  // The editor puts it in by itself: the platform's own Undo, which knows only typing, leaves it.
+  await paste(page, { 'text/plain': 'Ship it' })
   const choose = (label: string) =>
     application.main(({ Menu }, label) => {
       const edit = Menu.getApplicationMenu()!.items.find(item => item.label === 'Edit')
@@ -143,7 +144,7 @@ test("the Edit menu undoes the shown note's changes, and in a field what was typ
     }, label)
   const text = () => editor.innerText()
 
-  // With the keyboard nowhere the platform has nothing to undo.
+  await expect.poll(text).toContain('Ship it')
   await editor.evaluate(element => (element as HTMLElement).blur())
   await choose('Undo')
   await expect.poll(text).not.toContain('Ship it')
