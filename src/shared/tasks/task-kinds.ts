@@ -1,4 +1,4 @@
-import type { ToolHost, ToolSurface } from '../agent-tools/tool-surfaces.ts'
+import type { ToolFamily, ToolHost, ToolSurface } from '../agent-tools/tool-surfaces.ts'
 
 /**
  * What a kind of Task is and can do, for pages and main process alike. Its icon and names are in
@@ -17,8 +17,8 @@ export interface TaskKind {
   copyable?: 'always' | 'imported' | 'unsaved'
   /** Closing asks first while work would end, or unless the draft is known to be empty. A draft always asks otherwise. */
   closesUnasked?: 'when-empty' | 'when-exited'
-  /** The agents' tools that its editor carries out; `built` once there is an editor that registers for them. */
-  tools?: { built: boolean; host: ToolHost; surface: ToolSurface }
+  /** What its editor is meant to do for agents, and the families of tools that it carries out by now. */
+  tools?: { carriedOut: readonly ToolFamily[]; host: ToolHost; surface: ToolSurface }
 }
 
 /** In the order in which menus offer them. */
@@ -31,23 +31,28 @@ const KINDS = {
     createLabel: 'New Note',
     file: { extension: '.md', type: 'document' },
     storedAs: 'document',
-    tools: { built: false, host: 'resource-tab', surface: 'blocknote' },
+    tools: { carriedOut: [], host: 'resource-tab', surface: 'blocknote' },
   },
   canvas: {
     agentLabel: 'Canvas',
     copyable: 'unsaved',
     createLabel: 'New Canvas',
     file: { extension: '.canvas', type: 'canvas' },
-    tools: { built: false, host: 'canvas', surface: 'group' },
+    tools: { carriedOut: [], host: 'canvas', surface: 'canvas' },
   },
   'multi-table': {
     agentLabel: 'Multi-dimensional table',
     copyable: 'unsaved',
     createLabel: 'New Database',
     file: { extension: '.table', type: 'table' },
-    tools: { built: false, host: 'resource-tab', surface: 'multitable' },
+    tools: { carriedOut: [], host: 'resource-tab', surface: 'multitable' },
   },
-  browser: { agentLabel: 'Browser', copyable: 'always', createLabel: 'New Browser' },
+  browser: {
+    agentLabel: 'Browser',
+    copyable: 'always',
+    createLabel: 'New Browser',
+    tools: { carriedOut: [], host: 'canvas', surface: 'browser' },
+  },
   terminal: { agentLabel: 'Terminal', closesUnasked: 'when-exited', createLabel: 'New Terminal' },
   'design-system': { agentLabel: 'Design System' },
   preview: { agentLabel: 'File preview', copyable: 'imported' },
