@@ -6,7 +6,7 @@ import { MINDMAP_TOOLS } from './mindmap-tools.ts'
 import { MULTITABLE_TOOLS } from './multitable-tools.ts'
 import type { JsonSchema } from './schema-check.ts'
 import { type AgentToolDefinition, nonBlank } from './tool-definition.ts'
-import type { ToolHost, ToolSurface } from './tool-surfaces.ts'
+import type { ToolFamily, ToolHost, ToolSurface } from './tool-surfaces.ts'
 import { WORKSPACE_TOOLS } from './workspace-tools.ts'
 
 /** Every tool by which an agent acts on the user's workspace. Pages and main process read the same list. */
@@ -17,8 +17,7 @@ export const TOOL_FAMILIES = {
   canvas: CANVAS_TOOLS,
   mindmap: MINDMAP_TOOLS,
   workspace: WORKSPACE_TOOLS,
-} as const satisfies Record<string, readonly AgentToolDefinition[]>
-export type ToolFamily = keyof typeof TOOL_FAMILIES
+} as const satisfies Record<ToolFamily, readonly AgentToolDefinition[]>
 
 export const TOOL_SERVER = { name: 'corvana', version: '1.0.0' } as const
 

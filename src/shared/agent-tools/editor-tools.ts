@@ -1,6 +1,5 @@
 import type { TabKind } from '../workspace-record.ts'
-import type { ToolFamily } from './catalogue.ts'
-import type { ToolHost, ToolSurface } from './tool-surfaces.ts'
+import type { ToolFamily, ToolHost, ToolSurface } from './tool-surfaces.ts'
 
 /** What the editor of a kind of Task does for agents. */
 export interface EditorTools {

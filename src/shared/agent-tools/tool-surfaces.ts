@@ -1,3 +1,6 @@
+/** Tools that belong together, because one editor carries them out. */
+export type ToolFamily = 'blocknote' | 'browser' | 'canvas' | 'mindmap' | 'multitable' | 'workspace'
+
 /** What a run works on; it decides which tool families the agent sees. `none` offers no tools. */
 export const TOOL_SURFACES = [
   'blocknote',
