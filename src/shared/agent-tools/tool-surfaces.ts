@@ -1,6 +1,3 @@
-/** Tools that belong together, because one editor carries them out. */
-export type ToolFamily = 'blocknote' | 'browser' | 'canvas' | 'mindmap' | 'multitable' | 'workspace'
-
 /** What a run works on; it decides which tool families the agent sees. `none` offers no tools. */
 export const TOOL_SURFACES = [
   'blocknote',
@@ -14,6 +11,9 @@ export const TOOL_SURFACES = [
   'none',
 ] as const
 export type ToolSurface = (typeof TOOL_SURFACES)[number]
+
+/** Tools that work on the same thing. */
+export type ToolFamily = 'blocknote' | 'browser' | 'canvas' | 'mindmap' | 'multitable' | 'workspace'
 
 /** Where the tools are carried out: on a canvas with its shapes, or in the one resource that a Task shows. */
 export const TOOL_HOSTS = ['canvas', 'resource-tab'] as const
