@@ -1,6 +1,7 @@
 import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
+import { isCreatableKind } from '../../shared/tasks/task-kinds.ts'
 import {
   applyBrowserPageMetadata,
   findTask,
@@ -10,7 +11,7 @@ import {
   setTerminalTaskStatus,
 } from '../../shared/tasks/task-model.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
-import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { logged } from '../base/logged.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
@@ -43,15 +44,6 @@ import { runShortcut } from './shortcuts.ts'
 
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
 
-const CREATABLE_KINDS = new Set<TabKind>([
-  'agent',
-  'browser',
-  'canvas',
-  'document',
-  'multi-table',
-  'terminal',
-])
-
 /** Takes over what a surface reports about its Task, and saves only when that changed something. */
 function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
   const workspace = getWorkspace()
@@ -63,7 +55,7 @@ function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
 
 const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name]) => void } = {
   'corvana:workspace-new-task-resource-create': ({ agentDriverId, agentInitialPrompt, kind, ...given }) => {
-    if (!CREATABLE_KINDS.has(kind)) return
+    if (!isCreatableKind(kind)) return
     const { initialTabData, title, url } = given
     const isBlank = !agentInitialPrompt && initialTabData === undefined && !title && !url
     const prompt = agentInitialPrompt ? { agentDriverId: agentDriverId ?? 'codex', agentInitialPrompt } : {}

@@ -1,4 +1,5 @@
-import { surfaceTakesTool, TOOLS_BY_KIND } from '../../shared/agent-tools/index.ts'
+import { surfaceTakesTool } from '../../shared/agent-tools/index.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import type { AgentBridge } from '../workspace/agent-bridge.ts'
@@ -57,6 +58,6 @@ export async function waitForSurface(
 }
 
 export function tabSupportsTool({ kind }: { kind: TabKind }, toolName: string): boolean {
-  const tools = TOOLS_BY_KIND[kind]
+  const { tools } = TASK_KINDS[kind]
   return tools !== undefined && surfaceTakesTool(tools.surface, toolName, tools.host)
 }

@@ -1,7 +1,8 @@
+import { TASK_KINDS } from '../tasks/task-kinds.ts'
 import { BROWSER_TOOLS } from './browser-tools.ts'
 import { CANVAS_TOOLS } from './canvas-tools.ts'
 import { DOCUMENT_TOOLS } from './document-tools.ts'
-import { carriedOutSurfaces, type EditorTools, TOOLS_BY_KIND } from './editor-tools.ts'
+import type { EditorTools } from './editor-tools.ts'
 import { MINDMAP_TOOLS } from './mindmap-tools.ts'
 import { MULTITABLE_TOOLS } from './multitable-tools.ts'
 import type { JsonSchema } from './schema-check.ts'
@@ -128,6 +129,8 @@ export function withWorkspaceTabId(schema: JsonSchema): JsonSchema {
   }
 }
 
+const EDITORS = Object.values(TASK_KINDS).flatMap(({ tools }) => tools ?? [])
+
 const listsBySurface = new Map<string, readonly AgentToolDefinition[]>()
 
 /** The tools that a run sees. The same list object each time, so that callers can compare and cache. */
@@ -138,7 +141,7 @@ export function toolsForSurface(
   const key = `${host} ${surface}`
   let tools = listsBySurface.get(key)
   if (!tools) {
-    tools = carriedOutTools(surface, host, carriedOutSurfaces())
+    tools = carriedOutTools(surface, host, EDITORS)
     listsBySurface.set(key, tools)
   }
   return tools
@@ -153,7 +156,7 @@ export function carriedOutTools(
   host: ToolHost,
   editors: readonly EditorTools[],
 ): readonly AgentToolDefinition[] {
-  const isShared = !Object.values(TOOLS_BY_KIND).some(editor => editor.surface === surface)
+  const isShared = !EDITORS.some(editor => editor.surface === surface)
   const carriedOut = new Set(WORKSPACE_TOOLS.map(tool => tool.name))
   for (const editor of editors) {
     if (!isShared && editor.surface !== surface) continue
