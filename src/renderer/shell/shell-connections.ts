@@ -1,7 +1,6 @@
 import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
-import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { isCreatableKind } from '../../shared/tasks/task-kinds.ts'
 import {
   applyBrowserPageMetadata,
@@ -31,7 +30,7 @@ import {
 } from '../tasks/create-task.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
-import { openFilePreview, revealTask, selectTask } from '../tasks/show-task.ts'
+import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, saveWorkspace } from '../workspace/workspace-saving.ts'
@@ -86,11 +85,6 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
       'Failed to open a document link in a workspace tab.',
       createWorkspaceTab('browser', undefined, options),
     )
-  },
-  'corvana:workspace-select-task-resource': ({ groupId, projectId, tabId }) => {
-    const workspace = getWorkspace()
-    if (!workspace || (projectId !== undefined && projectId !== workspace.projectId)) return
-    if (findTaskGroup(workspace.groups, groupId)?.tabIds.includes(tabId)) void selectTask(tabId)
   },
   'corvana:workspace-open-task': ({ tabId }) => void revealTask(tabId),
   'corvana:workspace-tab-title-change': ({ tabId, title }) =>

@@ -1,6 +1,7 @@
 export { GEO_KIND_BY_AGENT_KIND } from './canvas-tools.ts'
 export * from './catalogue.ts'
 export { AGENT_BLOCK_TYPES, AGENT_LIST_BLOCK_TYPES, AGENT_TEXT_BLOCK_TYPES } from './document-tools.ts'
+export type { EditorTools } from './editor-tools.ts'
 export * from './elicitation-form.ts'
 export * from './redaction.ts'
 export * from './result-summary.ts'
