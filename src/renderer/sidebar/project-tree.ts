@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { sortTreeEntries } from '../../shared/entry-names.ts'
 import {
   ancestorDirectoryPaths,
@@ -66,7 +67,7 @@ export class ProjectTree {
     return () => {
       this.#isConnected = false
       clearTimeout(this.#refreshTimer)
-      for (const stop of stops) stop()
+      disposeAll(stops)
     }
   }
 
