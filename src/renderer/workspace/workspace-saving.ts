@@ -120,11 +120,13 @@ export function workspaceSaved(): Promise<void> {
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
 export function guardUnsavedWorkspace(): () => void {
-  const ask = (event: BeforeUnloadEvent) => {
-    if (failed) event.preventDefault()
-  }
   const send = () => {
     for (const workspace of unsaved.values()) writeWorkspace(newest(workspace)).catch(() => undefined)
+  }
+  const ask = (event: BeforeUnloadEvent) => {
+    // A call takes a moment to leave the page, and after `pagehide` there may be none left.
+    send()
+    if (failed) event.preventDefault()
   }
   window.addEventListener('beforeunload', ask)
   window.addEventListener('pagehide', send)

@@ -110,7 +110,7 @@ export function updateWorkspace(
   const workspace = getWorkspaceOf(projectId)
   if (!workspace) return false
   const changed = withChanges(workspace, change(workspace))
-  // First, so that no failing reader keeps a change from being saved.
+  // First: who hears of the change may change the project again, or leave it.
   if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) editedWorkspace.set(changed)
   store.set(changed)
   return true
