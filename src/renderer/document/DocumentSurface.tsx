@@ -3,6 +3,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '../controls/button.tsx'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
+import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
@@ -14,6 +15,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
   const [session] = useState(() => new DocumentSession(tab))
   const { loadError, saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
   useEffect(() => session.connect(), [session])
+  useEffect(() => offerEditHistory(historyOf(session)), [session])
   useEffect(() => session.followTab(tab), [session, tab])
   const { filePath, id } = tab
   // biome-ignore lint/correctness/useExhaustiveDependencies: a document that got a file, or another one, is followed there
@@ -56,6 +58,10 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
       )}
     </>
   )
+}
+
+function historyOf({ editor }: DocumentSession): EditHistory {
+  return { element: () => editor.domElement, redo: () => editor.redo(), undo: () => editor.undo() }
 }
 
 function SaveFailure({ session }: { session: DocumentSession }) {

@@ -4,6 +4,7 @@ import { afterEach, expect, it } from 'vitest'
 import { chatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
+import type { AgentBridge } from './agent-bridge.ts'
 import { recordTitleDraft } from './title-drafts.ts'
 import { useWorkspaceChat, type WorkspaceChat, WorkspaceChatProvider } from './workspace-chat.tsx'
 import { showWorkspace, updateWorkspace, workspaceFromRecord } from './workspace-store.ts'
@@ -80,8 +81,13 @@ it('draws a reader when what it reads changes, and only then', async () => {
   expect(await drawnBy(() => retitle('note', 'Typed'))).toEqual([])
   expect(await drawnBy(() => retitle('note', 'Stored'))).toEqual(['context'])
 
+  const bridge: AgentBridge = {
+    createRunToolExecutor: () => () => Promise.reject(new Error('Nobody calls it.')),
+    host: 'resource-tab',
+    surface: 'blocknote',
+  }
   let takeBack = () => {}
-  expect(await drawnBy(() => (takeBack = chat.registerAgentBridge({})))).toEqual(['bridge'])
+  expect(await drawnBy(() => (takeBack = chat.registerAgentBridge(bridge)))).toEqual(['bridge'])
   expect(await drawnBy(() => takeBack())).toEqual(['bridge'])
   expect(await drawnBy(() => chat.closeChat())).toEqual(['noteChat', 'open'])
   const message = { openChat: false, text: ' Hello ' } as const

@@ -14,6 +14,7 @@ import {
   type WorkspaceFileRef,
 } from '../base/window-events.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import type { AgentBridge, ArtifactConsumer } from './agent-bridge.ts'
 import {
   type ChatContext,
   type ChatContextState,
@@ -36,16 +37,6 @@ import {
 import { endCaughtUpDraft, subscribeTitleDrafts, titleInView, titleTargetOf } from './title-drafts.ts'
 import { getWorkspace, type OpenWorkspace, subscribeWorkspace, useWorkspace } from './workspace-store.ts'
 
-/** What the surface in view lends the chat beside it. The chat knows what the members do. */
-export interface AgentBridge {
-  createRunToolExecutor?: (options: { conversationArtifacts: readonly unknown[] }) => unknown
-  onAgentToolCall?: unknown
-  createRunArtifactConsumer?: () => unknown
-  defaultSurface?: 'blocknote' | 'browser' | 'canvas' | 'group' | 'multitable'
-  toolHost?: 'canvas' | 'resource-tab'
-  onRemoveContextItem?: (id: string) => void
-}
-
 /** A message that another view handed to the chat and that no chat has taken yet. */
 export interface PendingChatMessage {
   id: string
@@ -56,7 +47,7 @@ export interface PendingChatMessage {
   openChat?: false
   scopeId?: ChatScopeKey
   workspacePath: string | null
-  artifactConsumer?: unknown
+  artifactConsumer?: ArtifactConsumer | null
 }
 
 /** Offers what is selected in a surface, or takes it back with null. All selections of an owner have one id. */
