@@ -88,12 +88,28 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   expect(await titles(page)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
   await row(page, 'New Chat 2').click()
   await expect.poll(() => record(folder).activeTabId).toBe(idOf(folder, 'New Chat 2'))
+  // The second of two quick changes still waits to be written when the page goes.
+  await page.evaluate(
+    tabId => {
+      const retitle = (title: string) => {
+        const detail = { tabId, title }
+        window.dispatchEvent(new CustomEvent('corvana:workspace-tab-title-change', { detail }))
+      }
+      retitle('First')
+      setTimeout(() => {
+        retitle('Last')
+        location.reload()
+      }, 50)
+    },
+    idOf(folder, 'New Chat 1'),
+  )
+  await expect.poll(() => record(folder).tabs!.map(tab => tab.title)).toContain('Last')
   await application.quit()
 
   application = startApplication({ home: application.home })
   const again = await application.window()
   await expect.poll(() => titles(again)).toHaveLength(5)
-  expect(await titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
+  expect(await titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'Last'])
   expect(await shownTitle(again).innerText()).toBe('New Chat 2')
   // The loading screen may be gone before anyone looks, so the page notes by itself that it was there.
   await again.addInitScript(() => {

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useCallback, useRef, useSyncExternalStore } from 'react'
 
 /** What those get who may read a store and not change it. The members can be handed around alone. */
 export interface ReadableStore<Value> {
@@ -40,12 +40,19 @@ export class ValueStore<Value> implements ReadableStore<Value> {
 }
 
 /**
- * What a component reads of the store: it is drawn again only when that changes. The selector must answer the same
- * object as long as nothing changed.
+ * What a component reads of the store: it is drawn again only when that changes. A selector that makes a new object each
+ * time needs its own way to tell when that object is the same.
  */
 export function useStoreValue<Value, Selected = Value>(
   store: ReadableStore<Value>,
   select: (value: Value) => Selected = value => value as unknown as Selected,
+  isSame: (a: Selected, b: Selected) => boolean = Object.is,
 ): Selected {
-  return useSyncExternalStore(store.subscribe, () => select(store.get()))
+  const last = useRef<{ value: Selected }>(undefined)
+  const read = useCallback(() => {
+    const value = select(store.get())
+    if (!last.current || !isSame(last.current.value, value)) last.current = { value }
+    return last.current.value
+  }, [store, select, isSame])
+  return useSyncExternalStore(store.subscribe, read)
 }

@@ -1,7 +1,8 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /** Programs and agents may change files without a pause: the list is read again at most this often. */
 const REFRESH_PAUSE_MS = 500
@@ -11,9 +12,10 @@ const REFRESH_PAUSE_MS = 500
  * have changed and a search still does. Until the new one is there, the last one answers.
  */
 class FileIndex {
-  readonly #listeners = new Set<() => void>()
+  readonly listed = new ValueStore<{ entries: readonly WorkspaceTreeEntry[]; rootPath: string } | undefined>(
+    undefined,
+  )
   #rootPath: string | undefined
-  #entries: readonly WorkspaceTreeEntry[] | undefined
   #isStale = true
   #isReading = false
   #readers = 0
@@ -29,20 +31,11 @@ class FileIndex {
     onWindowEvent('corvana:workspace-files-change', invalidate)
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
-
-  entriesOf(rootPath: string): readonly WorkspaceTreeEntry[] | undefined {
-    return rootPath === this.#rootPath ? this.#entries : undefined
-  }
-
   /** Keeps the list of a project up to date until the answered function is called. */
   follow(rootPath: string): () => void {
     if (rootPath !== this.#rootPath) {
       this.#rootPath = rootPath
-      this.#entries = undefined
+      this.listed.set(undefined)
       this.#isStale = true
     }
     this.#readers += 1
@@ -64,10 +57,7 @@ class FileIndex {
     this.#isStale = false
     try {
       const entries = await ipc.client.workspace.readWorkspaceFileSearchIndex({ rootPath })
-      if (rootPath === this.#rootPath) {
-        this.#entries = entries
-        for (const listener of this.#listeners) listener()
-      }
+      if (rootPath === this.#rootPath) this.listed.set({ entries, rootPath })
     } catch (error) {
       // The next search tries again.
       this.#isStale = true
@@ -89,5 +79,7 @@ const fileIndex = () => {
 /** Undefined until the project's files have been listed. `wanted`: a search is going on. */
 export function useFileIndex(rootPath: string, wanted: boolean): readonly WorkspaceTreeEntry[] | undefined {
   useEffect(() => (wanted ? fileIndex().follow(rootPath) : undefined), [rootPath, wanted])
-  return useSyncExternalStore(fileIndex().subscribe, () => fileIndex().entriesOf(rootPath))
+  return useStoreValue(fileIndex().listed, listed =>
+    listed?.rootPath === rootPath ? listed.entries : undefined,
+  )
 }

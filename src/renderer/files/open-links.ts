@@ -12,7 +12,6 @@ import type { ImportFileDialogResult } from '../../shared/window-records.ts'
 import { createWorkspaceTab, openFileAsTask, transformLauncherTab } from '../tasks/create-task.ts'
 import { selectTask } from '../tasks/show-task.ts'
 import { searchTabTitle, searchUrlsForQuery } from '../tasks/web-search-sources.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -75,7 +74,6 @@ export async function openWebSearch({
   for (const { label, url } of pages.slice(1)) {
     await createWorkspaceTab('browser', group.id, { activate: false, title: `${label}: ${text}`, url })
   }
-  await saveWorkspace()
   if (id) await selectTask(id)
 }
 

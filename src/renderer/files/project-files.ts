@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
 import {
   isPathInsideRoot,
@@ -22,7 +23,7 @@ import { closeTasks } from '../tasks/close-task.ts'
 import { rebaseTaskFilePaths, tasksUnderPath } from '../tasks/file-moves.ts'
 import { flushFileEditors } from '../workspace/editor-requests.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, getWorkspaceOf, updateWorkspace } from '../workspace/workspace-store.ts'
 import { changeRecentFiles, isFileMissing, leaveMissingFile, recentFilesOf } from './shown-files.ts'
 
@@ -58,7 +59,6 @@ export function followMovedEntry(projectId: string, oldPath: string, newPath: st
     tabs: rebase(tabs),
   }))
   rebaseRecords(projectId, oldPath, newPath)
-  void saveWorkspace()
   for (const path of openFiles) {
     const moved = rebasePath(path, oldPath, newPath)
     // Its title stays: only the place is another one.
@@ -96,16 +96,15 @@ export async function followDeletedEntries(projectId: string, paths: readonly st
     ),
   }))
   const tabIds = workspace.tabs.filter(isGone).map(tab => tab.id)
-  await Promise.all([saveWorkspace(), closeTasks(tabIds, { retainInHistory: false })])
+  await closeTasks(tabIds, { retainInHistory: false })
+  await workspaceSaved()
 }
 
 export function changePinnedFiles(
   projectId: string,
   change: (entries: PinnedFileEntry[]) => PinnedFileEntry[],
 ): void {
-  const before = getWorkspaceOf(projectId)?.layout
   updateWorkspace(projectId, ({ layout }) => ({ layout: changePinnedEntries(layout, change) }))
-  if (getWorkspaceOf(projectId)?.layout !== before) void saveWorkspace()
 }
 
 /** True when a change on disk may have taken the entry away. */
@@ -139,9 +138,7 @@ export function followProjectFiles(): () => void {
       if (projectId !== undefined) rebaseRecords(projectId, oldPath, newPath)
     }),
   ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return () => disposeAll(stops)
 }
 
 /** Answers what is wrong with the name, if it can't be taken. */

@@ -14,7 +14,6 @@ import {
   settleTitleDraft,
 } from '../workspace/title-drafts.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
 export interface FileTitleCommit extends TitleCommit {
@@ -112,7 +111,6 @@ function follow(
     closedDrafts: changeClosedTasks(closedDrafts, rename),
     tabs: rename(tabs),
   }))
-  void saveWorkspace()
   settleTitleDraft(newTarget, committed)
   const detail: WindowEvents['corvana:workspace-file-renamed'] = {
     name,

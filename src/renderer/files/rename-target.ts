@@ -5,7 +5,7 @@ import { trackContentEdited, trackTaskMetadataEdit } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type TitleCommit, type WindowEvents } from '../base/window-events.ts'
 import { clearTitleDraft } from '../workspace/title-drafts.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { type FileTitleCommit, renameFile } from './rename-file.ts'
 
@@ -40,7 +40,7 @@ export async function renameTarget(commit: TitleCommit): Promise<string | undefi
   }
   // Stored and typed text may differ by a blank, and the draft would then hide every later title.
   clearTitleDraft(target)
-  await Promise.all([saveWorkspace(), retitled])
+  await Promise.all([workspaceSaved(), retitled])
   return undefined
 }
 

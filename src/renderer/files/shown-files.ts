@@ -11,7 +11,6 @@ import {
   workspaceSidebarSectionOf,
 } from '../workspace/canvas-search.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
 /** The sidebar's two sections, and the files that are looked at without a Task of their own. */
@@ -47,7 +46,6 @@ export function followShownSection(search: CanvasSearch): void {
   }
   if ((workspaceSidebarSectionOf(layout) ?? 'tasks') === section) return
   updateWorkspace(projectId, ({ layout }) => ({ layout: withWorkspaceSidebarSection(layout, section) }))
-  void saveWorkspace()
 }
 
 export async function showTasksSection(): Promise<void> {

@@ -16,7 +16,7 @@ import { useStoreValue } from '../controls/value-store.ts'
 import { MacTrafficLights } from '../sidebar/MacTrafficLights.tsx'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
-import { showShellMessage, useShellMessage } from '../workspace/shell-dialog.ts'
+import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
 import { canvasSearchStore } from '../workspace/workspace-route.ts'
 import { connectWorkspaceShell } from './shell-connections.ts'
@@ -102,12 +102,12 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
 }
 
 function ShellMessageDialog() {
-  const message = useShellMessage()
+  const message = useStoreValue(shellMessage)
   // The text stays while the dialog fades out.
   const [shown, setShown] = useState(message)
   if (message && message !== shown) setShown(message)
   return (
-    <AlertDialog open={message !== undefined} onOpenChange={() => showShellMessage(undefined)}>
+    <AlertDialog open={message !== undefined} onOpenChange={() => shellMessage.set(undefined)}>
       <AlertDialogContent className="max-w-sm">
         <AlertDialogHeader>
           <AlertDialogTitle>{shown?.title}</AlertDialogTitle>

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
@@ -33,24 +34,24 @@ import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.t
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
-import { guardUnsavedWorkspace, saveWorkspace } from '../workspace/workspace-saving.ts'
+import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
+  getWorkspaceOf,
   subscribeWorkspace,
+  takeOverRecord,
   updateWorkspace,
-  workspaceFromRecord,
 } from '../workspace/workspace-store.ts'
 import { runShortcut } from './shortcuts.ts'
 
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
 
-/** Takes over what a surface reports about its Task, and saves only when that changed something. */
+/** Takes over what a surface reports about its Task. Most of it is known already, and needs no saving. */
 function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
   const workspace = getWorkspace()
   const tabs = workspace && change(workspace.tabs)
   if (!tabs || sameRecords(tabs, workspace.tabs)) return
   updateWorkspace(workspace.projectId, () => ({ tabs }))
-  void saveWorkspace()
 }
 
 const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name]) => void } = {
@@ -180,18 +181,13 @@ async function openLinkedFile({
 
 /** Someone else changed the stored record. When it can't be read, the lists that are there stay. */
 async function readAgain(projectId: string): Promise<void> {
-  const before = getWorkspace()
-  if (before?.projectId !== projectId) return
+  // What waits to be saved isn't in the record yet, and would be taken back.
+  await workspaceSaved()
+  const before = getWorkspaceOf(projectId)
+  if (!before || unsavedWorkspace(projectId)) return
   const record = await ipc.client.canvasStorage.readWorkspaceSnapshot({ projectId })
-  // What was changed here meanwhile is newer than what was read.
-  const now = getWorkspace()
-  const isUnchanged = STORED_PARTS.every(part => now?.[part] === before[part])
-  if (!record || !isUnchanged) return
-  const { closedDrafts, groups, layout, tabs } = workspaceFromRecord(projectId, before.rootPath, record)
-  updateWorkspace(projectId, () => ({ closedDrafts, groups, layout, tabs }))
+  if (record) takeOverRecord(before, record)
 }
-
-const STORED_PARTS = ['projectId', 'closedDrafts', 'groups', 'layout', 'tabs'] as const
 
 const HISTORY_MENU_LIMIT = 20
 
@@ -237,7 +233,5 @@ export function connectWorkspaceShell(): () => void {
     guardUnsavedWorkspace(),
     feedHistoryMenu(),
   ]
-  return () => {
-    for (const dispose of disposers) dispose()
-  }
+  return () => disposeAll(disposers)
 }

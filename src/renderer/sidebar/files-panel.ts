@@ -1,4 +1,5 @@
 import type { ContextMenuAction, ContextMenuEntry, SingleMenuEntry } from '../../shared/context-menu.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import { uniqueNewEntryName } from '../../shared/entry-names.ts'
 import { isPathInsideRoot, parentPath, rebasePath, topmostPaths } from '../../shared/file-paths.ts'
 import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-types.ts'
@@ -74,9 +75,7 @@ export class FilesPanel {
         this.#runMenuAction(action as ContextMenuAction, entry as ContextMenuEntry | null),
       ),
     ]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return () => disposeAll(stops)
   }
 
   change(changes: Partial<FilesPanelState>): void {

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { sortTreeEntries } from '../../shared/entry-names.ts'
 import {
   ancestorDirectoryPaths,
@@ -11,7 +12,7 @@ import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { directoryListings } from '../files/directory-listings.ts'
+import { directoryListings, recordListing } from '../files/directory-listings.ts'
 import { rebaseTreeEntries } from '../tasks/file-moves.ts'
 
 const REFRESH_PAUSE_MS = 500
@@ -44,7 +45,7 @@ export class ProjectTree {
 
   connect(): () => void {
     this.#isConnected = true
-    directoryListings.clear()
+    directoryListings.set(new Map())
     void this.list(this.rootPath)
     const isOwn = (rootPath: string | undefined) =>
       rootPath === undefined || isSamePath(rootPath, this.rootPath)
@@ -66,7 +67,7 @@ export class ProjectTree {
     return () => {
       this.#isConnected = false
       clearTimeout(this.#refreshTimer)
-      for (const stop of stops) stop()
+      disposeAll(stops)
     }
   }
 
@@ -169,7 +170,7 @@ export class ProjectTree {
         ? before.openFolders
         : without(before.openFolders, [...before.openFolders].filter(isGone))
     this.state.set({ failures, listings, loading: without(before.loading, [folder]), openFolders })
-    directoryListings.set(folder, children)
+    recordListing(folder, children)
   }
 
   #fail(folder: string, error: unknown): void {
@@ -201,7 +202,7 @@ export class ProjectTree {
       if (beside) listings.set(target, sortTreeEntries([...beside, moved]))
       for (const folder of [source, target]) {
         const listing = listings.get(folder)
-        if (listing) directoryListings.set(folder, listing)
+        if (listing) recordListing(folder, listing)
       }
       return {
         listings,

@@ -1,4 +1,5 @@
 import type { ContextMenuAction, ContextMenuEntry, SingleMenuEntry } from '../../shared/context-menu.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import {
   groupIdFromOrderNode,
   groupOrderNodeId,
@@ -192,7 +193,5 @@ export function connectTaskMenu(): () => void {
       runTaskMenuAction(action as ContextMenuAction, entry as ContextMenuEntry | null),
     ),
   ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return () => disposeAll(stops)
 }

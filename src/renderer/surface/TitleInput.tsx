@@ -4,7 +4,7 @@ import { lastPathSegment, parentPath } from '../../shared/file-paths.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import { ipc } from '../base/ipc.ts'
 import type { TitleTarget } from '../base/window-events.ts'
-import { directoryListings, useDirectoryListing } from '../files/directory-listings.ts'
+import { recordListing, useDirectoryListing } from '../files/directory-listings.ts'
 import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { InlineRenameInput } from './InlineRenameInput.tsx'
@@ -92,7 +92,7 @@ function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck
   useEffect(() => {
     if (folder === undefined || rootPath === undefined) return
     ipc.client.workspace.readWorkspaceDirectory({ directoryPath: folder, rootPath }).then(
-      ({ children }) => directoryListings.set(folder, children),
+      ({ children }) => recordListing(folder, children),
       error => console.warn('The names beside a file could not be read.', error),
     )
   }, [folder, rootPath])

@@ -32,7 +32,9 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
   const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed)
   const [renaming, setRenaming] = useState(false)
-  const chat = useOptionalWorkspaceChat()
+  const openChat = useOptionalWorkspaceChat(chat =>
+    chat?.hasDock && chat.chatScope !== undefined && !chat.chatOpen ? chat.openChat : undefined,
+  )
   const file = tabFileDescriptor(tab)
 
   return (
@@ -66,8 +68,8 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
       <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {actions}
-        {chat?.hasDock && chat.chatScope !== undefined && !chat.chatOpen && (
-          <Button variant="secondary" onClick={chat.openChat}>
+        {openChat && (
+          <Button variant="secondary" onClick={openChat}>
             Chat
           </Button>
         )}

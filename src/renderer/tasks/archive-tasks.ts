@@ -24,7 +24,7 @@ import {
   rollbackAgentSessionArchives,
 } from '../workspace/agent-session-archive.ts'
 import { requestFocusFileTask } from '../workspace/editor-requests.ts'
-import { runInSaveChain, saveWorkspace, writeWorkspace } from '../workspace/workspace-saving.ts'
+import { markUnsaved, runInSaveChain, workspaceSaved, writeWorkspace } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -85,7 +85,7 @@ async function archiveInOneGo({
   const { projectId, rootPath } = workspace
   const handles: ArchiveHandle[] = []
   const archives: ArchivedSession[] = []
-  let recordWritten = false
+  let replaced: OpenWorkspace | undefined
   archiving = true
   try {
     for (const chat of chats) handles.push(await prepareAgentSessionArchive(chat.id))
@@ -97,7 +97,7 @@ async function archiveInOneGo({
       // What the user changed while the conversations were being saved goes along.
       const latest = getWorkspaceOf(projectId) ?? current
       await writeWorkspace(change(latest))
-      recordWritten = true
+      replaced = latest
       for (const handle of handles) handle.commit()
       updateWorkspace(projectId, change)
       return true
@@ -105,8 +105,9 @@ async function archiveInOneGo({
     if (!done) for (const handle of handles) handle.cancel()
     return done
   } catch (error) {
+    if (replaced) markUnsaved(replaced)
     await rollbackAgentSessionArchives(handles, archives)
-    if (recordWritten) await saveWorkspace()
+    if (replaced) await workspaceSaved()
     throw error
   } finally {
     archiving = false
@@ -146,7 +147,6 @@ export async function archiveAgentTask(
   }
   trackTabClosed(tab)
   trackContentDeleted('conversation', 'user')
-  void saveWorkspace()
   await leaveClosedTask(workspace.projectId)
   return true
 }
@@ -203,7 +203,6 @@ export async function deleteTaskGroup(groupId: string): Promise<boolean> {
   }
   members.forEach(trackTabClosed)
   setGroupExpanded(workspace.projectId, groupId, false)
-  void saveWorkspace()
   await leaveClosedTask(workspace.projectId)
   return true
 }

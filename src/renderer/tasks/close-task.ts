@@ -3,7 +3,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackTabClosed } from '../base/analytics.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
 import { requestFocusFileTask } from '../workspace/editor-requests.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
 import { closeQuestion, confirmed } from './confirm-close.ts'
@@ -33,9 +33,8 @@ export async function closeTasks(
     return { ...withoutTasks(current, closingIds), closedDrafts }
   })
   closing.forEach(trackTabClosed)
-  const saved = saveWorkspace()
   await leaveClosedTask(projectId)
-  await saved
+  await workspaceSaved()
   return true
 }
 

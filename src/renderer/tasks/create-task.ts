@@ -34,7 +34,7 @@ import type { WorkspaceFileRef } from '../base/window-events.ts'
 import { defaultTaskTitle, numberedTaskTitle } from '../icons/task-kinds.ts'
 import { flushTaskData } from '../workspace/editor-requests.ts'
 import { titleOnScreen } from '../workspace/title-drafts.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -242,9 +242,8 @@ export async function createWorkspaceTab(
     updateWorkspace(projectId, () => ({ renameRequest: { kind: 'tab', id: tab.id } }))
   }
   trackTaskCreated(kind, groupId !== undefined, options.source)
-  const saved = saveWorkspace()
   if (options.activate !== false) await selectTask(tab.id)
-  await saved
+  await workspaceSaved()
   return tab
 }
 
@@ -301,7 +300,6 @@ export async function transformLauncherTab(
     tabs: convertTask(tabs, tabId, kind, { ...values, status, title, url }),
   }))
   trackTaskCreated(kind, groupOfTask(workspace.groups, tabId) !== undefined, 'new_tab_launcher')
-  void saveWorkspace()
   await selectTask(tabId)
 }
 
@@ -309,7 +307,6 @@ export async function transformLauncherTab(
 function bringForward({ groups, projectId }: OpenWorkspace, tab: WorkspaceTab): void {
   if (tab.pinned || groupOfTask(groups, tab.id)) return
   updateWorkspace(projectId, space => ({ layout: prependLooseTask({ ...space, tabId: tab.id }) }))
-  void saveWorkspace()
 }
 
 /** Opens a project file as a Task, or shows the Task that has it open already. */

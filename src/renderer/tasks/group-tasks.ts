@@ -21,7 +21,7 @@ import { newTaskGroup, placeGroupBeforeAgentTask } from '../../shared/tasks/task
 import type { TaskGroup } from '../../shared/workspace-record.ts'
 import { trackContentCreated, trackTaskGroupCreated, trackTaskMetadataEdit } from '../base/analytics.ts'
 import { NEW_TASK_GROUP_TITLE } from '../icons/task-kinds.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -37,7 +37,6 @@ export function moveTasks(move: TaskMove): boolean {
   if (!moved) return false
   const { groups, layout, tabs } = moved
   updateWorkspace(workspace.projectId, () => ({ groups, layout, tabs }))
-  void saveWorkspace()
   return true
 }
 
@@ -88,7 +87,7 @@ export async function createTaskGroup({
     if (!given) updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id: group.id } }))
   }
   trackTaskGroupCreated()
-  await saveWorkspace()
+  await workspaceSaved()
   return group
 }
 
@@ -127,7 +126,6 @@ export function groupSelectedTasks(tabIds: readonly string[]): TaskGroup | undef
   setGroupExpanded(projectId, group.id, true)
   updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id: group.id } }))
   trackContentCreated('group', { attribution: { origin: 'user' } })
-  void saveWorkspace()
   return group
 }
 
@@ -148,7 +146,6 @@ export function ungroupTaskGroup(groupId: string): void {
     tabs: tabs.map(tab => (members.includes(tab.id) && group.pinned ? { ...tab, pinned: true } : tab)),
   }))
   setGroupExpanded(workspace.projectId, groupId, false)
-  void saveWorkspace()
 }
 
 /** The group for what a chat is about to create: its own, the one kept for it, or a new one right above it. */
@@ -178,7 +175,7 @@ export async function reserveTaskGroupForAgent({
   })
   startLinkGroupReveal({ groupId: group.id, projectId, sourceTabId: agent.id })
   startHeaderReveal(group.id)
-  await saveWorkspace()
+  await workspaceSaved()
   return group.id
 }
 
@@ -219,6 +216,6 @@ export async function groupCreatedTasks({
   if (agentGroup) setGroupExpanded(projectId, target.id, true)
   else startLinkGroupReveal({ groupId: target.id, projectId, sourceTabId: agent.id })
   startHeaderReveal(target.id)
-  await saveWorkspace()
+  await workspaceSaved()
   return true
 }

@@ -8,7 +8,7 @@ import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft } from '../../shared/workspace-record.ts'
 import { trackClosedTabRestored } from '../base/analytics.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
+import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -31,9 +31,8 @@ export async function reopenDraft(draft: ClosedDraft): Promise<boolean> {
   const group = restored && groupOfTask(reopened.groups, restored.id)
   if (group) setGroupExpanded(projectId, group.id, true)
   if (restored) trackClosedTabRestored(restored.kind, found.groupSnapshot ? 'group' : 'tab')
-  const saved = saveWorkspace()
   if (restored) await selectTask(restored.id)
-  await saved
+  await workspaceSaved()
   return true
 }
 
@@ -55,5 +54,5 @@ export async function dropDraft(draft: ClosedDraft): Promise<void> {
   updateWorkspace(workspace.projectId, ({ closedDrafts }) => ({
     closedDrafts: withDraftDeleted(draft, closedDrafts),
   }))
-  await saveWorkspace()
+  await workspaceSaved()
 }

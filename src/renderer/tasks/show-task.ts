@@ -6,7 +6,6 @@ import { trackSurfaceUsed, trackTaskSurfaceUsed } from '../base/analytics.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from '../workspace/canvas-search.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
-import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -35,7 +34,6 @@ export async function selectTask(tabId: string): Promise<void> {
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return
   activate(workspace, tab)
-  if (workspace.activeTabId !== tab.id) void saveWorkspace()
   await showCanvas(
     canvasSearchForTask(workspace.projectId, workspace.tabs, tab.id),
     tab.kind === 'canvas' ? 'Failed to select the canvas tab.' : 'Failed to select the workspace tab.',
@@ -57,15 +55,13 @@ export function followRoute(search: CanvasSearch): void {
   const tab = findTask(workspace.tabs, shownTabIdOf(search))
   if (!tab || (tab.id === workspace.activeTabId && workspace.awakeTabIds.has(tab.id))) return
   activate(workspace, tab)
-  if (workspace.activeTabId !== tab.id) void saveWorkspace()
 }
 
 export async function openNewTaskPage(): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
-  const { activeGroupId, activeTabId, projectId } = workspace
+  const { projectId } = workspace
   updateWorkspace(projectId, () => ({ activeTabId: null, activeGroupId: undefined }))
-  if (activeTabId !== null || activeGroupId !== undefined) void saveWorkspace()
   trackSurfaceUsed('new_task')
   const search = { ...EMPTY_CANVAS_SEARCH, projectId, sidebarPage: 'new-task' } as const
   await showCanvas(search, 'Failed to open the New Chat page.')

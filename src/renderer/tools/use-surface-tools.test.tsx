@@ -22,7 +22,7 @@ const costs = { bridge: bridgeOf('costs'), tab: note('costs') }
 
 let lent: AgentBridge | undefined
 function SideChat() {
-  lent = useWorkspaceChat().agentBridge
+  lent = useWorkspaceChat(chat => chat.agentBridge)
   return null
 }
 function Surface({ active, bridge, tab }: typeof plan & { active: boolean }) {

@@ -12,7 +12,7 @@ export function useSurfaceTools(
   { active, tab: { id, projectId } }: Pick<SurfaceProps, 'active' | 'tab'>,
   bridge: AgentBridge | undefined,
 ): void {
-  const registerAgentBridge = useOptionalWorkspaceChat()?.registerAgentBridge
+  const registerAgentBridge = useOptionalWorkspaceChat(chat => chat?.registerAgentBridge)
   useEffect(
     () =>
       bridge && projectId !== undefined ? registerSurfaceToolExecutor(projectId, id, bridge) : undefined,

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { chatScopeKeyForTask } from '../../shared/tasks/chat-scope.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { type AgentSessionStatus, onWindowEvent } from '../base/window-events.ts'
@@ -72,7 +73,5 @@ export function followAgentStatuses(): () => void {
     }),
     followWorkspace(),
   ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return () => disposeAll(stops)
 }

@@ -12,6 +12,7 @@ import type { WorkspaceFileRef } from '../base/window-events.ts'
 export interface ChatView {
   activeGroup: TaskGroup | null
   activeTab: WorkspaceTab | null
+  /** The file that is being looked at, while no Task and no group is in view. */
   selectedFile: WorkspaceFileRef | null
   workspaceGroups: readonly TaskGroup[]
   workspaceTabs: readonly WorkspaceTab[]

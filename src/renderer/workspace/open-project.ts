@@ -17,7 +17,7 @@ import {
   projectOpenErrorToast,
   readProjectWorkspace,
 } from './project-client.ts'
-import { showShellMessage } from './shell-dialog.ts'
+import { shellMessage } from './shell-dialog.ts'
 import { currentCanvasSearch, showCanvas } from './workspace-route.ts'
 import { unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
 import {
@@ -116,11 +116,11 @@ export async function switchProject(project: ProjectRecord): Promise<void> {
   } catch (error) {
     if (error instanceof ProjectUnavailableError) {
       console.warn('Failed to load project workspace before switching.', error)
-      showShellMessage(projectOpenErrorToast(project.title, error))
+      shellMessage.set(projectOpenErrorToast(project.title, error))
       return
     }
     console.warn('Failed to switch the canvas project.', error)
-    showShellMessage({
+    shellMessage.set({
       title: 'Could not switch project',
       description: `Corvana couldn't finish switching to “${project.title}”. Please try again.`,
     })
@@ -134,7 +134,7 @@ export async function openCreatedWorkspace(created: WorkspaceOpenRequest): Promi
   } catch (error) {
     console.warn('Failed to open the newly created workspace.', error)
     const description = (error instanceof Error && error.message) || 'Please try again.'
-    showShellMessage({ title: 'Could not open workspace', description })
+    shellMessage.set({ title: 'Could not open workspace', description })
   }
 }
 

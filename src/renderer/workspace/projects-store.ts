@@ -1,40 +1,34 @@
-import { useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /** The known projects, newest first. Undefined until they were read, null when that failed. */
 type Projects = readonly ProjectRecord[] | null | undefined
 
-let projects: Projects
+const store = new ValueStore<Projects>(undefined)
 let started = false
-const subscribers = new Set<() => void>()
-
-function setProjects(next: Projects): void {
-  projects = next
-  for (const subscriber of subscribers) subscriber()
-}
 
 export async function reloadProjects(): Promise<void> {
   try {
-    setProjects(await ipc.client.canvasStorage.listProjects())
+    store.set(await ipc.client.canvasStorage.listProjects())
   } catch (error) {
     console.warn('Failed to load saved projects.', error)
     // An older list is better than none.
-    if (!projects) setProjects(null)
+    if (!store.get()) store.set(null)
   }
 }
 
-function subscribe(subscriber: () => void): () => void {
-  subscribers.add(subscriber)
-  if (!started) {
-    started = true
-    onWindowEvent('corvana:home-projects-change', change => setProjects(change.projects))
-    void reloadProjects()
-  }
-  return () => subscribers.delete(subscriber)
+/** With the first reader, and from then on for as long as the page lives. */
+function start(): void {
+  if (started) return
+  started = true
+  onWindowEvent('corvana:home-projects-change', change => store.set(change.projects))
+  void reloadProjects()
 }
 
 export function useProjects(): Projects {
-  return useSyncExternalStore(subscribe, () => projects)
+  useEffect(start, [])
+  return useStoreValue(store)
 }

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent, type TitleTarget, type WindowEvents } from '../base/window-events.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /**
  * Titles as they are being typed. One title may be on screen in a sidebar row, in the Task's header and in the
@@ -14,16 +15,20 @@ interface TitleDraft {
   operationId?: number
 }
 
-const drafts = new Map<string, TitleDraft>()
-const subscribers = new Set<() => void>()
+type TitleDrafts = ReadonlyMap<string, TitleDraft>
 
-function changed(): void {
-  for (const subscriber of subscribers) subscriber()
+const store = new ValueStore<TitleDrafts>(new Map())
+
+export const subscribeTitleDrafts = store.subscribe
+
+function change(edit: (drafts: Map<string, TitleDraft>) => void): void {
+  const next = new Map(store.get())
+  edit(next)
+  store.set(next)
 }
 
-function subscribe(subscriber: () => void): () => void {
-  subscribers.add(subscriber)
-  return () => subscribers.delete(subscriber)
+function draftOf(target: TitleTarget): TitleDraft | undefined {
+  return store.get().get(titleDraftKey(target))
 }
 
 export function titleTargetOf(tab: Pick<WorkspaceTab, 'filePath' | 'id'>): TitleTarget {
@@ -35,22 +40,21 @@ export function titleDraftKey(target: TitleTarget): string {
 }
 
 export function recordTitleDraft(target: TitleTarget, title: string, operationId?: number): void {
-  drafts.set(titleDraftKey(target), { title, operationId })
-  changed()
+  change(drafts => drafts.set(titleDraftKey(target), { title, operationId }))
 }
 
 export function clearTitleDraft(target: TitleTarget): void {
-  if (drafts.delete(titleDraftKey(target))) changed()
+  if (draftOf(target)) change(drafts => drafts.delete(titleDraftKey(target)))
 }
 
 /** Ends the draft of a title that was stored, unless something else was typed since. */
 export function settleTitleDraft(target: TitleTarget, storedTitle: string): void {
-  if (drafts.get(titleDraftKey(target))?.title.trim() === storedTitle.trim()) clearTitleDraft(target)
+  if (draftOf(target)?.title.trim() === storedTitle.trim()) clearTitleDraft(target)
 }
 
 /** False when the draft belongs to another edit than the one named. */
 export function cancelTitleDraft(target: TitleTarget, operationId?: number): boolean {
-  const draft = drafts.get(titleDraftKey(target))
+  const draft = draftOf(target)
   if (draft && operationId !== undefined && draft.operationId !== operationId) return false
   clearTitleDraft(target)
   return true
@@ -58,16 +62,17 @@ export function cancelTitleDraft(target: TitleTarget, operationId?: number): boo
 
 /** A renamed file keeps the text that is being typed for it. */
 export function moveTitleDraft(from: TitleTarget, to: TitleTarget): void {
-  const draft = drafts.get(titleDraftKey(from))
+  const draft = draftOf(from)
   if (!draft || titleDraftKey(from) === titleDraftKey(to)) return
-  drafts.delete(titleDraftKey(from))
-  drafts.set(titleDraftKey(to), draft)
-  changed()
+  change(drafts => {
+    drafts.delete(titleDraftKey(from))
+    drafts.set(titleDraftKey(to), draft)
+  })
 }
 
 /** A Task's title as the user sees it: what is being typed, else what is stored. */
 export function titleOnScreen(tab: WorkspaceTab): string {
-  return drafts.get(titleDraftKey(titleTargetOf(tab)))?.title.trim() || shownTaskTitle(tab)
+  return draftOf(titleTargetOf(tab))?.title.trim() || shownTaskTitle(tab)
 }
 
 type TitleEvent =
@@ -88,13 +93,25 @@ export function dispatchTitleDraftEvent<Name extends TitleEvent>(
 }
 
 /** The title to show: what is being typed for the target, else the stored title. */
+export function titleInView(target: TitleTarget, committedTitle: string): string {
+  return draftOf(target)?.title ?? committedTitle
+}
+
+/**
+ * Ends the draft that the stored title has caught up with. Only for when the stored title has changed: the user may also
+ * type the old title again.
+ */
+export function endCaughtUpDraft(target: TitleTarget, committedTitle: string): void {
+  if (draftOf(target)?.title === committedTitle) clearTitleDraft(target)
+}
+
+/** `titleInView`, followed. */
 export function useTitleDraft(target: TitleTarget | undefined, committedTitle: string): string {
+  const title = useStoreValue(store, () => (target ? titleInView(target, committedTitle) : committedTitle))
   const key = target && titleDraftKey(target)
-  const read = useCallback(() => (key === undefined ? undefined : drafts.get(key)?.title), [key])
-  const draft = useSyncExternalStore(subscribe, read)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a target is made anew with every drawing, its key is not.
   useEffect(() => {
-    // The stored title caught up. Only then: the user may also type the old title again.
-    if (key !== undefined && drafts.get(key)?.title === committedTitle && drafts.delete(key)) changed()
+    if (target) endCaughtUpDraft(target, committedTitle)
   }, [key, committedTitle])
-  return draft ?? committedTitle
+  return title
 }

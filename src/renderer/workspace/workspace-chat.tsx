@@ -1,12 +1,19 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { AGENT_DRIVER_IDS } from '../../shared/agent-drivers.ts'
 import { type ContextItem, taskContextTitle } from '../../shared/chat-context/index.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import { type ChatScopeKey, parseChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { onWindowEvent, sendWindowEvent, type WorkspaceFileRef } from '../base/window-events.ts'
+import {
+  onWindowEvent,
+  sendWindowEvent,
+  type WindowEvents,
+  type WorkspaceFileRef,
+} from '../base/window-events.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 import type { AgentBridge, ArtifactConsumer } from './agent-bridge.ts'
 import {
   type ChatContext,
@@ -27,8 +34,8 @@ import {
   contextScopeOfView,
   pickChatAttachmentFiles,
 } from './chat-scopes.ts'
-import { titleTargetOf, useTitleDraft } from './title-drafts.ts'
-import { useWorkspace } from './workspace-store.ts'
+import { endCaughtUpDraft, subscribeTitleDrafts, titleInView, titleTargetOf } from './title-drafts.ts'
+import { getWorkspace, type OpenWorkspace, subscribeWorkspace, useWorkspace } from './workspace-store.ts'
 
 /** A message that another view handed to the chat and that no chat has taken yet. */
 export interface PendingChatMessage {
@@ -46,14 +53,9 @@ export interface PendingChatMessage {
 /** Offers what is selected in a surface, or takes it back with null. All selections of an owner have one id. */
 export type OfferSelection = (item: ContextItem | null, ownerId: string) => void
 
-export interface WorkspaceChatContextValue extends ChatContext {
+/** What surfaces and chats share. The functions stay the same; those without a scope are about what is in view when called. */
+export interface WorkspaceChat extends ChatContext, ChatView {
   workspacePath: string | null
-  activeTab: WorkspaceTab | null
-  activeGroup: TaskGroup | null
-  /** The file that is being looked at, while no Task and no group is in view. */
-  selectedFile: WorkspaceFileRef | null
-  workspaceTabs: readonly WorkspaceTab[]
-  workspaceGroups: readonly TaskGroup[]
 
   /** The chat that belongs to the view. */
   chatScope: ChatScopeKey | undefined
@@ -86,19 +88,6 @@ export interface WorkspaceChatContextValue extends ChatContext {
   clearPendingMessage: (id: string) => void
 }
 
-const WorkspaceChatContext = createContext<WorkspaceChatContextValue | null>(null)
-
-/** For views that also stand outside the workspace. */
-export function useOptionalWorkspaceChat(): WorkspaceChatContextValue | null {
-  return useContext(WorkspaceChatContext)
-}
-
-export function useWorkspaceChat(): WorkspaceChatContextValue {
-  const chat = useOptionalWorkspaceChat()
-  if (!chat) throw new Error('useWorkspaceChat must be used inside WorkspaceChatProvider')
-  return chat
-}
-
 const VISITED_SCOPES_LIMIT = 30
 const PENDING_FILES_LIMIT = 8
 
@@ -123,82 +112,179 @@ const emptyState = (workspacePath: string | null): ProjectChatState => ({
   entranceOver: false,
 })
 
-const selectWorkspace = <Value,>(workspace: Value) => workspace
+/** Answers the same object when nothing about the items changed. */
+function sameItems(before: readonly ContextItem[], after: readonly ContextItem[]): readonly ContextItem[] {
+  const isSame =
+    before.length === after.length && after.every((item, index) => sameFields(before[index]!, item))
+  return isSame ? before : after
+}
+
+function sameFields<Fields extends object>(a: Fields, b: Fields): boolean {
+  const fields = Object.keys({ ...a, ...b }) as (keyof Fields)[]
+  return fields.every(field => Object.is(a[field], b[field]))
+}
+
+/** What is in view. A file that was looked at before a Task doesn't come back after it. */
+function viewOf(workspace: OpenWorkspace | null | undefined, file: WorkspaceFileRef | null): ChatView {
+  const { activeGroupId, activeTabId, groups = NO_GROUPS, tabs = NO_TABS } = workspace ?? {}
+  const activeTab = findTask(tabs, activeTabId) ?? null
+  const activeGroup = (!activeTab && findTaskGroup(groups, activeGroupId)) || null
+  const selectedFile = activeTab || activeGroup ? null : file
+  return { activeGroup, activeTab, selectedFile, workspaceGroups: groups, workspaceTabs: tabs }
+}
+
+function chatOpenReader({
+  openStates,
+  workspacePath,
+}: ProjectChatState): WorkspaceChat['isChatOpenForScope'] {
+  return scope => {
+    const key = chatOpenStateKey(workspacePath, scope)
+    if (key === undefined || scope === undefined) return true
+    // Looking at a file is no reason to open a chat about it.
+    return openStates.get(key) ?? parseChatScopeKey(scope)?.kind !== 'file'
+  }
+}
 
 /** Where surfaces and the chat beside them meet. It begins anew with every project. */
-export function WorkspaceChatProvider({ children, hasDock }: { children: ReactNode; hasDock: boolean }) {
-  const workspace = useWorkspace(selectWorkspace)
-  const workspacePath = workspace?.rootPath ?? null
-  const [state, setState] = useState(() => emptyState(workspacePath))
-  const [agentBridge, setAgentBridge] = useState<AgentBridge>()
-  if (state.workspacePath !== workspacePath) setState(emptyState(workspacePath))
+class WorkspaceChatHub {
+  readonly store: ValueStore<WorkspaceChat>
+  #state = emptyState(null)
 
-  const activeTab = (workspace && findTask(workspace.tabs, workspace.activeTabId)) ?? null
-  const activeGroup =
-    (!activeTab && workspace && findTaskGroup(workspace.groups, workspace.activeGroupId)) || null
-  const selectedFile = activeTab || activeGroup ? null : state.selectedFile
-  // A file that was looked at before the Task must not come back after it.
-  if (selectedFile !== state.selectedFile) setState(current => ({ ...current, selectedFile }))
-  const workspaceTabs = workspace?.tabs ?? NO_TABS
-  const workspaceGroups = workspace?.groups ?? NO_GROUPS
-  const view = { activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs }
-  const chatScope = chatScopeOfView(view)
-  const contextScope = contextScopeOfView(view)
-
-  if (chatScope !== undefined && state.lastChatScope !== chatScope) {
-    setState(current => visitScope(current, chatScope))
+  constructor(hasDock: boolean) {
+    const view = viewOf(null, null)
+    this.store = new ValueStore<WorkspaceChat>({
+      ...view,
+      ...this.#actions(),
+      agentBridge: undefined,
+      chatOpen: true,
+      chatScope: undefined,
+      contextItems: [],
+      contextMentionItems: [],
+      contextScope: undefined,
+      hasDock,
+      isChatOpenForScope: chatOpenReader(this.#state),
+      pendingMessages: this.#state.pendingMessages,
+      playInitialChatEntrance: true,
+      visitedChatScopes: this.#state.visitedChatScopes,
+      workspacePath: null,
+    })
+    this.#follow()
   }
 
-  const settledContext = endDismissals(state.context, view)
-  if (settledContext !== state.context) setState(current => ({ ...current, context: settledContext }))
-  const context = useChatContext(view, settledContext)
+  connect(): () => void {
+    const disposers = [
+      subscribeWorkspace(() => this.#follow()),
+      subscribeTitleDrafts(() => this.#follow()),
+      onWindowEvent('corvana:open-chat', () => this.store.get().openChat()),
+      onWindowEvent('corvana:file-access', ({ file }) =>
+        this.#change(state => ({ selectedFile: sameFile(state.selectedFile, file) })),
+      ),
+      onWindowEvent('corvana:submit-chat', message => this.#submit(message)),
+    ]
+    // The project may have changed since this was made.
+    this.#follow()
+    return () => disposeAll(disposers)
+  }
 
-  const chat = useMemo(() => {
-    const setOpen = (scope: ChatScopeKey | undefined, open: boolean) => {
-      const key = chatOpenStateKey(workspacePath, scope)
-      if (key === undefined) return
-      setState(current => ({
-        ...current,
-        entranceOver: current.entranceOver || !open,
-        openStates: new Map(current.openStates).set(key, open),
-      }))
-    }
-    const isChatOpenForScope = (scope: ChatScopeKey | undefined) => {
-      const key = chatOpenStateKey(workspacePath, scope)
-      if (key === undefined || scope === undefined) return true
-      // Looking at a file is no reason to open a chat about it.
-      return state.openStates.get(key) ?? parseChatScopeKey(scope)?.kind !== 'file'
-    }
-    return {
+  #change(change: (state: ProjectChatState) => Partial<ProjectChatState>): void {
+    this.#follow({ ...this.#state, ...change(this.#state) })
+  }
+
+  /** Brings everything in step with the open project. Who reads what is the same as before isn't told. */
+  #follow(changed = this.#state): void {
+    const workspace = getWorkspace()
+    const workspacePath = workspace?.rootPath ?? null
+    const before = this.store.get()
+    const { openStates } = this.#state
+    let state = changed.workspacePath === workspacePath ? changed : emptyState(workspacePath)
+    const view = viewOf(workspace, state.selectedFile)
+    const chatScope = chatScopeOfView(view)
+    if (chatScope !== undefined && state.lastChatScope !== chatScope) state = visitScope(state, chatScope)
+    const context = endDismissals(state.context, view)
+    this.#state = { ...state, context, selectedFile: view.selectedFile }
+
+    const { contextItems, contextMentionItems } = chatContextOf(view, context, this.#titleOf(view.activeTab))
+    const isChatOpenForScope =
+      state.openStates === openStates ? before.isChatOpenForScope : chatOpenReader(state)
+    const now: WorkspaceChat = {
+      ...before,
+      ...view,
       chatOpen: isChatOpenForScope(chatScope),
-      closeChat: () => setOpen(chatScope, false),
-      closeChatForScope: (scope: ChatScopeKey) => setOpen(scope, false),
+      chatScope,
+      contextItems: sameItems(before.contextItems, contextItems),
+      contextMentionItems: sameItems(before.contextMentionItems, contextMentionItems),
+      contextScope: contextScopeOfView(view),
       isChatOpenForScope,
-      openChat: () => setOpen(chatScope, true),
-      openChatForScope: (scope: ChatScopeKey) => setOpen(scope, true),
+      pendingMessages: state.pendingMessages,
+      playInitialChatEntrance: !state.entranceOver,
+      visitedChatScopes: state.visitedChatScopes,
+      workspacePath,
     }
-  }, [workspacePath, chatScope, state.openStates])
+    if (!sameFields(before, now)) this.store.set(now)
+  }
 
-  const latest = useRef({ agentBridge, chatScope, openChat: chat.openChat, view, workspacePath })
-  useEffect(() => {
-    latest.current = { agentBridge, chatScope, openChat: chat.openChat, view, workspacePath }
-  })
+  /** As it is being typed. */
+  #titleOf(tab: WorkspaceTab | null): string | undefined {
+    if (!tab) return undefined
+    const target = titleTargetOf(tab)
+    const stored = taskContextTitle(tab)
+    const { activeTab: before } = this.store.get()
+    // No other view may be there to notice it, with the sidebar closed.
+    if (before?.id !== tab.id || taskContextTitle(before) !== stored) endCaughtUpDraft(target, stored)
+    return titleInView(target, stored)
+  }
 
-  const actions = useMemo(() => {
+  #setOpen(scope: ChatScopeKey | undefined, open: boolean): void {
+    const key = chatOpenStateKey(this.#state.workspacePath, scope)
+    if (key === undefined) return
+    this.#change(({ entranceOver, openStates }) => ({
+      entranceOver: entranceOver || !open,
+      openStates: new Map(openStates).set(key, open),
+    }))
+  }
+
+  #submit({
+    files,
+    inlineRewriteId,
+    openChat,
+    source = 'chat',
+    text,
+  }: WindowEvents['corvana:submit-chat']): void {
+    if (!text.trim()) return
+    const { agentBridge, chatScope, workspacePath } = this.store.get()
+    const message: PendingChatMessage = {
+      id: crypto.randomUUID(),
+      text: text.trim(),
+      source,
+      files: pickChatAttachmentFiles(files).slice(0, PENDING_FILES_LIMIT),
+      inlineRewriteId,
+      openChat,
+      scopeId: chatScope,
+      workspacePath,
+    }
+    if (source === 'canvas') message.artifactConsumer = agentBridge?.createRunArtifactConsumer?.() ?? null
+    this.#change(({ pendingMessages }) => ({ pendingMessages: [...pendingMessages, message] }))
+    if (openChat !== false) this.#setOpen(chatScope, true)
+  }
+
+  /** They stay the same functions. */
+  #actions() {
     const changeContext = (change: (context: ChatContextState, view: ChatView) => ChatContextState) =>
-      setState(current => ({ ...current, context: change(current.context, latest.current.view) }))
+      this.#change(({ context }) => ({ context: change(context, this.store.get()) }))
     const offer =
       (kind: SelectionKind): OfferSelection =>
       (item, ownerId) =>
         changeContext((context, view) =>
           selectInContext(context, kind, { item, ownerId, scopeId: contextScopeOfView(view) }),
         )
+    const setBridge = (agentBridge: AgentBridge | undefined) =>
+      this.store.set({ ...this.store.get(), agentBridge })
     return {
       addContextMentionItem: (id: string) =>
         changeContext((context, view) => mentionInContext(context, view, id)),
-      handleRemoveContextItem(id: string) {
+      handleRemoveContextItem: (id: string) => {
         // What is selected on a canvas is the canvas's own: it deselects it.
-        latest.current.agentBridge?.onRemoveContextItem?.(id)
+        this.store.get().agentBridge?.onRemoveContextItem?.(id)
         changeContext((context, view) => removeFromContext(context, view, id))
       },
       setBrowserSelectionContext: offer('browser'),
@@ -207,81 +293,57 @@ export function WorkspaceChatProvider({ children, hasDock }: { children: ReactNo
       setDocumentSelectionContext: offer('document'),
       setMultiTableSelectionContext: offer('multiTable'),
       clearPendingMessage: (id: string) =>
-        setState(current => ({
-          ...current,
-          pendingMessages: current.pendingMessages.filter(message => message.id !== id),
+        this.#change(({ pendingMessages }) => ({
+          pendingMessages: pendingMessages.filter(message => message.id !== id),
         })),
-      registerAgentBridge(bridge: AgentBridge) {
-        setAgentBridge(bridge)
-        return () => setAgentBridge(current => (current === bridge ? undefined : current))
+      closeChat: () => this.#setOpen(this.store.get().chatScope, false),
+      closeChatForScope: (scope: ChatScopeKey) => this.#setOpen(scope, false),
+      openChat: () => this.#setOpen(this.store.get().chatScope, true),
+      openChatForScope: (scope: ChatScopeKey) => this.#setOpen(scope, true),
+      registerAgentBridge: (bridge: AgentBridge) => {
+        setBridge(bridge)
+        return () => {
+          if (this.store.get().agentBridge === bridge) setBridge(undefined)
+        }
       },
     }
-  }, [])
+  }
+}
 
-  useEffect(() => {
-    const disposers = [
-      onWindowEvent('corvana:open-chat', () => latest.current.openChat()),
-      onWindowEvent('corvana:file-access', ({ file }) =>
-        setState(current => ({ ...current, selectedFile: sameFile(current.selectedFile, file) })),
-      ),
-      onWindowEvent('corvana:submit-chat', ({ files, inlineRewriteId, openChat, source = 'chat', text }) => {
-        if (!text.trim()) return
-        const { agentBridge, chatScope, workspacePath } = latest.current
-        const message: PendingChatMessage = {
-          id: crypto.randomUUID(),
-          text: text.trim(),
-          source,
-          files: pickChatAttachmentFiles(files).slice(0, PENDING_FILES_LIMIT),
-          inlineRewriteId,
-          openChat,
-          scopeId: chatScope,
-          workspacePath,
-        }
-        if (source === 'canvas') message.artifactConsumer = agentBridge?.createRunArtifactConsumer?.() ?? null
-        setState(current => ({ ...current, pendingMessages: [...current.pendingMessages, message] }))
-        if (openChat !== false) latest.current.openChat()
-      }),
-    ]
-    return () => {
-      for (const dispose of disposers) dispose()
-    }
-  }, [])
+const WorkspaceChatContext = createContext<ValueStore<WorkspaceChat> | null>(null)
 
-  const { chatOpen } = chat
+/** `hasDock`: whether pages have a chat beside them at all. */
+export function WorkspaceChatProvider({ children, hasDock }: { children: ReactNode; hasDock: boolean }) {
+  const [hub] = useState(() => new WorkspaceChatHub(hasDock))
+  useEffect(() => hub.connect(), [hub])
+  const chatOpen = useStoreValue(hub.store, chat => chat.chatOpen)
   useEffect(() => {
     document.documentElement.dataset.corvanaChatOpen = String(chatOpen)
     sendWindowEvent('corvana:chat-open-change', { open: chatOpen })
   }, [chatOpen])
-
-  const value: WorkspaceChatContextValue = {
-    ...view,
-    ...chat,
-    ...context,
-    ...actions,
-    agentBridge,
-    chatScope,
-    contextScope,
-    hasDock,
-    pendingMessages: state.pendingMessages,
-    playInitialChatEntrance: !state.entranceOver,
-    visitedChatScopes: state.visitedChatScopes,
-    workspacePath,
-  }
-  return <WorkspaceChatContext value={value}>{children}</WorkspaceChatContext>
+  return <WorkspaceChatContext value={hub.store}>{children}</WorkspaceChatContext>
 }
 
-/** The same object until something about it changes. */
-function useChatContext(view: ChatView, state: ChatContextState): ChatContext {
-  const { activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs } = view
-  const title = useTitleDraft(
-    activeTab ? titleTargetOf(activeTab) : undefined,
-    activeTab ? taskContextTitle(activeTab) : '',
-  )
-  return useMemo(
-    () =>
-      chatContextOf({ activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs }, state, title),
-    [activeGroup, activeTab, selectedFile, workspaceGroups, workspaceTabs, state, title],
-  )
+const NO_CHAT = new ValueStore(null)
+
+/** For views that also stand outside the workspace: there it reads null. */
+export function useOptionalWorkspaceChat<Selected>(
+  select: (chat: WorkspaceChat | null) => Selected,
+  isSame?: (a: Selected, b: Selected) => boolean,
+): Selected {
+  const store: ValueStore<WorkspaceChat | null> = useContext(WorkspaceChatContext) ?? NO_CHAT
+  return useStoreValue(store, select, isSame)
+}
+
+/** The component is drawn again only when what it reads changes, see `useStoreValue`. */
+export function useWorkspaceChat<Selected>(
+  select: (chat: WorkspaceChat) => Selected,
+  isSame?: (a: Selected, b: Selected) => boolean,
+): Selected {
+  return useOptionalWorkspaceChat(chat => {
+    if (!chat) throw new Error('useWorkspaceChat must be used inside WorkspaceChatProvider')
+    return select(chat)
+  }, isSame)
 }
 
 const NO_TABS: readonly WorkspaceTab[] = []
@@ -309,7 +371,7 @@ function visitScope(state: ProjectChatState, id: ChatScopeKey): ProjectChatState
 
 /** Ends the agents' sessions of a project that the window has left. */
 export function ReleaseAgentSessionsOnWorkspaceChange() {
-  const workspacePath = useWorkspaceChat().workspacePath
+  const workspacePath = useWorkspace(workspace => workspace?.rootPath ?? null)
   useEffect(() => {
     if (workspacePath === null) return undefined
     return () => {

@@ -10,7 +10,7 @@ import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
-import { getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
+import { editedWorkspace, getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
 const writes = new SerialQueue()
@@ -66,6 +66,7 @@ export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
 }
 
 async function writeUnsaved(): Promise<void> {
+  if (unsaved.size > 0) lastWriteAt = performance.now()
   let anyFailed = false
   for (const projectId of [...unsaved.keys()]) {
     const workspace = newest(unsaved.get(projectId)!)
@@ -89,28 +90,43 @@ async function writeUnsaved(): Promise<void> {
   if (!failed) toast.dismiss(SAVE_TOAST_ID)
 }
 
+/** A change after a quiet time is written at once; those that follow it closely are written together. */
+const WRITE_PAUSE_MS = 200
+
+let lastWriteAt = Number.NEGATIVE_INFINITY
+let timer: ReturnType<typeof setTimeout> | undefined
+
 /**
- * Saves the open project as it is now. A failure is told to the user once; what was not saved stays noted and goes
- * with the next save, whichever project is open by then.
+ * Has a project written with the next save, as it is by then. Changes of the open project come here by themselves: only
+ * who wrote a record of their own and then failed has to say that it no longer holds.
  */
-export function saveWorkspace(): Promise<void> {
-  const workspace = getWorkspace()
-  if (workspace) unsaved.set(workspace.projectId, workspace)
-  return workspaceSaved()
+export function markUnsaved(workspace: OpenWorkspace): void {
+  unsaved.set(workspace.projectId, workspace)
+  timer ??= setTimeout(workspaceSaved, Math.max(0, lastWriteAt + WRITE_PAUSE_MS - performance.now()))
 }
 
-/** Waits until everything that can be saved is. */
+// For as long as the page lives: no change may find nobody listening.
+editedWorkspace.subscribe(() => markUnsaved(editedWorkspace.get()!))
+
+/**
+ * Saves all changes now and waits until everything that can be saved is. A failure is told to the user once; what was not
+ * saved stays noted and goes with the next save, whichever project is open by then.
+ */
 export function workspaceSaved(): Promise<void> {
+  clearTimeout(timer)
+  timer = undefined
   return runInSaveChain(writeUnsaved)
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */
 export function guardUnsavedWorkspace(): () => void {
-  const ask = (event: BeforeUnloadEvent) => {
-    if (failed) event.preventDefault()
-  }
   const send = () => {
     for (const workspace of unsaved.values()) writeWorkspace(newest(workspace)).catch(() => undefined)
+  }
+  const ask = (event: BeforeUnloadEvent) => {
+    // A call takes a moment to leave the page, and after `pagehide` there may be none left.
+    send()
+    if (failed) event.preventDefault()
   }
   window.addEventListener('beforeunload', ask)
   window.addEventListener('pagehide', send)

@@ -1,16 +1,11 @@
-import { useCallback, useRef, useSyncExternalStore } from 'react'
 import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { findTask, normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 import { workspaceSidebarSectionOf } from './canvas-search.ts'
 
-/**
- * The open project as this window works with it. The workspace shell writes it, everyone reads it.
- *
- * A project is here only with its whole record: saving a list deletes the data of every Task that the list no
- * longer names, so a list that was not fully loaded must not exist.
- */
-export interface OpenWorkspace {
+/** What a change of the open project is saved for. */
+interface StoredWorkspace {
   readonly projectId: string
   readonly rootPath: string
   readonly tabs: WorkspaceTab[]
@@ -20,8 +15,27 @@ export interface OpenWorkspace {
   readonly activeTabId: string | null
   /** The group that is selected while no Task is. */
   readonly activeGroupId?: string
+}
 
-  // Not stored:
+/** Whoever adds a field to what is stored is told by the compiler to name it here. */
+const STORED_FIELDS = Object.keys({
+  activeGroupId: true,
+  activeTabId: true,
+  closedDrafts: true,
+  groups: true,
+  layout: true,
+  projectId: true,
+  rootPath: true,
+  tabs: true,
+} satisfies Record<keyof StoredWorkspace, true>) as (keyof StoredWorkspace)[]
+
+/**
+ * The open project as this window works with it. The workspace shell writes it, everyone reads it.
+ *
+ * A project is here only with its whole record: saving a list deletes the data of every Task that the list no
+ * longer names, so a list that was not fully loaded must not exist.
+ */
+export interface OpenWorkspace extends StoredWorkspace {
   readonly expandedGroupIds: ReadonlySet<string>
   /**
    * The Tasks whose surfaces are mounted. A surface mounts when it is first needed and then stays, so that a
@@ -36,31 +50,19 @@ export interface OpenWorkspace {
   readonly renameRequest?: { kind: 'group' | 'tab'; id: string }
 }
 
-interface WorkspaceState {
-  /** Null when no project is open, undefined while the last one is being restored. */
-  readonly workspace: OpenWorkspace | null | undefined
-}
+/** Null when no project is open, undefined while the last one is being restored. */
+const store = new ValueStore<OpenWorkspace | null | undefined>(undefined)
 
-let state: WorkspaceState = { workspace: undefined }
-const subscribers = new Set<() => void>()
+/** The open project as it was when something was last changed that has to be saved. What was only read isn't here. */
+export const editedWorkspace = new ValueStore<OpenWorkspace | undefined>(undefined)
 
-function setState(next: WorkspaceState): void {
-  state = next
-  for (const subscriber of subscribers) subscriber()
-}
-
-export function subscribeWorkspace(subscriber: () => void): () => void {
-  subscribers.add(subscriber)
-  return () => subscribers.delete(subscriber)
-}
-
-export function getWorkspace(): OpenWorkspace | null | undefined {
-  return state.workspace
-}
+export const getWorkspace = store.get
+export const subscribeWorkspace = store.subscribe
 
 /** The open project, only if it is still the one that the caller started with. */
 export function getWorkspaceOf(projectId: string): OpenWorkspace | undefined {
-  return state.workspace?.projectId === projectId ? state.workspace : undefined
+  const workspace = store.get()
+  return workspace?.projectId === projectId ? workspace : undefined
 }
 
 export function workspaceFromRecord(
@@ -87,24 +89,45 @@ export function workspaceFromRecord(
   }
 }
 
-/** Replaces the open project. */
+/** Replaces the open project by one that was read, or by none. */
 export function showWorkspace(workspace: OpenWorkspace | null): void {
-  setState({ workspace })
+  store.set(workspace)
 }
 
-/** Changes the open project, if it still is the given one. Answers whether it was. */
+function withChanges(workspace: OpenWorkspace, changes: Partial<OpenWorkspace>): OpenWorkspace {
+  const fields = Object.keys(changes) as (keyof OpenWorkspace)[]
+  return fields.some(field => changes[field] !== workspace[field]) ? { ...workspace, ...changes } : workspace
+}
+
+/**
+ * Changes the open project, if it still is the given one. Answers whether it was. What is stored of it saves itself, see
+ * `workspaceSaved`.
+ */
 export function updateWorkspace(
   projectId: string,
   change: (workspace: OpenWorkspace) => Partial<OpenWorkspace>,
 ): boolean {
   const workspace = getWorkspaceOf(projectId)
   if (!workspace) return false
-  const changes = change(workspace)
-  const changed = (Object.keys(changes) as (keyof OpenWorkspace)[]).some(
-    key => changes[key] !== workspace[key],
-  )
-  if (changed) setState({ workspace: { ...workspace, ...changes } })
+  const changed = withChanges(workspace, change(workspace))
+  // First: who hears of the change may change the project again, or leave it.
+  if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) editedWorkspace.set(changed)
+  store.set(changed)
   return true
+}
+
+const RECORD_LISTS = ['closedDrafts', 'groups', 'layout', 'tabs'] as const
+
+/**
+ * Takes over the lists of a record that was read while `before` was open. What was changed here meanwhile is newer, and
+ * what the window shows stays.
+ */
+export function takeOverRecord(before: OpenWorkspace, record: WorkspaceRecord): void {
+  const workspace = getWorkspaceOf(before.projectId)
+  if (!workspace || RECORD_LISTS.some(list => workspace[list] !== before[list])) return
+  const read = workspaceFromRecord(workspace.projectId, workspace.rootPath, record)
+  const { closedDrafts, groups, layout, tabs } = read
+  store.set({ ...workspace, closedDrafts, groups, layout, tabs })
 }
 
 /** Mounts the surfaces of these Tasks. */
@@ -126,25 +149,16 @@ export function setGroupExpanded(projectId: string, groupId: string, expanded: b
 
 /** The row has entered renaming and left it again. */
 export function clearRenameRequest(target: { kind: 'group' | 'tab'; id: string }): void {
-  const { workspace } = state
+  const workspace = store.get()
   const request = workspace?.renameRequest
   if (!workspace || request?.kind !== target.kind || request.id !== target.id) return
   updateWorkspace(workspace.projectId, () => ({ renameRequest: undefined }))
 }
 
-/**
- * Reads from the open project; the component is drawn again only when what it reads changes. A selector that makes
- * a new list each time needs its own way to tell when that list is the same.
- */
+/** Reads from the open project; the component is drawn again only when what it reads changes, see `useStoreValue`. */
 export function useWorkspace<Selected>(
   select: (workspace: OpenWorkspace | null | undefined) => Selected,
-  isSame: (a: Selected, b: Selected) => boolean = Object.is,
+  isSame?: (a: Selected, b: Selected) => boolean,
 ): Selected {
-  const last = useRef<{ value: Selected }>(undefined)
-  const read = useCallback(() => {
-    const value = select(state.workspace)
-    if (!last.current || !isSame(last.current.value, value)) last.current = { value }
-    return last.current.value
-  }, [select, isSame])
-  return useSyncExternalStore(subscribeWorkspace, read)
+  return useStoreValue(store, select, isSame)
 }

@@ -30,8 +30,10 @@ export interface ComposerContextProviderProps {
 
 /** Draws only the message box anew when the workspace around the chat changes, not the chat. */
 export function ComposerContextProvider({ active, children, items }: ComposerContextProviderProps) {
-  const { addContextMentionItem, contextItems, contextMentionItems, handleRemoveContextItem } =
-    useWorkspaceChat()
+  const addContextMentionItem = useWorkspaceChat(chat => chat.addContextMentionItem)
+  const contextItems = useWorkspaceChat(chat => chat.contextItems)
+  const contextMentionItems = useWorkspaceChat(chat => chat.contextMentionItems)
+  const handleRemoveContextItem = useWorkspaceChat(chat => chat.handleRemoveContextItem)
   const context = useMemo(
     () =>
       active

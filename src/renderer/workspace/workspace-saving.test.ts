@@ -1,0 +1,121 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+
+/** The records that reached the main process, in their order. */
+const main = vi.hoisted(() => ({ isDiskFull: false, writes: [] as { projectId: string; titles: string }[] }))
+
+vi.mock('../base/ipc.ts', () => ({
+  ipc: {
+    client: {
+      canvasStorage: {
+        saveWorkspace: async ({
+          projectId,
+          workspace,
+        }: {
+          projectId: string
+          workspace: WorkspaceRecord
+        }) => {
+          if (main.isDiskFull) throw new Error('The disk is full.')
+          main.writes.push({ projectId, titles: workspace.tabs!.map(tab => tab.title).join() })
+        },
+      },
+    },
+  },
+}))
+
+const { guardUnsavedWorkspace, runInSaveChain, unsavedWorkspace, workspaceSaved } = await import(
+  './workspace-saving.ts'
+)
+const {
+  getWorkspace,
+  setGroupExpanded,
+  showWorkspace,
+  takeOverRecord,
+  updateWorkspace,
+  workspaceFromRecord,
+} = await import('./workspace-store.ts')
+
+const record = (...titles: string[]): WorkspaceRecord => {
+  const tabs = titles.map((title): WorkspaceTab => ({ id: title, kind: 'document', title }))
+  return { activeTabId: null, layout: {}, schemaVersion: 1, tabs }
+}
+const open = (projectId: string, ...titles: string[]) =>
+  showWorkspace(workspaceFromRecord(projectId, `/${projectId}`, record(...titles)))
+const add = (title: string) =>
+  updateWorkspace(getWorkspace()!.projectId, ({ tabs }) => ({
+    tabs: [...tabs, { id: title, kind: 'document', title }],
+  }))
+const written = () => main.writes.map(({ projectId, titles }) => `${projectId}: ${titles}`)
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  main.isDiskFull = false
+  await workspaceSaved()
+  main.writes = []
+})
+
+it('saves a change that nobody asked to save, and many of them in few writes', async () => {
+  open('a')
+  add('0')
+  await vi.waitFor(() => expect(written()).toEqual(['a: 0']))
+  for (let count = 1; count <= 20; count++) {
+    add(String(count))
+    await new Promise(resolve => setTimeout(resolve, 1))
+  }
+  await vi.waitFor(() => expect(written().at(-1)).toMatch(/,20$/))
+  expect(main.writes.length).toBeLessThan(5)
+})
+
+it('writes nothing for what was only read, or is not stored', async () => {
+  open('a', 'Note')
+  setGroupExpanded('a', 'g', true)
+  updateWorkspace('a', ({ pinnedOpen, tabs }) => ({ pinnedOpen: !pinnedOpen, tabs }))
+  const before = getWorkspace()!
+  takeOverRecord(before, record('Note', 'From elsewhere'))
+  expect(getWorkspace()).toMatchObject({ pinnedOpen: false, tabs: [{}, { title: 'From elsewhere' }] })
+  open('b')
+  await workspaceSaved()
+  expect(written()).toEqual([])
+
+  // What was read before a change is older than the change.
+  open('a', 'Note')
+  const read = getWorkspace()!
+  add('New')
+  takeOverRecord(read, record('Note'))
+  await workspaceSaved()
+  expect(written()).toEqual(['a: Note,New'])
+})
+
+it('writes the last change of a project that was left, after the steps before it', async () => {
+  open('a')
+  const step = runInSaveChain(async () => {
+    await new Promise(resolve => setTimeout(resolve, 5))
+    main.writes.push({ projectId: 'a', titles: 'step' })
+  })
+  add('One')
+  open('b')
+  await workspaceSaved()
+  await step
+  expect(written()).toEqual(['a: step', 'a: One'])
+})
+
+it('sends what waits when the window closes, and asks when the disk refused it', async () => {
+  const stop = guardUnsavedWorkspace()
+  open('a')
+  add('One')
+  window.dispatchEvent(new Event('pagehide'))
+  await Promise.resolve()
+  expect(written()).toEqual(['a: One'])
+
+  const isAskedToStay = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  main.isDiskFull = true
+  add('Two')
+  await workspaceSaved()
+  expect(isAskedToStay()).toBe(true)
+  expect(unsavedWorkspace('a')?.tabs).toHaveLength(2)
+  main.isDiskFull = false
+  add('Three')
+  await vi.waitFor(() => expect(written().at(-1)).toBe('a: One,Two,Three'))
+  expect(isAskedToStay()).toBe(false)
+  stop()
+})
