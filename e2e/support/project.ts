@@ -9,6 +9,8 @@ export interface ProjectContent {
   /** Listed in the sidebar in this order, below the groups. */
   tabs?: WorkspaceTab[]
   groups?: TaskGroup[]
+  /** The Task that is shown. */
+  activeTabId?: string | null
 }
 
 /** An empty folder that an application takes for the user's home. Whoever disposes of the application removes it. */
@@ -16,7 +18,7 @@ export const makeHome = (): string => mkdtempSync(path.join(tmpdir(), 'corvana-e
 
 /** Leaves the folder as it is after someone had it open as a project. What is there already stays. */
 export function writeProject(folder: string, content: ProjectContent = {}): void {
-  const { files = {}, groups = [], tabs = [] } = content
+  const { activeTabId = null, files = {}, groups = [], tabs = [] } = content
   for (const [name, text] of Object.entries(files)) {
     const file = path.join(folder, name)
     mkdirSync(name.endsWith('/') ? file : path.dirname(file), { recursive: true })
@@ -38,5 +40,5 @@ export function writeProject(folder: string, content: ProjectContent = {}): void
   if (existsSync(path.join(data, 'workspace.json'))) return
   const order = [...groups.map(({ id }) => `group:${id}`), ...tabs.map(({ id }) => `tab:${id}`)]
   const layout = order.length > 0 ? { taskSidebarOrder: { pinned: order, regular: order } } : {}
-  write('workspace.json', { activeTabId: null, groups, layout, tabs })
+  write('workspace.json', { activeTabId, groups, layout, tabs })
 }
