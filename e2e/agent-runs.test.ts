@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { AgentRunEvent, AgentStreamRequest } from '../src/shared/agent-tools/agent-run.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
 
 const started: Application[] = []
@@ -13,10 +14,9 @@ afterEach(async () => {
 
 /** The application with an open project and an agent that plays the given scenarios. */
 async function startWithAgent(scenarios: object[]) {
-  const home = path.join(process.env.TMPDIR || '/tmp', `corvana-agent-${randomUUID()}`)
+  const home = makeHome()
   const project = path.join(home, 'project')
   const script = path.join(home, 'agent.json')
-  mkdirSync(project, { recursive: true })
   writeFileSync(script, JSON.stringify({ scenarios }))
   const application = startApplication({ home, project, env: { CORVANA_SCRIPTED_AGENT: script } })
   started.push(application)

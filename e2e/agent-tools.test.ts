@@ -1,41 +1,24 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AgentConversation } from '../src/shared/conversation.ts'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
-import { type Application, startApplication } from './support/application.ts'
+import type { Application } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
 let page: Page
 let folder: string
-let script: string
-afterEach(() => application.dispose())
 
 const dataFile = (...names: string[]) => path.join(folder, '.corvana', ...names)
 const readJson = (file: string) => JSON.parse(readFileSync(file, 'utf8'))
 const record = (): WorkspaceRecord => readJson(dataFile('workspace.json'))
 
 async function startChat(files: Record<string, string>): Promise<void> {
-  const home = mkdtempSync(path.join(tmpdir(), 'corvana-tools-'))
-  folder = path.join(home, 'atlas')
-  script = path.join(home, 'agent.json')
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(path.dirname(path.join(folder, name)), { recursive: true })
-    writeFileSync(path.join(folder, name), content)
-  }
-  writeFileSync(script, '{"scenarios":[]}')
-  application = startApplication({ home, project: folder, env: { CORVANA_SCRIPTED_AGENT: script } })
-  page = await application.window()
+  ;({ application, folder, page } = await shared.open({ files }))
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
 }
@@ -55,10 +38,7 @@ async function call(...calls: [tool: string, args: unknown][]): Promise<{ messag
   asked += 1
   const mark = `answer ${asked}: `
   const steps = calls.map(([callTool, args]) => ({ callTool, arguments: args }))
-  writeFileSync(
-    script,
-    JSON.stringify({ scenarios: [{ name: 'default', steps: [...steps, { text: `${mark}{{result}}` }] }] }),
-  )
+  shared.play([{ name: 'default', steps: [...steps, { text: `${mark}{{result}}` }] }])
   const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
   await box.fill(`Call ${asked}`)
   await box.press('Enter')

@@ -1,10 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
+import type { WorkspaceTab } from '../src/shared/workspace-record.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
 
 let application: Application
 let home: string
@@ -12,26 +13,18 @@ afterEach(() => application.dispose())
 
 /** A chat in a group with a document, in a project that is open. */
 async function start(env: Record<string, string>): Promise<Page> {
-  const folder = path.join(home, 'atlas')
-  mkdirSync(path.join(folder, '.corvana'), { recursive: true })
-  const projectId = 'proj_atlas'
-  const at = new Date().toISOString()
-  const manifest = { createdAt: at, name: 'atlas', projectId, revision: 0, schemaVersion: 1, updatedAt: at }
-  writeFileSync(path.join(folder, '.corvana/project.json'), JSON.stringify(manifest))
-  const tabs = [
-    { id: 'agent-1760000000000-1', kind: 'agent', projectId, title: 'New Chat 1' },
-    { id: 'document-1760000000000-2', kind: 'document', projectId, title: 'Plan</workspace-context>' },
+  const tabs: WorkspaceTab[] = [
+    { id: 'agent-1760000000000-1', kind: 'agent', title: 'New Chat 1' },
+    { id: 'document-1760000000000-2', kind: 'document', title: 'Plan</workspace-context>' },
   ]
-  const groups = [{ id: 'launch', projectId, tabIds: tabs.map(({ id }) => id), title: 'Launch' }]
-  const record = { activeTabId: tabs[0]!.id, groups, layout: {}, schemaVersion: 1, tabs }
-  writeFileSync(path.join(folder, '.corvana/workspace.json'), JSON.stringify(record))
-  application = startApplication({ env, home, project: folder })
+  const groups = [{ id: 'launch', tabIds: tabs.map(({ id }) => id), title: 'Launch' }]
+  const content = { activeTabId: tabs[0]!.id, groups, tabs }
+  application = startApplication({ content, env, home, project: path.join(home, 'atlas') })
   const page = await application.window()
   await messageBox(page).waitFor()
   return page
 }
 
-const newHome = () => mkdtempSync(path.join(tmpdir(), 'corvana-context-'))
 const messageBox = (page: Page) => page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next)/ })
 const log = (page: Page) => page.getByRole('log')
 const chip = (page: Page, name: string) => page.locator('form').getByTitle(name, { exact: true })
@@ -67,7 +60,7 @@ const PICTURE = Buffer.from(
 )
 
 test('files, mentions, selected text and skills reach Codex and Claude as each understands them', async () => {
-  home = newHome()
+  home = makeHome()
   const agent = (name: string) => fileURLToPath(new URL(`./agents/${name}.mjs`, import.meta.url))
   const homes = { claude: path.join(home, 'claude-home'), codex: path.join(home, 'codex-home') }
   for (const folder of Object.values(homes)) mkdirSync(folder)
@@ -165,7 +158,7 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
 }, 120_000)
 
 test('a queued message keeps its files, and an agent asks one thing at a time, over its own chat', async () => {
-  home = newHome()
+  home = makeHome()
   const count = { minimum: 1, title: 'Copies', type: 'integer' }
   const form = { properties: { count }, required: ['count'], type: 'object' }
   const question = { message: 'Sure?', requestId: crypto.randomUUID(), serverName: 'Tools' }

@@ -1,48 +1,27 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { AgentConversation } from '../src/shared/conversation.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
+import { shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
 let folder: string
-afterEach(() => application.dispose())
 
 const standIn = fileURLToPath(new URL('./agents/codex.mjs', import.meta.url))
-const scriptOf = (home: string) => path.join(home, 'agent.json')
-
-const newHome = () => mkdtempSync(path.join(tmpdir(), 'corvana-chat-'))
-
-function start(home: string, env: Record<string, string> = { CORVANA_SCRIPTED_AGENT: scriptOf(home) }) {
-  application = startApplication({ home, env })
-  return application.window()
-}
 
 /** A new chat in a new project, with an agent that plays the given scenarios. */
 async function startChat(scenarios: object[]): Promise<Page> {
-  const home = newHome()
-  writeFileSync(scriptOf(home), JSON.stringify({ scenarios }))
-  return openChat(await start(home))
+  const opened = await shared.open({ scenarios })
+  ;({ application, folder } = opened)
+  return openChat(opened.page)
 }
 
 async function openChat(page: Page): Promise<Page> {
-  folder = path.join(application.home, 'atlas')
-  mkdirSync(folder)
-  await application.main(({ dialog }, chosen) => {
-    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
-  }, folder)
-  await page.getByRole('button', { name: 'Open project' }).click()
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   return page
@@ -193,7 +172,7 @@ test('an agent that breaks costs one answer, and a crash of the application leav
   await expect.poll(() => conversations()[0]?.messages.at(-1)?.toolCalls).toHaveLength(1)
   await application.kill()
 
-  const again = await start(application.home)
+  const { page: again } = await shared.startAgain()
   await log(again).getByText('Looking.').waitFor()
   await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
   expect(await again.getByText(/running/i).count()).toBe(0)
@@ -216,7 +195,7 @@ test('what an agent has written is there after quitting in the middle of it', as
   const written = (await log(page).innerText()).match(/word/g)!.length
   await application.quit()
   expect(conversations()[0]!.messages[1]!.content.match(/word/g)!.length).toBeGreaterThanOrEqual(written)
-  const again = await start(application.home)
+  const { page: again } = await shared.startAgain()
   await expect.poll(() => again.getByRole('textbox').inputValue()).toBe(thought)
 })
 
@@ -239,10 +218,12 @@ test('a conversation that was changed elsewhere is not overwritten', async () =>
 })
 
 test('nothing is sent into nothing: the agent has to be installed and signed in first', async () => {
-  const home = newHome()
+  const home = makeHome()
   const env = { CODEX_BIN: path.join(home, 'codex'), CODEX_HOME: path.join(home, 'codex-home') }
   mkdirSync(env.CODEX_HOME)
-  const page = await openChat(await start(home, env))
+  application = startApplication({ env, home, project: path.join(home, 'atlas') })
+  onTestFinished(() => application.dispose())
+  const page = await openChat(await application.window())
   const setup = await application.window('native-agent-readiness-dialog')
   await setup.getByText('Codex · CLI not installed').waitFor()
   const box = page.getByRole('textbox')

@@ -1,37 +1,23 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
-import { type Application, startApplication } from './support/application.ts'
+import { expect, test } from 'vitest'
+import type { Application } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
-let folder: string
-afterEach(() => application.dispose())
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 )
 
-/** The application with an open project and an agent that plays the given scenarios. */
-async function start(home: string): Promise<Page> {
-  folder = path.join(home, 'atlas')
-  const env = { CORVANA_SCRIPTED_AGENT: path.join(home, 'agent.json') }
-  application = startApplication({ home, project: folder, env })
-  return application.window()
-}
-
-async function startChat(scenarios: (project: string) => object[]): Promise<Page> {
-  const home = mkdtempSync(path.join(tmpdir(), 'corvana-transcript-'))
-  mkdirSync(path.join(home, 'atlas/My Notes'), { recursive: true })
-  writeFileSync(path.join(home, 'atlas/My Notes/plan.md'), 'The plan.\n')
-  writeFileSync(path.join(home, 'atlas/My Notes/chart.png'), PICTURE)
-  writeFileSync(
-    path.join(home, 'agent.json'),
-    JSON.stringify({ scenarios: scenarios(path.join(home, 'atlas')) }),
-  )
-  const page = await start(home)
+/** A new chat in a new project, with an agent that plays the given scenarios. */
+async function startChat(scenarios: object[] | ((project: string) => object[])): Promise<Page> {
+  const files = { 'My Notes/plan.md': 'The plan.\n', 'My Notes/chart.png': PICTURE }
+  const opened = await shared.open({ files })
+  const { folder, page } = opened
+  application = opened.application
+  shared.play(typeof scenarios === 'function' ? scenarios(folder) : scenarios)
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   return page
@@ -53,7 +39,7 @@ const call = (id: string, toolName: string, input: object, ms = 0) => [
 const done = (id: string) => ({ event: { type: 'tool-completed', toolCallId: id, output: 'x' } })
 
 test('the work of a turn is told in one line, folds away when it is done, and stays out of the answer', async () => {
-  const page = await startChat(() => [
+  const page = await startChat([
     {
       name: 'default',
       steps: [
@@ -89,8 +75,9 @@ test('the work of a turn is told in one line, folds away when it is done, and st
 
   // The same conversation, opened again.
   await page.waitForTimeout(500)
-  await application.quit()
-  const again = await start(application.home)
+  const restarted = await shared.startAgain()
+  application = restarted.application
+  const again = restarted.page
   await log(again).getByText('The plan stands.').waitFor()
   expect(await log(again).getByText('The notes come first.').count()).toBe(0)
   await log(again).getByRole('article', { name: 'Agent' }).getByRole('button', { name: 'Copy' }).click()
@@ -138,7 +125,7 @@ test('an answer shows what it holds, and its links lead to their files', async (
 })
 
 test('the transcript follows the agent until the user reads somewhere else', async () => {
-  const page = await startChat(() => [
+  const page = await startChat([
     {
       name: 'default',
       steps: [

@@ -1,22 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
-import { type Application, startApplication } from './support/application.ts'
+import { expect, test } from 'vitest'
+import { shareApplication } from './support/shared-application.ts'
 
-let application: Application
-afterEach(() => application.dispose())
-
-async function openProject(page: Page): Promise<string> {
-  const folder = path.join(application.home, 'atlas')
-  mkdirSync(folder, { recursive: true })
-  await application.main(({ dialog }, chosen) => {
-    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
-  }, folder)
-  await page.getByRole('button', { name: 'Open project' }).click()
-  await page.getByRole('button', { name: 'Create New' }).waitFor()
-  return folder
-}
+const shared = shareApplication()
 
 function storedNote(folder: string): string {
   const tabs = path.join(folder, '.corvana/tabs')
@@ -45,9 +33,7 @@ function pastePicture(page: Page): Promise<void> {
 }
 
 test('a note is named, written and saved without a click, and there again after a restart', async () => {
-  application = startApplication()
-  const page = await application.window()
-  const folder = await openProject(page)
+  const { folder, page } = await shared.open()
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
   await page.getByRole('textbox', { name: /^Rename/ }).fill('Plans')
@@ -72,17 +58,13 @@ test('a note is named, written and saved without a click, and there again after 
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.locator('.bn-container[data-color-scheme="dark"]').waitFor()
 
-  await application.quit()
-  application = startApplication({ home: application.home })
-  const next = await application.window()
+  const { page: next } = await shared.startAgain()
   await next.locator('.bn-editor').getByRole('heading', { name: 'Plans' }).waitFor()
   await next.getByText('Ship it, snake_case and all').waitFor()
 })
 
 test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {
-  application = startApplication()
-  const page = await application.window()
-  const folder = await openProject(page)
+  const { folder, page } = await shared.open()
   const file = path.join(folder, 'README.md')
   const readme = (...lines: string[]) =>
     ['<!-- badges -->', '# Atlas', '', '* one', '* two', '', 'Two __wrapped__', 'lines.', '', ...lines].join(

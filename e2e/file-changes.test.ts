@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -10,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { RpcRouter } from '../src/main/rpc/rpc-router.ts'
 import type { WorkspaceSyncEvent } from '../src/shared/workspace-tree.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
 
 let application: Application
@@ -18,15 +18,13 @@ let files: RouterClient<RpcRouter>['workspace']
 let projects: RouterClient<RpcRouter>['canvasStorage']
 let rootPath: string
 beforeAll(async () => {
-  rootPath = mkdtempSync(path.join(tmpdir(), 'corvana-files-'))
-  await start()
+  const home = makeHome()
+  rootPath = path.join(home, 'atlas')
+  await start(home)
 })
-afterAll(async () => {
-  await application.dispose()
-  rmSync(rootPath, { force: true, recursive: true })
-})
+afterAll(() => application.dispose())
 
-async function start(home?: string): Promise<void> {
+async function start(home: string): Promise<void> {
   application = startApplication({ home, project: rootPath })
   page = await application.window()
   const client = await takeRpcPort(page)

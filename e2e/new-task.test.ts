@@ -1,29 +1,24 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
-import { type Application, startApplication } from './support/application.ts'
+import type { Application } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
 let folder: string
-let script: string
-afterEach(() => application.dispose())
 
 const record = (): WorkspaceRecord =>
   JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
 const newest = () => record().tabs!.at(-1)!
 
 async function start(scenarios: object[]): Promise<Page> {
-  const home = mkdtempSync(path.join(tmpdir(), 'corvana-new-task-'))
-  folder = path.join(home, 'atlas')
-  mkdirSync(path.join(folder, 'notes'), { recursive: true })
-  writeFileSync(path.join(folder, 'notes/Quarterly plan.md'), '# Quarterly plan\n')
-  script = path.join(home, 'agent.json')
-  writeFileSync(script, JSON.stringify({ scenarios }))
-  application = startApplication({ home, project: folder, env: { CORVANA_SCRIPTED_AGENT: script } })
-  return application.window()
+  const files = { 'notes/Quarterly plan.md': '# Quarterly plan\n' }
+  const opened = await shared.open({ files, scenarios })
+  ;({ application, folder } = opened)
+  return opened.page
 }
 
 const openStartPage = (page: Page) => page.getByRole('button', { exact: true, name: 'New task' }).click()
@@ -76,10 +71,8 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
     window.locator('main section:not([inert])').getByRole('textbox').inputValue()
   await page.keyboard.type('And a band')
   expect(await written(page)).toBe('And a band')
-  await application.quit()
 
-  application = startApplication({ home: application.home, env: { CORVANA_SCRIPTED_AGENT: script } })
-  const again = await application.window()
+  const { page: again } = await shared.startAgain()
   await again.getByRole('log').getByText('You wrote: Find a hall').waitFor()
   expect(await again.getByRole('log').getByText('for 80 people').count()).toBe(2)
   expect(await written(again)).toBe('And a band')

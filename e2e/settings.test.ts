@@ -1,16 +1,10 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
-import { afterEach, expect, test } from 'vitest'
-import { type Application, startApplication } from './support/application.ts'
+import { expect, test } from 'vitest'
+import { shareApplication } from './support/shared-application.ts'
 
-let application: Application
-afterEach(() => application.dispose())
+const shared = shareApplication()
 
 test('a deleted note comes back from the Archive, which stays until the user leaves it', async () => {
-  const home = mkdtempSync(path.join(tmpdir(), 'corvana-e2e-'))
-  application = startApplication({ home, project: path.join(home, 'atlas') })
-  const page = await application.window()
+  const { application, page } = await shared.open()
   await page.getByRole('button', { name: 'New Page' }).click()
   await page.getByRole('textbox', { name: /^Rename/ }).fill('Spring launch')
   await page.keyboard.press('Enter')

@@ -1,19 +1,19 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type axe from 'axe-core'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { TabKind, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../src/shared/workspace-record.ts'
-import { type Application, startApplication } from './support/application.ts'
+import type { Application } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
 
 /** The sidebar's Tasks, arranged with a real pointer and a real keyboard. */
 
+const shared = shareApplication()
 let application: Application
 let folder: string
 let page: Page
-afterEach(() => application.dispose())
 
 const row = (name: string) => page.getByRole('treeitem', { exact: true, name })
 const titles = () =>
@@ -26,31 +26,9 @@ function task(kind: TabKind, title: string, more: Partial<WorkspaceTab> = {}): W
   return { id: `${kind}-${title.replace(/\W/g, '') || 'none'}`, kind, title, ...more }
 }
 
-/** Starts on a project with these Tasks, in the order of the list, groups first. */
+/** Opens a project with these Tasks, in the order of the list, groups first. */
 async function start(tabs: WorkspaceTab[], groups: TaskGroup[] = []): Promise<void> {
-  const home = mkdtempSync(path.join(tmpdir(), 'corvana-e2e-'))
-  folder = path.join(home, 'atlas')
-  writeProject(folder, tabs, groups)
-  await open({ home, project: folder })
-}
-
-function writeProject(root: string, tabs: WorkspaceTab[], groups: TaskGroup[]): void {
-  mkdirSync(path.join(root, '.corvana'), { recursive: true })
-  const time = new Date().toISOString()
-  const projectId = `proj_${crypto.randomUUID()}`
-  const manifest = { createdAt: time, name: path.basename(root), projectId, revision: 0, updatedAt: time }
-  const write = (name: string, data: object) =>
-    writeFileSync(path.join(root, '.corvana', name), JSON.stringify({ schemaVersion: 1, ...data }))
-  write('project.json', manifest)
-  const order = [...groups.map(({ id }) => `group:${id}`), ...tabs.map(({ id }) => `tab:${id}`)]
-  const taskSidebarOrder = { pinned: order, regular: order }
-  write('workspace.json', { activeTabId: null, groups, layout: { taskSidebarOrder }, tabs })
-}
-
-async function open(options: Parameters<typeof startApplication>[0]): Promise<void> {
-  application = startApplication(options)
-  page = await application.window()
-  await page.getByRole('button', { name: 'Create New' }).waitFor()
+  ;({ application, folder, page } = await shared.open({ groups, tabs }))
 }
 
 /** Presses on a row and moves over another one, `at` being 0 at its top edge and 1 at its bottom edge. */
@@ -143,8 +121,7 @@ test('what is dragged lands where the line shows', async () => {
   await expect.poll(() => record().groups?.find(({ id }) => id === 'other')?.tabIds).toEqual([c!.id])
 
   const last = await titles()
-  await application.quit()
-  await open({ home: application.home })
+  ;({ application, page } = await shared.startAgain())
   await row('Open').click()
   await expect.poll(titles).toEqual(last)
 })
@@ -238,7 +215,7 @@ test('an archived chat comes back from the Archive to its place, with its messag
 
 /** Opens a folder beside the project as another workspace. */
 async function addWorkspace(name: string): Promise<string> {
-  const root = path.join(application.home, name)
+  const root = path.join(folder, '..', name)
   mkdirSync(root)
   await application.main(({ dialog }, chosen) => {
     dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
@@ -366,7 +343,7 @@ async function dropFiles(files: string[], above: string): Promise<void> {
 
 test('files from outside become Tasks where they are dropped, all or none', async () => {
   await start([task('canvas', 'First'), task('canvas', 'Last')])
-  const outside = path.join(application.home, 'outside')
+  const outside = path.join(folder, '../outside')
   mkdirSync(outside)
   const file = (name: string, content: Buffer | string) => {
     writeFileSync(path.join(outside, name), content)

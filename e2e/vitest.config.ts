@@ -1,6 +1,7 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
-/** Each test starts the built application; a few at a time leave the machine room to answer. */
+/** Each file starts the built application; a few at a time leave the machine room to answer. */
 export default defineConfig({
   cacheDir: '../node_modules/.vite/e2e',
   test: {
@@ -11,6 +12,7 @@ export default defineConfig({
     hookTimeout: 30_000,
     // Windows take their time on a busy machine; a poll ends as soon as it is answered.
     expect: { poll: { timeout: 10_000 } },
-    maxWorkers: 3,
+    // An application keeps about two processors busy: its main process and the browser.
+    maxWorkers: Math.max(2, Math.floor(availableParallelism() / 2)),
   },
 })

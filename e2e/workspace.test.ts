@@ -1,46 +1,40 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { WindowEvents } from '../src/renderer/base/window-events.ts'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication()
 let application: Application
-afterEach(() => application.dispose())
 
 const row = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
 const titles = (page: Page) =>
   page.getByRole('treeitem').evaluateAll(rows => rows.map(item => item.getAttribute('aria-label')))
 const shownTitle = (page: Page) => page.locator('section:not([inert]) header button').first()
 
-/** Opens a folder through Home, or through the switcher when a project is open. */
-async function openFolder(page: Page, name: string): Promise<string> {
-  const folder = path.join(application.home, name)
+/** Opens a folder beside the project through the switcher. */
+async function openFolder(page: Page, folder: string): Promise<string> {
   mkdirSync(folder, { recursive: true })
   await application.main(({ dialog }, chosen) => {
     dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
   }, folder)
-  const home = page.getByRole('region', { name: 'Home' })
-  if (await home.isVisible()) {
-    await home.getByRole('button', { name: 'Open project' }).click()
-  } else {
-    await page.getByRole('button', { name: /^切换工作区/ }).click()
-    await page.getByRole('menuitem', { name: 'New workspace' }).click()
-    const dialog = await application.window('native-new-workspace-dialog')
-    await dialog.getByRole('button', { name: 'Add folder' }).click()
-    await dialog.getByText('Your work will live in').waitFor()
-    await dialog.getByRole('button', { name: 'Create workspace' }).click()
-  }
-  await page.getByRole('button', { name: `切换工作区：${name}` }).waitFor()
+  await page.getByRole('button', { name: /^切换工作区/ }).click()
+  await page.getByRole('menuitem', { name: 'New workspace' }).click()
+  const dialog = await application.window('native-new-workspace-dialog')
+  await dialog.getByRole('button', { name: 'Add folder' }).click()
+  await dialog.getByText('Your work will live in').waitFor()
+  await dialog.getByRole('button', { name: 'Create workspace' }).click()
+  await page.getByRole('button', { name: `切换工作区：${path.basename(folder)}` }).waitFor()
   return folder
 }
 
 async function start(): Promise<{ folder: string; page: Page }> {
-  application = startApplication()
-  const page = await application.window()
-  await page.getByRole('region', { name: 'Home' }).waitFor()
-  return { folder: await openFolder(page, 'atlas'), page }
+  const opened = await shared.open()
+  application = opened.application
+  return opened
 }
 
 /** Creates a Task with the menu; a title field that opens is left as it is. */
@@ -81,7 +75,16 @@ const projectIdOf = (folder: string): string =>
 const idOf = (folder: string, title: string) => record(folder).tabs!.find(tab => tab.title === title)!.id
 
 test('the Tasks come back as they were, and a project that is gone is said to be', async () => {
-  const { folder, page } = await start()
+  application = startApplication()
+  onTestFinished(() => application.dispose())
+  const page = await application.window()
+  const folder = path.join(application.home, 'atlas')
+  mkdirSync(folder)
+  await application.main(({ dialog }, chosen) => {
+    dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+  }, folder)
+  await page.getByRole('region', { name: 'Home' }).getByRole('button', { name: 'Open project' }).click()
+  await page.getByRole('button', { name: '切换工作区：atlas' }).waitFor()
   for (let count = 0; count < 3; count += 1) await create(page, 'New Chat')
   await create(page, 'New Note')
   await create(page, 'New Note')
@@ -247,11 +250,11 @@ test('the number keys choose Tasks as the sidebar lists them', async () => {
 })
 
 test('of two projects chosen quickly only the second opens', async () => {
-  const { page } = await start()
-  const second = await openFolder(page, 'borealis')
+  const { folder, page } = await start()
+  const second = await openFolder(page, path.join(folder, '../borealis'))
   // No chat: one without an agent would open the agent's set-up over the menu.
   await create(page, 'New Canvas', 'Sketch')
-  const third = await openFolder(page, 'corona')
+  const third = await openFolder(page, path.join(folder, '../corona'))
   const choose = async (name: string) => {
     await page.getByRole('button', { name: /^切换工作区/ }).click()
     await page.getByRole('menuitem', { name }).click()
@@ -260,13 +263,11 @@ test('of two projects chosen quickly only the second opens', async () => {
   await choose('atlas')
   await page.getByRole('button', { name: '切换工作区：atlas' }).waitFor()
   await create(page, 'New Canvas', 'Only here')
-  await expect
-    .poll(() => record(path.join(application.home, 'atlas')).tabs?.map(tab => tab.title))
-    .toEqual(['Only here'])
+  await expect.poll(() => record(folder).tabs?.map(tab => tab.title)).toEqual(['Only here'])
   expect(record(second).tabs?.map(tab => tab.title)).toEqual(['Sketch'])
   expect(record(third).tabs ?? []).toEqual([])
   const current = JSON.parse(readFileSync(path.join(application.userData, 'workspace.json'), 'utf8'))
-  expect(current.rootPath).toBe(path.join(application.home, 'atlas'))
+  expect(current.rootPath).toBe(folder)
 })
 
 test('a save that fails is told once, and the next change saves everything', async () => {

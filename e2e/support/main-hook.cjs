@@ -21,6 +21,35 @@ Menu.prototype.popup = function (options) {
   if (process.env.CORVANA_E2E_HOST !== 'electron') popup.call(this, options)
 }
 
+const untouched = [dialog, shell].map(api => [api, { ...api }])
+const places = new Map()
+const usedOverlays = new Set()
+electron.app.on('browser-window-created', (_event, window) => {
+  if (window.getParentWindow()) window.on('show', () => usedOverlays.add(window))
+  else places.set(window, window.getBounds())
+  window.once('closed', () => {
+    places.delete(window)
+    usedOverlays.delete(window)
+  })
+})
+function restore() {
+  for (const [api, functions] of untouched) Object.assign(api, functions)
+  for (const list of Object.values(recorded)) list.length = 0
+  electron.clipboard.clear()
+  // Their pages still hold what they showed last. The application makes them again with its next page.
+  for (const overlay of usedOverlays) overlay.destroy()
+  for (const [window, place] of places) {
+    window.setBounds(place)
+    window.focus()
+    // The page of a test that ended in the middle of a save would ask before it goes.
+    const ask = dialog.showMessageBoxSync
+    dialog.showMessageBoxSync = () => 1
+    window.webContents.once('did-navigate', () => {
+      dialog.showMessageBoxSync = ask
+    })
+  }
+}
+
 // Most tests are about the workspace, so they start as someone who has been through the welcome and went on without an
 // account. The page keeps that choice only as long as the application runs: it has to be there before the page is.
 if (process.env.CORVANA_E2E_GUEST === '1') {
@@ -46,15 +75,13 @@ if (process.env.CORVANA_E2E_GUEST === '1') {
 process.on('message', async ({ id, source, argument }) => {
   try {
     const run = new Function(`return (${source})`)()
-    const value = await run({ ...electron, recorded }, argument)
+    const value = await run({ ...electron, recorded, restore }, argument)
     process.send({ id, value })
   } catch (error) {
     process.send({ id, error: error?.stack ?? String(error) })
   }
 })
 process.on('disconnect', () => process.exit(1))
-// A test that ended while this started says nothing any more.
-if (!process.connected) process.exit(1)
 // The test may have gone while the application was starting.
 if (!process.connected) process.exit(1)
 // The channel alone keeps no application running.
