@@ -107,9 +107,7 @@ test('a file from elsewhere keeps what was written there, through edits, pastes 
 })
 
 test("the Edit menu undoes the shown note's changes, and in a field what was typed there", async () => {
-  application = startApplication()
-  const page = await application.window()
-  await openProject(page)
+  const { application, page } = await shared.open()
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
   const title = page.getByRole('textbox', { name: /^Rename/ })
