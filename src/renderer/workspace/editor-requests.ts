@@ -19,6 +19,29 @@ export async function flushFileEditors(filePath: string, tabs: readonly Workspac
   await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
 }
 
+/**
+ * Lets every open editor of these files write, and holds their saves until the answered function is called: one that
+ * came while a file is renamed or moved would bring the old file back. Fails when an editor can't write.
+ */
+export async function holdFileEditors(
+  filePaths: readonly string[],
+  tabs: readonly WorkspaceTab[],
+): Promise<() => void> {
+  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs)))
+  const renameStarts: (() => Promise<unknown>)[] = []
+  const renameEnds: (() => void)[] = []
+  for (const filePath of filePaths)
+    sendWindowEvent('corvana:workspace-document-title-flush', { filePath, renameEnds, renameStarts })
+  const release = () => {
+    for (const end of renameEnds) end()
+  }
+  const held = await Promise.allSettled(renameStarts.map(start => start()))
+  const failure = held.find(result => result.status === 'rejected')
+  if (!failure) return release
+  release()
+  throw failure.reason
+}
+
 /** True when an open editor holds changes that it can't save by itself. It takes the focus and says so. */
 export function requestFocusFileTask(owner: { filePath?: string; tabId?: string }): boolean {
   const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner, focus: true }

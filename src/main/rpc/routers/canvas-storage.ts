@@ -166,6 +166,24 @@ export const canvasStorageRouter = {
       save(projectStore().saveTabData(projectId, tabId, data, options)),
     ),
 
+  /** The same data as JSON text, without it when the page knows it by its revision. */
+  readTabText: rpcProcedureBuilder
+    .input(z.object({ knownRevision: z.int().min(0).optional(), projectId: id, tabId: id }))
+    .handler(async ({ input }): Promise<{ revision: number; text?: string } | null> => {
+      const stored = await projectStore().readTabData(input.projectId, input.tabId)
+      if (!stored) return null
+      const { data, revision } = stored
+      return revision === input.knownRevision ? { revision } : { revision, text: JSON.stringify(data) }
+    }),
+
+  saveTabText: rpcProcedureBuilder
+    .input(
+      z.object({ expectedRevision: z.int().min(0).optional(), projectId: id, tabId: id, text: z.string() }),
+    )
+    .handler(({ input: { projectId, tabId, text, ...options } }) =>
+      save(projectStore().saveTabData(projectId, tabId, JSON.parse(text), options)),
+    ),
+
   saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {
     const { created, storedAsset } = await storeIncomingAsset({
       fileName: input.fileName,

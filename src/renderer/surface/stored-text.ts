@@ -1,0 +1,71 @@
+import { ORPCError } from '@orpc/client'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+
+/** A text as it is stored. None stands there as long as nothing was ever written. */
+export interface StoredText {
+  text?: string
+  /** Where a save can be refused because somebody else has saved since. */
+  revision?: number
+  /** Another one whenever a file has changed. */
+  version?: string
+}
+
+/** Where the text of an open Task is kept: in a file of the user's, or in the project's own data. */
+export interface TextStore {
+  /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
+  read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
+  /** Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when the given one is too old. */
+  write: (tab: WorkspaceTab, text: string, revision?: number) => Promise<number | undefined>
+}
+
+/**
+ * For every kind of Task whose data is JSON. It travels as text however long it is: to be sent as an object, a large
+ * table would hold the page for longer than a key may take.
+ */
+export const storedTexts: TextStore = {
+  async read({ filePath, id: tabId, projectId }, known) {
+    if (filePath) return readFile(filePath, known)
+    if (projectId === undefined) return {}
+    const stored = await ipc.client.canvasStorage.readTabText({
+      knownRevision: known?.revision,
+      projectId,
+      tabId,
+    })
+    if (!stored) return {}
+    return stored.text === undefined && known ? known : stored
+  },
+  async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision) {
+    if (filePath) {
+      await ipc.client.workspace.writeWorkspaceFile({ content: text, filePath, projectId })
+      return undefined
+    }
+    const saved = await ipc.client.canvasStorage.saveTabText({ expectedRevision, projectId, tabId, text })
+    return saved.revision
+  },
+}
+
+async function readFile(filePath: string, known: StoredText | undefined): Promise<StoredText> {
+  // Asked first: what is written while it is read is then noticed the next time.
+  const { version } = await ipc.client.workspace.getWorkspaceFileVersion({ filePath })
+  if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
+  if (version === known?.version) return known
+  const { fileUrl } = await ipc.client.workspace.getWorkspaceFilePreview({ filePath })
+  const response = await fetch(fileUrl, { cache: 'no-store' })
+  if (!response.ok) throw new Error('The file could not be read.')
+  return { text: utf8TextOf(await response.arrayBuffer()), version }
+}
+
+/** In another encoding the text would not survive being read and written. */
+function utf8TextOf(content: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+  } catch (cause) {
+    throw new UnreadableContent('This file is not stored as UTF-8 text.', { cause })
+  }
+}
+
+/** Something else than what the surface can show. Its message is written for the user. */
+export class UnreadableContent extends Error {
+  override name = 'UnreadableContent'
+}
