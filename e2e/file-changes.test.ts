@@ -166,6 +166,26 @@ test('files are read and written inside the project, and nowhere else', async ()
   )
 })
 
+test('a text that is edited travels whole, however long it is', async () => {
+  const text = JSON.stringify({ words: Array.from({ length: 1_500_000 }, (_, index) => index) })
+  expect(text.length).toBeGreaterThan(10 * 1024 * 1024)
+  writeFileSync(at('long.table'), text)
+  const { fileUrl } = await files.getWorkspaceFilePreview({ filePath: at('long.table') })
+  expect(await page.evaluate(async url => (await (await fetch(url)).text()).length, fileUrl)).toBe(
+    text.length,
+  )
+  rmSync(at('long.table'))
+
+  const { id: projectId } = await projects.openProject({ rootPath })
+  const task = { projectId, tabId: 'table' }
+  expect(await projects.saveTabText({ ...task, expectedRevision: 0, text })).toEqual({ revision: 1 })
+  expect(await projects.readTabText(task)).toEqual({ revision: 1, text })
+  expect(await projects.readTabText({ ...task, knownRevision: 1 })).toEqual({ revision: 1 })
+  await expect(projects.saveTabText({ ...task, expectedRevision: 0, text: '{}' })).rejects.toMatchObject({
+    code: 'PROJECT_CONFLICT',
+  })
+})
+
 test('a copy that was cut off is gone once the project is opened again', async () => {
   mkdirSync(at('big'))
   for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')

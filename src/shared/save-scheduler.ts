@@ -129,6 +129,8 @@ export function createSaveScheduler<Content>({
     discard() {
       stopWaiting()
       isDirty = false
+      // Whoever flushes from now on doesn't care whether they could be saved.
+      chain = chain.catch(ignoreReported)
     },
     beginRename() {
       renames++

@@ -1,17 +1,22 @@
 import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
-import type { ResourceSession } from './resource-session.ts'
+import { OverwriteDeclined, type ResourceSession } from './resource-session.ts'
 
 /** Stands above the content as long as its last save has failed. */
 export function SaveFailure({ session }: { session: ResourceSession }) {
-  const hasFailed = useStoreValue(session.state, state => state.saveError !== undefined)
-  if (!hasFailed) return null
+  const error = useStoreValue(session.state, state => state.saveError)
+  if (error === undefined) return null
   return (
     <div role="alert" className="flex items-center gap-3 border-b bg-muted px-4 py-2">
       <p className="min-w-0 flex-1">
         <span className="font-medium">Your latest changes are not saved.</span> They are kept here and saved
         with your next edit.
       </p>
+      {error instanceof OverwriteDeclined && (
+        <Button size="sm" variant="ghost" onClick={() => void session.load()}>
+          Discard my changes
+        </Button>
+      )}
       <Button size="sm" variant="secondary" onClick={() => session.retrySave()}>
         Try again
       </Button>

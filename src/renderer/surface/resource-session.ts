@@ -48,7 +48,7 @@ export interface ResourceState {
 }
 
 /** The user has kept what somebody else has written, and the own changes unsaved. */
-class OverwriteDeclined extends Error {
+export class OverwriteDeclined extends Error {
   override name = 'OverwriteDeclined'
 }
 

@@ -3,7 +3,11 @@ import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-d
 import { findTask, isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import { trackTabClosed } from '../base/analytics.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
-import { draftNeedsCloseConfirmation, requestFocusFileTask } from '../workspace/editor-requests.ts'
+import {
+  draftNeedsCloseConfirmation,
+  flushTaskData,
+  requestFocusFileTask,
+} from '../workspace/editor-requests.ts'
 import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
@@ -54,6 +58,8 @@ export async function requestClose(tabId: string, assertAllowed?: () => void): P
   if (!tab) return false
   const { filePath, kind, title } = tab
   if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
+  // Whether the latest changes can be saved shows only when it is tried. The editor then stands in the way.
+  await flushTaskData({ tabId }).catch(() => undefined)
   if (requestFocusFileTask({ filePath, tabId })) return false
   if (kind === 'terminal') {
     if (tab.status !== 'exited' && !(await confirmed({ kind: 'terminal', title }))) return false
