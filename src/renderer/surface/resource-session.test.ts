@@ -184,6 +184,20 @@ test.each([undefined, '/p/a.canvas'])('what others wrote is shown, or asked abou
   expect(session.state.get()).toEqual({ status: 'ready' })
 })
 
+test('who only looked around gives way to what others have written', async () => {
+  const { session, shown } = await open()
+  main.task = { revision: 1, text: '{"words":["theirs"]}' }
+  session.changed('view')
+  await settled()
+  expect([stored(), shown.words]).toEqual([['theirs'], ['theirs']])
+  main.failing = true
+  main.task.revision++
+  session.changed('view')
+  window.dispatchEvent(new Event('pagehide'))
+  await settled()
+  expect(session.state.get()).toEqual({ status: 'ready' })
+})
+
 test('what stands in an open cell is taken in before everything is saved, left or closed', async () => {
   const { add, session } = await open()
   let typed = ''

@@ -89,7 +89,11 @@ export class ResourceSession {
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
-  #isSaving = false
+  /** How often what others wrote has changed the content: a text that was taken before lacks that. */
+  #takeOverCount = 0
+  #editCount = 0
+  /** How many of the edits are stored. */
+  #savedEditCount = 0
   #isReading = false
   #declined: OverwriteDeclined | undefined
   /** Who made the edits that are to be saved next. */
@@ -130,7 +134,7 @@ export class ResourceSession {
       flush: () => this.save(),
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
-      hasUnsavableChanges: () => this.state.get().saveError !== undefined && this.#saves.hasPendingChanges(),
+      hasUnsavableChanges: () => this.state.get().saveError !== undefined && this.#isEdited,
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: () => this.#readLive(),
@@ -158,6 +162,7 @@ export class ResourceSession {
       if (load !== this.#loadCount) return
       this.#stored = stored
       this.#declined = undefined
+      this.#savedEditCount = this.#editCount
       this.#saves.discard()
       this.#saves.setBlocked(false)
       this.state.set({ status: 'ready' })
@@ -171,11 +176,17 @@ export class ResourceSession {
     }
   }
 
-  /** To be called after each edit. What only moves the view is saved like one, but doesn't count as one. */
+  /**
+   * To be called after each edit. What only moves the view is saved like one, but gives way to what others have written,
+   * and nobody is told when it can't be saved.
+   */
   changed(part: 'content' | 'view' = 'content'): void {
     if (!this.#isReady || this.#isReading) return
-    this.#declined = undefined
-    if (part === 'content') this.#origin = getEditOrigin()
+    if (part === 'content') {
+      this.#declined = undefined
+      this.#editCount++
+      this.#origin = getEditOrigin()
+    }
     this.#saves.schedule()
   }
 
@@ -222,6 +233,11 @@ export class ResourceSession {
     return this.state.get().status === 'ready'
   }
 
+  /** Something of the user's is on screen alone, also while it is being saved. */
+  get #isEdited(): boolean {
+    return this.#editCount !== this.#savedEditCount
+  }
+
   #inTurn<Result>(access: () => Promise<Result>): Promise<Result> {
     const result = this.#lastAccess.then(access)
     this.#lastAccess = result.catch(() => undefined)
@@ -260,7 +276,7 @@ export class ResourceSession {
   #sendUnsaved(): void {
     if (!this.#isReady || this.#declined) return
     this.#takeInOpenEdits()
-    if (!this.#isSaving && !this.#saves.hasPendingChanges()) return
+    if (!this.#isEdited) return
     this.#sent = this.content.write(this.#tab)
     this.#store.write(this.#tab, this.#sent).catch(() => undefined)
   }
@@ -275,40 +291,48 @@ export class ResourceSession {
         const text = this.content.write(this.#tab)
         const origin = this.#origin
         this.#origin = undefined
-        return { origin, tab: this.#tab, text }
+        return {
+          editCount: this.#editCount,
+          origin,
+          tab: this.#tab,
+          takeOverCount: this.#takeOverCount,
+          text,
+        }
       },
       onSettled: ({ error }) => {
         if (error) console.error(`The ${this.content.noun} could not be saved.`, error)
-        this.state.set({ ...this.state.get(), saveError: error })
+        this.state.set({ ...this.state.get(), saveError: this.#isEdited ? error : undefined })
       },
-      save: async ({ origin, tab, text }) => {
-        this.#isSaving = true
+      save: async ({ editCount, origin, tab, ...taken }) => {
         try {
-          await this.#inTurn(() => this.#write(tab, text))
+          await this.#inTurn(() => this.#write(tab, taken))
         } catch (error) {
           this.#origin ??= origin
           throw error
-        } finally {
-          this.#isSaving = false
         }
+        this.#savedEditCount = editCount
         const object = contentObjectOf(tab.kind)
         if (origin && object) trackContentEdited(object, tab.id, origin)
       },
     })
   }
 
-  async #write(tab: WorkspaceTab, text: string): Promise<void> {
+  async #write(tab: WorkspaceTab, taken: { takeOverCount: number; text: string }): Promise<void> {
     if (this.#declined) throw this.#declined
     const sent = this.#sent
-    let newest = text
+    let { takeOverCount, text } = taken
     for (let attempt = 1; ; attempt++) {
       // A store with revisions refuses to write over what is newer; elsewhere one has to look.
       const mayBeOld = this.#stored?.revision === undefined || attempt > 1
-      if (mayBeOld && (await this.#takeOver(tab, 'save'))) newest = this.content.write(tab)
-      if (newest === this.#stored?.text) return
+      if (mayBeOld) await this.#takeOver(tab, 'save')
+      if (takeOverCount !== this.#takeOverCount) {
+        takeOverCount = this.#takeOverCount
+        text = this.content.write(tab)
+      }
+      if (text === this.#stored?.text) return
       try {
-        const revision = await this.#store.write(tab, newest, this.#stored?.revision)
-        this.#stored = { revision, text: newest }
+        const revision = await this.#store.write(tab, text, this.#stored?.revision)
+        this.#stored = { revision, text }
         if (sent === this.#sent) this.#sent = undefined
         return
       } catch (error) {
@@ -318,8 +342,8 @@ export class ResourceSession {
     }
   }
 
-  /** Looks for what others have written since. Answers whether it has changed what is on screen. */
-  async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
+  /** Looks for what others have written since, and brings it into the content. */
+  async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<void> {
     const load = this.#loadCount
     const theirs = await this.#store.read(tab, this.#stored).catch(error => {
       // A file that was deleted meanwhile has nothing to take over.
@@ -327,23 +351,23 @@ export class ResourceSession {
       throw error
     })
     const base = this.#stored
-    if (theirs?.text === undefined || load !== this.#loadCount) return false
+    if (theirs?.text === undefined || load !== this.#loadCount) return
     if (!base || theirs.text === base.text || theirs.text === this.#sent) {
       this.#stored = theirs
-      return false
+      return
     }
-    const isEdited = reason === 'save' || this.#saves.hasPendingChanges()
     if (this.content.merge) {
-      this.content.merge(theirs.text, base.text, { isEdited, tab })
-    } else if (!isEdited) {
+      this.content.merge(theirs.text, base.text, { isEdited: this.#isEdited, tab })
+      this.#takeOverCount++
+    } else if (!this.#isEdited) {
       await this.#read(theirs.text)
+      this.#takeOverCount++
     } else {
       // The next save asks.
-      if (reason === 'refresh') return false
+      if (reason === 'refresh') return
       this.#askToOverwrite()
     }
     this.#stored = theirs
-    return true
   }
 
   #askToOverwrite(): void {
