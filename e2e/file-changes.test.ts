@@ -166,24 +166,28 @@ test('files are read and written inside the project, and nowhere else', async ()
   )
 })
 
-test('a text that is edited travels whole, however long it is', async () => {
-  const text = JSON.stringify({ words: Array.from({ length: 1_500_000 }, (_, index) => index) })
-  expect(text.length).toBeGreaterThan(10 * 1024 * 1024)
-  writeFileSync(at('long.table'), text)
+test('a text that is edited reaches the page whole, however long it is', async () => {
+  const read = (url = '') => page.evaluate(async address => (await (await fetch(address)).text()).length, url)
+  const fileLength = 11 * 1024 * 1024
+  writeFileSync(at('long.table'), 'x'.repeat(fileLength))
   const { fileUrl } = await files.getWorkspaceFilePreview({ filePath: at('long.table') })
-  expect(await page.evaluate(async url => (await (await fetch(url)).text()).length, fileUrl)).toBe(
-    text.length,
-  )
+  expect(await read(fileUrl)).toBe(fileLength)
   rmSync(at('long.table'))
 
   const { id: projectId } = await projects.openProject({ rootPath })
   const task = { projectId, tabId: 'table' }
-  expect(await projects.saveTabText({ ...task, expectedRevision: 0, text })).toEqual({ revision: 1 })
-  expect(await projects.readTabText(task)).toEqual({ revision: 1, text })
+  const short = '{"words":["short"]}'
+  const long = JSON.stringify({ words: ['x'.repeat(1024 * 1024)] })
+  expect(await projects.saveTabText({ ...task, expectedRevision: 0, text: short })).toEqual({ revision: 1 })
+  expect(await projects.readTabText(task)).toEqual({ revision: 1, text: short })
   expect(await projects.readTabText({ ...task, knownRevision: 1 })).toEqual({ revision: 1 })
-  await expect(projects.saveTabText({ ...task, expectedRevision: 0, text: '{}' })).rejects.toMatchObject({
+  await expect(projects.saveTabText({ ...task, expectedRevision: 0, text: long })).rejects.toMatchObject({
     code: 'PROJECT_CONFLICT',
   })
+  await projects.saveTabText({ ...task, expectedRevision: 1, text: long })
+  const stored = await projects.readTabText(task)
+  expect(stored).toEqual({ revision: 2, textUrl: expect.any(String) })
+  expect(await read(stored?.textUrl)).toBe(long.length)
 })
 
 test('a copy that was cut off is gone once the project is opened again', async () => {

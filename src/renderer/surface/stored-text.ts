@@ -33,7 +33,9 @@ export const storedTexts: TextStore = {
       tabId,
     })
     if (!stored) return {}
-    return stored.text === undefined && known ? known : stored
+    const { revision, text, textUrl } = stored
+    if (textUrl !== undefined) return { revision, text: await fetchText(textUrl) }
+    return text === undefined && known ? known : { revision, text }
   },
   async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision) {
     if (filePath) {
@@ -51,16 +53,17 @@ async function readFile(filePath: string, known: StoredText | undefined): Promis
   if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
   if (version === known?.version) return known
   const { fileUrl } = await ipc.client.workspace.getWorkspaceFilePreview({ filePath })
-  const response = await fetch(fileUrl, { cache: 'no-store' })
-  if (!response.ok) throw new Error('The file could not be read.')
-  return { text: utf8TextOf(await response.arrayBuffer()), version }
+  return { text: await fetchText(fileUrl), version }
 }
 
-/** In another encoding the text would not survive being read and written. */
-function utf8TextOf(content: ArrayBuffer): string {
+async function fetchText(address: string): Promise<string> {
+  const response = await fetch(address, { cache: 'no-store' })
+  if (!response.ok) throw new Error('The stored text could not be read.')
+  const content = await response.arrayBuffer()
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(content)
   } catch (cause) {
+    // In another encoding the text would not survive being read and written.
     throw new UnreadableContent('This file is not stored as UTF-8 text.', { cause })
   }
 }

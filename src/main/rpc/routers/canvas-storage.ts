@@ -6,6 +6,7 @@ import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
+import { textForPage } from '../../files/text-offers.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
 import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
@@ -166,14 +167,16 @@ export const canvasStorageRouter = {
       save(projectStore().saveTabData(projectId, tabId, data, options)),
     ),
 
-  /** The same data as JSON text, without it when the page knows it by its revision. */
+  /** The same data as JSON text, or only its revision when that is the one that the page knows. */
   readTabText: rpcProcedureBuilder
     .input(z.object({ knownRevision: z.int().min(0).optional(), projectId: id, tabId: id }))
-    .handler(async ({ input }): Promise<{ revision: number; text?: string } | null> => {
+    .handler(async ({ input }): Promise<{ revision: number; text?: string; textUrl?: string } | null> => {
       const stored = await projectStore().readTabData(input.projectId, input.tabId)
       if (!stored) return null
       const { data, revision } = stored
-      return revision === input.knownRevision ? { revision } : { revision, text: JSON.stringify(data) }
+      return revision === input.knownRevision
+        ? { revision }
+        : { revision, ...textForPage(JSON.stringify(data)) }
     }),
 
   saveTabText: rpcProcedureBuilder
