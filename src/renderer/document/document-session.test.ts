@@ -19,11 +19,15 @@ afterEach(() => {
 
 /** A note in an open Task, with what was written to its store. */
 async function open(stored?: string, filePath?: string, title = tab.title) {
-  const store = { failing: false, writes: [] as string[] }
+  const store = { failing: false, readTime: 0, writes: [] as string[] }
   const session = new DocumentSession(
     { ...tab, title, ...(filePath && { filePath }) },
     {
-      read: async () => ({ text: store.writes.at(-1) ?? stored }),
+      read: async () => {
+        const text = store.writes.at(-1) ?? stored
+        if (store.readTime > 0) await new Promise(resolve => setTimeout(resolve, store.readTime))
+        return { text }
+      },
       write: async (_, markdown) => {
         if (store.failing) throw new Error('disk full')
         store.writes.push(markdown)
@@ -152,6 +156,17 @@ test('what another program writes while the user types is neither overwritten no
   expect(session.editor.document.map(block => block.id)).toEqual(
     expect.arrayContaining([shownIds[0], shownIds[2], shownIds[3]]),
   )
+})
+
+test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  store.writes.push('# Plan\n\nchanged\n')
+  store.readTime = 1000
+  void session.resource.refresh()
+  type('mine')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
+  expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
 })
 
 test('a heading that someone gave a file stays, and the file its name', async () => {

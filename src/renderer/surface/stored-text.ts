@@ -34,7 +34,7 @@ export const storedTexts: TextStore = {
     })
     if (!stored) return {}
     const { revision, text, textUrl } = stored
-    if (textUrl !== undefined) return { revision, text: await fetchText(textUrl) }
+    if (textUrl !== undefined) return { revision, text: utf8TextOf(await fetchContent(textUrl)) }
     return text === undefined && known ? known : { revision, text }
   },
   async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision) {
@@ -47,23 +47,40 @@ export const storedTexts: TextStore = {
   },
 }
 
+/** A file that keeps changing is given up after as many tries. */
+const MAX_READS = 5
+
 async function readFile(filePath: string, known: StoredText | undefined): Promise<StoredText> {
-  // Asked first: what is written while it is read is then noticed the next time.
-  const { version } = await ipc.client.workspace.getWorkspaceFileVersion({ filePath })
-  if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
-  if (version === known?.version) return known
-  const { fileUrl } = await ipc.client.workspace.getWorkspaceFilePreview({ filePath })
-  return { text: await fetchText(fileUrl), version }
+  let version = await versionOf(filePath)
+  for (let count = 0; count < MAX_READS; count++) {
+    if (version === known?.version) return known
+    const { fileUrl } = await ipc.client.workspace.getWorkspaceFilePreview({ filePath })
+    const content = await fetchContent(fileUrl)
+    const newest = await versionOf(filePath)
+    // Replaced while it was read, it may have come cut off.
+    if (newest === version) return { text: utf8TextOf(content), version }
+    version = newest
+  }
+  throw new Error('The file changes faster than it can be read.')
 }
 
-async function fetchText(address: string): Promise<string> {
+async function versionOf(filePath: string): Promise<string> {
+  const { version } = await ipc.client.workspace.getWorkspaceFileVersion({ filePath })
+  if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
+  return version
+}
+
+async function fetchContent(address: string): Promise<ArrayBuffer> {
   const response = await fetch(address, { cache: 'no-store' })
   if (!response.ok) throw new Error('The stored text could not be read.')
-  const content = await response.arrayBuffer()
+  return response.arrayBuffer()
+}
+
+/** In another encoding the text would not survive being read and written. */
+function utf8TextOf(content: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(content)
   } catch (cause) {
-    // In another encoding the text would not survive being read and written.
     throw new UnreadableContent('This file is not stored as UTF-8 text.', { cause })
   }
 }
