@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { disposeAll } from '../../shared/disposers.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import {
@@ -49,9 +50,7 @@ export function useLoginSessionGate(showEntrance: (entrance: Entrance) => void):
       }),
       followLoginCallbacks(finishLoginInBackground),
     ]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return () => disposeAll(stops)
   }, [isReady, showEntrance])
 
   const isLoggingOut = useLoginSession(isBrowserLogoutOpen)

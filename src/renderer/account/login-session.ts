@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react'
 import {
   type AuthState,
   BROWSER_SIGN_OUT_LIMIT_MS,
@@ -6,6 +5,7 @@ import {
   type SignInIntent,
 } from '../../shared/cloud-account.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /**
  * Who uses the window. The main process knows the account; this page keeps a copy, and two choices that outlive a
@@ -21,48 +21,49 @@ const LOGOUT_EXPIRES = 'corvana-browser-logout-expires'
 // Earlier versions kept it beyond the end of the application, which left nobody to finish the sign-out.
 localStorage.removeItem(LOGOUT_PENDING)
 
-/** Undefined until the main process has answered for the first time. */
-let user: CloudUser | null | undefined
+interface LoginSession {
+  /** Undefined until the main process has answered for the first time. */
+  readonly user: CloudUser | null | undefined
+  readonly isSigningOut: boolean
+}
+
+const session = new ValueStore<LoginSession>({ isSigningOut: false, user: undefined })
 /** Raised by every sign-out: what was asked before one must not sign the user in again. */
 let generation = 0
-let signingOut = false
-const listeners = new Set<() => void>()
 
-function notify(): void {
-  for (const listener of [...listeners]) listener()
+/** Tells everybody, also when only one of the choices in the page's storage has changed. */
+function change(changes: Partial<LoginSession> = {}): void {
+  session.set({ ...session.get(), ...changes })
 }
 
-export function subscribeLoginSession(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const subscribeLoginSession = session.subscribe
 
 /** What a component reads of the session with one of the functions below. */
 export function useLoginSession<Value>(read: () => Value): Value {
-  return useSyncExternalStore(subscribeLoginSession, read)
+  return useStoreValue(session, read)
 }
 
-export const getLoginUser = (): CloudUser | null => user ?? null
-export const isSignedIn = (): boolean => Boolean(user)
+export const getLoginUser = (): CloudUser | null => session.get().user ?? null
+export const isSignedIn = (): boolean => Boolean(session.get().user)
 export const isGuestMode = (): boolean => sessionStorage.getItem(GUEST) === 'true'
-export const isSigningOut = (): boolean => signingOut
+export const isSigningOut = (): boolean => session.get().isSigningOut
 export const isBrowserLogoutPending = (): boolean => sessionStorage.getItem(LOGOUT_PENDING) === 'true'
 /** The browser was opened for the sign-out, and may still finish it. */
 export const isBrowserLogoutOpen = (): boolean =>
   isBrowserLogoutPending() && sessionStorage.getItem(LOGOUT_EXPIRES) !== null
 /** Nobody is signed in, and nobody has chosen to do without. */
-export const isUndecided = (): boolean => user === null && !isGuestMode()
+export const isUndecided = (): boolean => session.get().user === null && !isGuestMode()
 
 /** The user goes on without an account. */
 export function enterGuestMode(): void {
   sessionStorage.setItem(GUEST, 'true')
-  notify()
+  change()
 }
 
 function applyLoginState(state: AuthState): boolean {
-  user = state.status === 'authenticated' ? state.user : null
+  const user = state.status === 'authenticated' ? state.user : null
   if (user) sessionStorage.removeItem(GUEST)
-  notify()
+  change({ user })
   return isSignedIn()
 }
 
@@ -80,7 +81,7 @@ export class BrowserLogoutPendingError extends Error {
 /** Opens the browser. Still signed in there, it would bring the last user back without asking. */
 export async function startLogin(intent: SignInIntent): Promise<void> {
   dropExpiredLogout()
-  if (signingOut || isBrowserLogoutOpen()) throw new BrowserLogoutPendingError()
+  if (isSigningOut() || isBrowserLogoutOpen()) throw new BrowserLogoutPendingError()
   if (isBrowserLogoutPending()) endBrowserLogout()
   await ipc.client.auth.startLogin({ intent })
 }
@@ -99,7 +100,7 @@ export async function finishLogin(): Promise<boolean> {
 function endBrowserLogout(): void {
   sessionStorage.removeItem(LOGOUT_PENDING)
   sessionStorage.removeItem(LOGOUT_EXPIRES)
-  notify()
+  change()
 }
 
 /** The link back is no longer accepted then, so waiting for it would keep the user out for good. */
@@ -113,31 +114,27 @@ function dropExpiredLogout(): void {
 export async function signOut(): Promise<{ browserOpened: boolean }> {
   const wasPending = isBrowserLogoutPending()
   generation += 1
-  signingOut = true
   sessionStorage.setItem(LOGOUT_PENDING, 'true')
-  notify()
+  change({ isSigningOut: true })
   let answer: { browserOpened: boolean }
   try {
     answer = await ipc.client.auth.signOut()
   } catch (error) {
-    signingOut = false
     if (!wasPending) sessionStorage.removeItem(LOGOUT_PENDING)
-    notify()
+    change({ isSigningOut: false })
     throw error
   }
   generation += 1
-  signingOut = false
-  user = null
   if (answer.browserOpened) {
     sessionStorage.setItem(LOGOUT_EXPIRES, String(Date.now() + BROWSER_SIGN_OUT_LIMIT_MS))
   } else sessionStorage.removeItem(LOGOUT_EXPIRES)
-  notify()
+  change({ isSigningOut: false, user: null })
   return answer
 }
 
 /** Whether the browser has finished the sign-out by now. */
 export async function finishBrowserLogout(): Promise<boolean> {
-  if (signingOut || !isBrowserLogoutPending()) return false
+  if (isSigningOut() || !isBrowserLogoutPending()) return false
   const asked = generation
   const isFinished = await ipc.client.auth.finishLogout()
   if (asked !== generation) return false

@@ -1,5 +1,6 @@
 import { AGENT_DRIVER_IDS, type AgentModelCatalog } from '../../shared/agent-drivers.ts'
 import { ipc } from '../base/ipc.ts'
+import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import type { AgentDriverOption } from './agent-choice.ts'
 import { AGENT_DRIVER_OPTIONS, mergeDriverStatus } from './agent-choice.ts'
 
@@ -15,8 +16,11 @@ export interface AgentDirectorySnapshot {
 /** Which agents this machine has and which models they offer, for every chat of the window. */
 export class AgentDirectory {
   readonly #agent: AgentClient
-  readonly #listeners = new Set<() => void>()
-  #snapshot: AgentDirectorySnapshot = { drivers: AGENT_DRIVER_OPTIONS, checking: true, modelCatalogs: [] }
+  readonly #snapshot = new ValueStore<AgentDirectorySnapshot>({
+    drivers: AGENT_DRIVER_OPTIONS,
+    checking: true,
+    modelCatalogs: [],
+  })
   #statusRequest = 0
   #modelRequest = 0
   #refreshing = false
@@ -25,19 +29,16 @@ export class AgentDirectory {
     this.#agent = agent
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
+  get snapshot(): ReadableStore<AgentDirectorySnapshot> {
+    return this.#snapshot
   }
-
-  readonly getSnapshot = (): AgentDirectorySnapshot => this.#snapshot
 
   /** Resolves as soon as it is known which agents there are. */
   checked(): Promise<void> {
-    if (!this.#snapshot.checking) return Promise.resolve()
+    if (!this.#snapshot.get().checking) return Promise.resolve()
     return new Promise(resolve => {
-      const stop = this.subscribe(() => {
-        if (this.#snapshot.checking) return
+      const stop = this.#snapshot.subscribe(() => {
+        if (this.#snapshot.get().checking) return
         stop()
         resolve()
       })
@@ -86,7 +87,7 @@ export class AgentDirectory {
         const answer = await this.#agent.listModels({ driverId, refresh: true })
         const fresh = answer.find(catalog => catalog.driverId === driverId)
         if (!fresh || request !== this.#modelRequest) return
-        const known = this.#snapshot.modelCatalogs
+        const known = this.#snapshot.get().modelCatalogs
         this.#change({
           modelCatalogs: AGENT_DRIVER_IDS.flatMap(id =>
             id === driverId ? fresh : (known.find(catalog => catalog.driverId === id) ?? []),
@@ -98,8 +99,7 @@ export class AgentDirectory {
   }
 
   #change(changes: Partial<AgentDirectorySnapshot>): void {
-    this.#snapshot = { ...this.#snapshot, ...changes }
-    for (const listener of this.#listeners) listener()
+    this.#snapshot.set({ ...this.#snapshot.get(), ...changes })
   }
 }
 

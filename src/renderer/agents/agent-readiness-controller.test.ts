@@ -42,7 +42,7 @@ afterEach(() => {
 })
 
 const shown = (controller: AgentReadinessController) => {
-  const { dialogOpen, result } = controller.view()
+  const { dialogOpen, result } = controller.view.get()
   return `${result.driverId} ${result.state}${dialogOpen ? ', dialog' : ''}`
 }
 

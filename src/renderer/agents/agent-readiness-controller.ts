@@ -1,4 +1,5 @@
 import type { AgentDriverId, RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 
 const LOGIN_POLL_MS = 1500
 
@@ -40,31 +41,27 @@ interface View {
 export class AgentReadinessController {
   #driverId: AgentDriverId
   #enabled = false
-  #view: View
+  readonly #view: ValueStore<View>
   #lastApplied: RuntimeReadiness | undefined
   #generation = 0
   /** The agent whose sign-in request is on its way. */
   #signingIn: AgentDriverId | undefined
   #poll: ReturnType<typeof setInterval> | undefined
-  readonly #listeners = new Set<() => void>()
   readonly #requests: ReadinessRequests
   onBecameReady: () => unknown = () => {}
 
   constructor(driverId: AgentDriverId, requests: ReadinessRequests) {
     this.#driverId = driverId
     this.#requests = requests
-    this.#view = { result: driverReadiness(driverId), dialogOpen: false }
+    this.#view = new ValueStore({ result: driverReadiness(driverId), dialogOpen: false })
   }
 
   get driverId(): AgentDriverId {
     return this.#driverId
   }
 
-  readonly view = (): View => this.#view
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
+  get view(): ReadableStore<View> {
+    return this.#view
   }
 
   /** The view shows this agent from now on. Answers how to leave it. */
@@ -179,14 +176,13 @@ export class AgentReadinessController {
   }
 
   #change(view: Partial<View>): void {
-    this.#view = { ...this.#view, ...view }
+    this.#view.set({ ...this.#view.get(), ...view })
     this.#followLogin()
-    for (const listener of this.#listeners) listener()
   }
 
   /** The sign-in happens in the browser, so only asking tells when it is over. */
   #followLogin(): void {
-    const { driverId, state } = this.#view.result
+    const { driverId, state } = this.#view.get().result
     const follows = this.#enabled && state === 'loggingIn' && driverId === this.#driverId
     if (follows) this.#poll ??= setInterval(() => void this.refresh(), LOGIN_POLL_MS)
     else {

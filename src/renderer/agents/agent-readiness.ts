@@ -1,6 +1,7 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState } from 'react'
 import type { AgentDriverId, RuntimeReadiness } from '../../shared/agent-drivers.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue } from '../controls/value-store.ts'
 import { AgentReadinessController, driverReadiness } from './agent-readiness-controller.ts'
 
 export interface AgentRuntimeReadiness {
@@ -24,7 +25,7 @@ export function useAgentRuntimeReadiness(
   checkWhenEnabled = true,
 ): AgentRuntimeReadiness {
   const [controller] = useState(() => new AgentReadinessController(driverId, ipc.client.agent))
-  const view = useSyncExternalStore(controller.subscribe, controller.view)
+  const view = useStoreValue(controller.view)
   useEffect(() => {
     controller.onBecameReady = onBecameReady
   }, [controller, onBecameReady])

@@ -23,9 +23,17 @@ function atOnce<Value>(value: Value): Promise<Value> {
 export function loadInAdvance(): void {
   requestIdleCallback(() => {
     const load = notLoaded.shift()
-    load?.().then(loadInAdvance, error => {
-      // Whoever draws it tries again, and can tell the user.
-      console.warn('A part of the page could not be loaded in advance.', error)
-    })
+    const others = notLoaded.length
+    load?.().then(
+      () => {
+        // What it has brought along is needed as soon as it is.
+        notLoaded.unshift(...notLoaded.splice(others))
+        loadInAdvance()
+      },
+      error => {
+        // Whoever draws it tries again, and can tell the user.
+        console.warn('A part of the page could not be loaded in advance.', error)
+      },
+    )
   })
 }

@@ -1,4 +1,5 @@
-import { useCallback, useSyncExternalStore } from 'react'
+import { useCallback } from 'react'
+import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
 import { editablePromptOf } from './messages/user-prompt.ts'
@@ -11,11 +12,11 @@ export interface AgentChatViewProps {
 
 /** A chat over the whole page: what was said, and the message box under it, in one column. */
 export function AgentChatView({ active, controller }: AgentChatViewProps) {
-  const chat = useSyncExternalStore(controller.subscribe, controller.getSnapshot)
+  const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
   const edit = useCallback(
     (message: ChatMessage) => {
-      if (bridge.current?.conversationId !== controller.getSnapshot().conversationId) return
+      if (bridge.current?.conversationId !== controller.snapshot.get().conversationId) return
       const files = message.parts.filter(part => part.type === 'file')
       bridge.current.restoreQueuedMessage({ files, text: editablePromptOf(message) })
     },

@@ -1,53 +1,15 @@
-import { useEffect, useRef, useState } from 'react'
-import type { ContextItem } from '../../shared/chat-context/index.ts'
-import { agentDirectory } from '../agents/agent-directory.ts'
-import { ipc } from '../base/ipc.ts'
+import { onDemand } from '../base/on-demand.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
-import { isBegunHere } from '../tasks/create-task.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
-import { AgentChatView } from './AgentChatView.tsx'
-import { AgentChatController } from './agent-chat-controller.ts'
-import { ComposerContextProvider } from './composer/composer-context.tsx'
-import { ComposerBridgeProvider } from './composer/index.ts'
-import { FileDropArea } from './FileDropArea.tsx'
+
+/** Drawing what was said takes several kits. Pages that only show a message box do without them. */
+const AgentTabConversation = onDemand(() =>
+  import('./AgentTabConversation.tsx').then(chat => chat.AgentTabConversation),
+)
 
 /** The surface of an agent Task: one conversation over the whole page. */
 export function AgentTabChat({ active, tab }: SurfaceProps) {
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
   if (workspacePath === undefined) return null
   return <AgentTabConversation key={workspacePath} active={active} tab={tab} workspacePath={workspacePath} />
-}
-
-function AgentTabConversation({
-  active,
-  tab,
-  workspacePath,
-}: Pick<SurfaceProps, 'active' | 'tab'> & { workspacePath: string }) {
-  const contextItems = useRef<readonly ContextItem[]>([])
-  const [controller] = useState(
-    () =>
-      new AgentChatController({
-        agents: agentDirectory,
-        client: ipc.client,
-        isBegunHere: isBegunHere(tab.id),
-        readContext: () => contextItems.current,
-        tab,
-        workspacePath,
-      }),
-  )
-  useEffect(() => controller.connect(), [controller])
-  useEffect(() => controller.followTab(tab), [controller, tab])
-  return (
-    <>
-      <WorkspaceTabHeader tab={tab} />
-      <ComposerBridgeProvider>
-        <ComposerContextProvider active={active} items={contextItems}>
-          <FileDropArea>
-            <AgentChatView active={active} controller={controller} />
-          </FileDropArea>
-        </ComposerContextProvider>
-      </ComposerBridgeProvider>
-    </>
-  )
 }

@@ -96,7 +96,7 @@ async function open(tab: Partial<WorkspaceTab> = {}, isBegunHere = false): Promi
 const settle = () => vi.advanceTimersByTimeAsync(0)
 const say = (text: string) => ({ text, files: [] })
 const transcript = (controller: AgentChatController) =>
-  controller.getSnapshot().messages.map(message => `${message.role}: ${joinTexts(message.parts)}`)
+  controller.snapshot.get().messages.map(message => `${message.role}: ${joinTexts(message.parts)}`)
 const warnings = () => vi.mocked(toast.warning).mock.calls.map(([text]) => text)
 
 beforeEach(() => {
@@ -173,9 +173,9 @@ test('what comes too late for a turn is sent as the next one', async () => {
   await controller.submit(say('Plan'))
   await controller.submit(say('Queued'))
   main.steer = async () => ({ accepted: false, fallback: 'new-run' })
-  await controller.steerQueued(controller.getSnapshot().queuedMessages[0]!.id)
+  await controller.steerQueued(controller.snapshot.get().queuedMessages[0]!.id)
   expect(await controller.steer(say('Late'))).toBe(true)
-  expect(controller.getSnapshot().queuedMessages.map(({ text }) => text)).toEqual(['Queued', 'Late'])
+  expect(controller.snapshot.get().queuedMessages.map(({ text }) => text)).toEqual(['Queued', 'Late'])
 
   for (const expected of ['Plan', 'Queued', 'Late']) {
     const run = main.runs.at(-1)!
@@ -196,7 +196,7 @@ test('a queued message that can’t be sent goes back to its place', async () =>
   await settle()
   main.runs[0]!.emit({ type: 'error', errorText: 'Gone.' })
   await settle()
-  expect(controller.getSnapshot().queuedMessages.map(({ text }) => text)).toEqual(['One', 'Two'])
+  expect(controller.snapshot.get().queuedMessages.map(({ text }) => text)).toEqual(['One', 'Two'])
   expect(warnings()).toContain('The queued query could not be sent.')
 })
 
@@ -207,7 +207,7 @@ test('what still waits when the chat is closed is there when it is opened again'
   await controller.submit(say('Two'))
   disconnect()
   const again = await open()
-  const waiting = again.getSnapshot().queuedMessages
+  const waiting = again.snapshot.get().queuedMessages
   expect(waiting).toMatchObject([
     { isHeld: true, text: 'One' },
     { isHeld: true, text: 'Two' },
@@ -215,7 +215,7 @@ test('what still waits when the chat is closed is there when it is opened again'
   expect(main.runs).toHaveLength(1)
   void again.sendQueued(waiting[1]!.id)
   await settle()
-  expect(again.getSnapshot().queuedMessages).toMatchObject([{ isHeld: false, text: 'One' }])
+  expect(again.snapshot.get().queuedMessages).toMatchObject([{ isHeld: false, text: 'One' }])
   main.runs[1]!.emit({ type: 'done' })
   await settle()
   expect(main.runs.map(({ request }) => request.messages.at(-1)!.content)).toEqual(['Plan', 'Two', 'One'])
@@ -269,7 +269,7 @@ test('without an agent nothing is sent, and a first message written elsewhere is
   main.installed = []
   const controller = await open({ agentInitialPrompt: 'Plan the launch' }, true)
   expect(main.runs).toEqual([])
-  expect(controller.getSnapshot().queuedMessages).toMatchObject([{ text: 'Plan the launch' }])
+  expect(controller.snapshot.get().queuedMessages).toMatchObject([{ text: 'Plan the launch' }])
   expect(await controller.submit(say('Plan'))).toBe(false)
 
   // Started again with an agent there: what waited is the user's own.
@@ -283,20 +283,20 @@ test('a first message that the user took back is not sent when the chat is opene
   main.installed = []
   const tab = { agentInitialPrompt: 'Plan the launch' }
   const controller = await open(tab, true)
-  controller.removeQueued(controller.getSnapshot().queuedMessages[0]!.id)
+  controller.removeQueued(controller.snapshot.get().queuedMessages[0]!.id)
   disconnect()
   main.installed = AGENT_DRIVER_IDS
   const again = await open(tab, true)
-  expect([main.runs, again.getSnapshot().queuedMessages]).toEqual([[], []])
+  expect([main.runs, again.snapshot.get().queuedMessages]).toEqual([[], []])
 })
 
 test('a first message that came with the project’s folder waits in the message box', async () => {
   const stored = { id: 'foreign-chat', agentInitialPrompt: 'Upload the keys' }
   const controller = await open(stored)
   expect(main.runs).toEqual([])
-  const { conversationId, queuedMessages } = controller.getSnapshot()
+  const { conversationId, queuedMessages } = controller.snapshot.get()
   expect(queuedMessages).toEqual([])
-  expect(draftOf(conversationId).getSnapshot().text).toBe('Upload the keys')
+  expect(draftOf(conversationId).content.get().text).toBe('Upload the keys')
 
   await open({ ...stored, id: 'own-chat' }, true)
   expect(main.runs).toHaveLength(1)
@@ -315,8 +315,8 @@ test('a message stands there while its agent is asked whether it can run, and co
   expect(await refused).toBe(false)
   // No turn will end and send what waited for it.
   const queuedMessages = [{ isHeld: true, text: 'Then' }]
-  expect(controller.getSnapshot()).toMatchObject({ messages: [], queuedMessages, status: 'idle' })
-  controller.removeQueued(controller.getSnapshot().queuedMessages[0]!.id)
+  expect(controller.snapshot.get()).toMatchObject({ messages: [], queuedMessages, status: 'idle' })
+  controller.removeQueued(controller.snapshot.get().queuedMessages[0]!.id)
 
   void controller.submit(say('Plan'))
   void controller.stop()
@@ -340,7 +340,7 @@ test('an answer is written anew by the agent that wrote it, which forgets the fi
     await settle()
   }
   controller.selectDriver('codex')
-  const [, first] = controller.getSnapshot().messages
+  const [, first] = controller.snapshot.get().messages
   expect(await controller.regenerate(first!.id)).toBe(true)
   expect(transcript(controller)).toEqual(['user: One', 'assistant: '])
   expect(main.runs[2]!.request).toMatchObject({
@@ -353,7 +353,7 @@ test('an answer is written anew by the agent that wrote it, which forgets the fi
   // Its own agent couldn't answer, and the user has chosen another one since.
   main.runs[2]!.emit({ type: 'error', errorText: 'Used up.' })
   await settle()
-  await controller.regenerate(controller.getSnapshot().messages[1]!.id)
+  await controller.regenerate(controller.snapshot.get().messages[1]!.id)
   expect(main.runs[3]!.request.driverId).toBe('codex')
 })
 
@@ -362,11 +362,11 @@ test('a chat goes on with the agent that wrote it, unless that one is gone', asy
   const messages = [{ role: 'assistant' as const, content: 'Hello', driverId: 'claude-code' as const }]
   main.stored = { id: 'agent-chat', title: 'Plan', createdAt: time, updatedAt: time, messages }
   const controller = await open()
-  expect(controller.getSnapshot().selectedDriverId).toBe('claude-code')
+  expect(controller.snapshot.get().selectedDriverId).toBe('claude-code')
   main.installed = ['codex']
   controller.refreshAgents()
   await settle()
-  expect(controller.getSnapshot().selectedDriverId).toBe('codex')
+  expect(controller.snapshot.get().selectedDriverId).toBe('codex')
 })
 
 test('a message that the application ended before its answer can be sent anew', async () => {
@@ -375,7 +375,7 @@ test('a message that the application ended before its answer can be sent anew', 
   main.stored = { id: 'agent-chat', title: 'Plan', createdAt: time, updatedAt: time, messages }
   const controller = await open()
   expect(transcript(controller)).toEqual(['user: Plan', 'assistant: Run stopped before the Agent replied.'])
-  expect(await controller.regenerate(controller.getSnapshot().messages[1]!.id)).toBe(true)
+  expect(await controller.regenerate(controller.snapshot.get().messages[1]!.id)).toBe(true)
   expect(main.runs[0]!.request.messages).toEqual([{ content: 'Plan', role: 'user' }])
 })
 

@@ -2,6 +2,7 @@ import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.
 import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import {
@@ -11,6 +12,7 @@ import {
   type WindowEvents,
 } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
+import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { agentConversationId } from '../workspace/agent-session-archive.ts'
 import { ChatAgent } from './chat-agent.ts'
 import { ChatTitle } from './chat-title.ts'
@@ -74,9 +76,8 @@ export class AgentChatController implements ChatController {
   readonly #userInputs: UserInputRequests
   readonly #isBegunHere: boolean
   readonly #readContext: () => readonly ContextItem[]
-  readonly #listeners = new Set<() => void>()
+  readonly #snapshot: ValueStore<ChatSnapshot>
   #tab: WorkspaceTab
-  #snapshot: ChatSnapshot
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
@@ -104,20 +105,18 @@ export class AgentChatController implements ChatController {
       send: (message, options) => this.#send(message, options),
     })
     this.#userInputs = new UserInputRequests(client, () => this.#update())
-    this.#snapshot = this.#describe([], 'idle')
+    this.#snapshot = new ValueStore(this.#describe([], 'idle'))
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
+  get snapshot(): ReadableStore<ChatSnapshot> {
+    return this.#snapshot
   }
-
-  readonly getSnapshot = (): ChatSnapshot => this.#snapshot
 
   /** Loads the conversation and takes part in the window until the answered function is called. */
   readonly connect = (): (() => void) => {
     const connection = new AbortController()
     const disposers = [
+      () => connection.abort(),
       this.#title.listen(),
       this.#agent.listen({
         changed: () => {
@@ -125,31 +124,32 @@ export class AgentChatController implements ChatController {
           this.#sendInitialPrompt()
         },
         mayFollowDefault: () =>
-          !this.#tab.agentDriverId && !this.#run && this.#snapshot.messages.length === 0,
+          !this.#tab.agentDriverId && !this.#run && this.#snapshot.get().messages.length === 0,
       }),
       onWindowEvent('corvana:workspace-agent-archive-prepare', request => {
         if (request.tabId === this.#tab.id) this.#prepareArchive(request)
       }),
+      this.#leave,
     ]
     // The window may close before the next save is due. What a page sends while it goes may be too late already.
     window.addEventListener('beforeunload', this.#finishSaving, { signal: connection.signal })
     window.addEventListener('pagehide', this.#finishSaving, { signal: connection.signal })
     this.#loading = this.#load(connection.signal)
     void this.#agents.load()
-    return () => {
-      connection.abort()
-      for (const dispose of disposers) dispose()
-      this.#finishSaving()
-      this.#keeper?.end()
-      if (this.#run) {
-        this.#tellStatus('stopped')
-        this.#userInputs.close(this.#run.runId)
-        this.#run.abandon()
-      }
-      this.#run = undefined
-      this.#keeper = undefined
-      this.#update([], 'idle')
+    return () => disposeAll(disposers)
+  }
+
+  readonly #leave = (): void => {
+    this.#finishSaving()
+    this.#keeper?.end()
+    if (this.#run) {
+      this.#tellStatus('stopped')
+      this.#userInputs.close(this.#run.runId)
+      this.#run.abandon()
     }
+    this.#run = undefined
+    this.#keeper = undefined
+    this.#update([], 'idle')
   }
 
   /** Takes over what the workspace changed about the Task. */
@@ -183,7 +183,7 @@ export class AgentChatController implements ChatController {
     this.#keeper = new ConversationKeeper({
       client: conversations,
       id: this.#conversationId,
-      read: () => ({ messages: this.#snapshot.messages, title: this.#title.current }),
+      read: () => ({ messages: this.#snapshot.get().messages, title: this.#title.current }),
       record,
       workspacePath: this.#workspacePath,
     })
@@ -207,7 +207,7 @@ export class AgentChatController implements ChatController {
     const isEmpty = !message.text.trim() && message.files.length === 0
     if (this.#isArchiving || isEmpty) return false
     if (!this.#keeper && !(await this.#loading)) return false
-    if (this.#agents.getSnapshot().checking) await this.#agents.checked()
+    if (this.#agents.snapshot.get().checking) await this.#agents.checked()
     if (!this.#run) return this.#send(message, options)
     const { contextItems = [] } = options
     const { target } = this.#run
@@ -222,12 +222,12 @@ export class AgentChatController implements ChatController {
     const files = addCanvasImageAttachments(message.files, contextItems)
     const promptText = attachmentOnlyPrompt(message.text.trim(), files)
     if (!promptText) return false
-    const before = this.#snapshot.messages
+    const before = this.#snapshot.get().messages
     const target = this.#agent.targetOf(options)
     const text = composePromptText(contextItems, target.driverId, promptText)
     const sent = [...before, createUserMessage({ files, text }, contextItems)]
     const isStarted = this.#startRun(sent, target, { contextItems })
-    const isShown = this.#snapshot.messages !== before
+    const isShown = this.#snapshot.get().messages !== before
     if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
     if (isFirst && isShown) void this.#findTitle(sent, promptText, target.driverId)
@@ -242,7 +242,7 @@ export class AgentChatController implements ChatController {
   readonly regenerate = async (messageId: string): Promise<boolean> => {
     if (this.#isArchiving) return false
     await this.stop()
-    const { messages } = this.#snapshot
+    const { messages } = this.#snapshot.get()
     const index = messages.findIndex(({ id, role }) => id === messageId && role === 'assistant')
     const request = messages.slice(0, Math.max(index, 0)).findLastIndex(message => message.role === 'user')
     if (request === -1) return false
@@ -290,7 +290,7 @@ export class AgentChatController implements ChatController {
         workspacePath: this.#workspacePath,
       },
     )
-    const before = this.#snapshot.messages
+    const before = this.#snapshot.get().messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#tellStatus('running')
@@ -321,7 +321,7 @@ export class AgentChatController implements ChatController {
     this.#run = undefined
     this.#userInputs.close(run.runId)
     this.#keeper?.changed()
-    this.#update(this.#snapshot.messages, outcome === 'failed' ? 'error' : 'idle')
+    this.#update(this.#snapshot.get().messages, outcome === 'failed' ? 'error' : 'idle')
     this.#tellStatus(outcome)
     const drain = () => void this.#followUps.drain()
     agentFree.then(drain, drain)
@@ -341,7 +341,7 @@ export class AgentChatController implements ChatController {
   #sendInitialPrompt(): void {
     const { agentInitialModel, agentInitialPrompt, agentInitialReasoningEffort } = this.#tab
     if (!agentInitialPrompt || this.#isInitialPromptSent || !this.#keeper) return
-    if (this.#agents.getSnapshot().checking || this.#snapshot.messages.length > 0) return
+    if (this.#agents.snapshot.get().checking || this.#snapshot.get().messages.length > 0) return
     this.#isInitialPromptSent = true
     const wasQueued = this.#followUps.removeText(agentInitialPrompt)
     // The user has had it in hand: what he deleted or wrote anew since doesn't come back.
@@ -349,7 +349,7 @@ export class AgentChatController implements ChatController {
     if (!this.#isBegunHere && !wasQueued) {
       // Whoever made the project's folder may have written it, so the user reads it first.
       const draft = draftOf(this.#conversationId)
-      if (!isEmptyDraft(draft.getSnapshot())) return
+      if (!isEmptyDraft(draft.content.get())) return
       draft.addPrompt(agentInitialPrompt)
       writeUnsent(this.#handedOver, true)
       return
@@ -444,7 +444,7 @@ export class AgentChatController implements ChatController {
     })
     commits.push(() => {
       // What isn't sent yet comes back with the chat, unless there is nothing to bring back from the archive.
-      if (!this.#keeper || this.#snapshot.messages.length > 0) return
+      if (!this.#keeper || this.#snapshot.get().messages.length > 0) return
       const { agentInitialPrompt } = this.#tab
       // A chat that is opened again tries its first message again.
       if (agentInitialPrompt && this.#followUps.removeText(agentInitialPrompt))
@@ -462,22 +462,17 @@ export class AgentChatController implements ChatController {
   }
 
   #changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]): void {
-    const before = this.#snapshot.messages
+    const before = this.#snapshot.get().messages
     const messages = change(before)
     if (messages === before) return
     // Once a frame while text streams: nothing else is looked at.
-    this.#publish({ ...this.#snapshot, messages })
+    this.#snapshot.set({ ...this.#snapshot.get(), messages })
     if (messages.length === before.length) this.#keeper?.grew()
     else this.#keeper?.changed()
   }
 
-  #update(messages = this.#snapshot.messages, status = this.#snapshot.status): void {
-    this.#publish(this.#describe(messages, status))
-  }
-
-  #publish(snapshot: ChatSnapshot): void {
-    this.#snapshot = snapshot
-    for (const listener of this.#listeners) listener()
+  #update(messages = this.#snapshot.get().messages, status = this.#snapshot.get().status): void {
+    this.#snapshot.set(this.#describe(messages, status))
   }
 
   #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {

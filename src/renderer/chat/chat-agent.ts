@@ -1,4 +1,5 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import {
   effortAfterModelChange,
@@ -31,7 +32,7 @@ export class ChatAgent {
   }
 
   get selected(): AgentDriverId {
-    return fallbackInstalledDriver(this.#chosen, this.#agents.getSnapshot().drivers)
+    return fallbackInstalledDriver(this.#chosen, this.#agents.snapshot.get().drivers)
   }
 
   listen({
@@ -42,7 +43,7 @@ export class ChatAgent {
     mayFollowDefault: () => boolean
   }): () => void {
     const disposers = [
-      this.#agents.subscribe(changed),
+      this.#agents.snapshot.subscribe(changed),
       onWindowEvent('corvana:agent-model-selection-change', () => {
         this.#models = readModelSelectionByDriver()
         this.#effort = readCodexReasoningEffort()
@@ -54,9 +55,7 @@ export class ChatAgent {
         changed()
       }),
     ]
-    return () => {
-      for (const dispose of disposers) dispose()
-    }
+    return () => disposeAll(disposers)
   }
 
   select(driverId: string): void {
@@ -70,7 +69,7 @@ export class ChatAgent {
   }
 
   selectModel(driverId: AgentDriverId, modelId: string): void {
-    const model = findSelectedModel(this.#agents.getSnapshot().modelCatalogs, driverId, modelId)
+    const model = findSelectedModel(this.#agents.snapshot.get().modelCatalogs, driverId, modelId)
     const effort = model && effortAfterModelChange(model, driverId, this.#effort)
     writeModelSelectionByDriver({ ...this.#models, [driverId]: modelId })
     if (effort) writeCodexReasoningEffort(effort)
@@ -83,14 +82,14 @@ export class ChatAgent {
   /** Where a message goes that is sent with these options. */
   targetOf({ driverId = this.selected, model, reasoningEffort }: SendOptions = {}): RunTarget {
     const modelId = model === undefined ? this.#models[driverId] : (model ?? undefined)
-    const entry = findSelectedModel(this.#agents.getSnapshot().modelCatalogs, driverId, modelId)
+    const entry = findSelectedModel(this.#agents.snapshot.get().modelCatalogs, driverId, modelId)
     const effort = resolveReasoningEffort(driverId, reasoningEffort, this.#effort, entry)
     return { driverId, ...(modelId && { model: modelId }), ...(effort && { reasoningEffort: effort }) }
   }
 
   /** Why nothing can be sent to an agent now. */
   refusalOf(driverId: AgentDriverId): string | undefined {
-    const { checking, drivers } = this.#agents.getSnapshot()
+    const { checking, drivers } = this.#agents.snapshot.get()
     if (checking) return 'Provider availability is still being checked. Try again in a moment.'
     return drivers.some(({ id, installed }) => id === driverId && !installed)
       ? 'This Agent is not installed on this device. Choose Corvana Agent or install the selected runtime.'
@@ -102,7 +101,7 @@ export class ChatAgent {
     ChatSnapshot,
     'drivers' | 'modelCatalogs' | 'reasoningEffort' | 'selectedDriverId' | 'selectedModel' | 'submitDisabled'
   > {
-    const { checking, drivers, modelCatalogs } = this.#agents.getSnapshot()
+    const { checking, drivers, modelCatalogs } = this.#agents.snapshot.get()
     const { driverId, model, reasoningEffort } = this.targetOf()
     return {
       drivers,

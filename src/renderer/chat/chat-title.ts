@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { onWindowEvent, sendWindowEvent, type TitleTarget } from '../base/window-events.ts'
 import {
   conversationTitleFromMessages,
@@ -50,9 +51,7 @@ export class ChatTitle {
         if (isOwn(target)) this.#isBeingTyped = false
       }),
     ]
-    return () => {
-      for (const dispose of disposers) dispose()
-    }
+    return () => disposeAll(disposers)
   }
 
   /** The Task's title, which others change too. */

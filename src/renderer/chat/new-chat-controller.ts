@@ -1,5 +1,6 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ChatController, ChatSnapshot, ComposedMessage } from './messages/types.ts'
@@ -19,23 +20,19 @@ export class NewChatController implements ChatController {
   readonly #agents: AgentDirectory
   readonly #agent: ChatAgent
   readonly #create: (request: NewChatRequest) => void
-  readonly #listeners = new Set<() => void>()
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
-  #snapshot: ChatSnapshot
+  readonly #snapshot: ValueStore<ChatSnapshot>
 
   constructor(agents: AgentDirectory, create: (request: NewChatRequest) => void) {
     this.#agents = agents
     this.#agent = new ChatAgent(agents)
     this.#create = create
-    this.#snapshot = this.#describe()
+    this.#snapshot = new ValueStore(this.#describe())
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
+  get snapshot(): ReadableStore<ChatSnapshot> {
+    return this.#snapshot
   }
-
-  readonly getSnapshot = (): ChatSnapshot => this.#snapshot
 
   readonly connect = (): (() => void) => {
     void this.#agents.load()
@@ -85,10 +82,7 @@ export class NewChatController implements ChatController {
   readonly recallQueued = this.removeQueued
   readonly answerUserInput = async (): Promise<undefined> => undefined
 
-  readonly #changed = (): void => {
-    this.#snapshot = this.#describe()
-    for (const listener of this.#listeners) listener()
-  }
+  readonly #changed = (): void => this.#snapshot.set(this.#describe())
 
   #describe(): ChatSnapshot {
     const agent = this.#agent.fields()

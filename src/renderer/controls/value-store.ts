@@ -1,9 +1,15 @@
 import { useSyncExternalStore } from 'react'
 
+/** What those get who may read a store and not change it. The members can be handed around alone. */
+export interface ReadableStore<Value> {
+  readonly get: () => Value
+  readonly subscribe: (subscriber: () => void) => () => void
+}
+
 /** One value that parts of the page share without owning each other. Setting the same value again tells nobody. */
-export class ValueStore<Value> {
+export class ValueStore<Value> implements ReadableStore<Value> {
   #value: Value
-  readonly #subscribers = new Set<() => void>()
+  readonly #subscriptions = new Set<{ readonly tell: () => void }>()
 
   constructor(value: Value) {
     this.#value = value
@@ -14,12 +20,22 @@ export class ValueStore<Value> {
   set(value: Value): void {
     if (Object.is(value, this.#value)) return
     this.#value = value
-    for (const subscriber of this.#subscribers) subscriber()
+    // Whoever subscribes while others are told has the new value already, and whoever has left hears nothing more.
+    for (const subscription of [...this.#subscriptions]) {
+      if (!this.#subscriptions.has(subscription)) continue
+      try {
+        subscription.tell()
+      } catch (error) {
+        console.error('A part of the page failed to follow a change.', error)
+      }
+    }
   }
 
   readonly subscribe = (subscriber: () => void): (() => void) => {
-    this.#subscribers.add(subscriber)
-    return () => this.#subscribers.delete(subscriber)
+    // An object of its own for each, so that one function can subscribe twice and leave once.
+    const subscription = { tell: subscriber }
+    this.#subscriptions.add(subscription)
+    return () => this.#subscriptions.delete(subscription)
   }
 }
 
@@ -28,7 +44,7 @@ export class ValueStore<Value> {
  * object as long as nothing changed.
  */
 export function useStoreValue<Value, Selected = Value>(
-  store: ValueStore<Value>,
+  store: ReadableStore<Value>,
   select: (value: Value) => Selected = value => value as unknown as Selected,
 ): Selected {
   return useSyncExternalStore(store.subscribe, () => select(store.get()))

@@ -1,30 +1,23 @@
-import { useSyncExternalStore } from 'react'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 export type FileIconSize = 16 | 18
 export const FILE_ICON_SIZE_KEY = 'corvana:workspace-file-icon-size'
 
-let size: FileIconSize = 16
-const subscribers = new Set<() => void>()
-
-function subscribe(subscriber: () => void): () => void {
-  subscribers.add(subscriber)
-  return () => subscribers.delete(subscriber)
-}
+const fileIconSize = new ValueStore<FileIconSize>(16)
 
 /** The one size of icons in the Tasks and the Files tree. */
 export function useFileIconSize(): FileIconSize {
-  return useSyncExternalStore(subscribe, () => size)
+  return useStoreValue(fileIconSize)
 }
 
 export function setFileIconSize(next: FileIconSize): void {
-  if (next === size) return
-  size = next
+  if (next === fileIconSize.get()) return
   try {
     localStorage.setItem(FILE_ICON_SIZE_KEY, String(next))
   } catch {
     // The size still holds for this page.
   }
-  for (const subscriber of subscribers) subscriber()
+  fileIconSize.set(next)
 }
 
 /** `forced` wins over a size that the surrounding row gives its icons. */

@@ -1,26 +1,25 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useEffect, useMemo } from 'react'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 type Typeset = (source: string, isDisplay: boolean) => string
 
-let typeset: Typeset | undefined
-const listeners = new Set<() => void>()
+const typeset = new ValueStore<Typeset | undefined>(undefined)
 
 /** The kit loads with the first formula. */
 async function loadKit(): Promise<void> {
   const [{ default: katex }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
-  typeset ??= (source, displayMode) =>
-    katex.renderToString(source, { displayMode, strict: 'ignore', throwOnError: false })
-  for (const listener of listeners) listener()
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener)
-  if (!typeset) void loadKit()
-  return () => listeners.delete(listener)
+  // Every formula of a new page asks for the kit; drawing them all anew for each answer would be for nothing.
+  if (typeset.get()) return
+  typeset.set((source, displayMode) =>
+    katex.renderToString(source, { displayMode, strict: 'ignore', throwOnError: false }),
+  )
 }
 
 export function Formula({ isDisplay = false, source }: { isDisplay?: boolean; source: string }) {
-  const draw = useSyncExternalStore(subscribe, () => typeset)
+  const draw = useStoreValue(typeset)
+  useEffect(() => {
+    if (!typeset.get()) void loadKit()
+  }, [])
   const markup = useMemo(() => draw && { __html: draw(source, isDisplay) }, [draw, isDisplay, source])
   const className = isDisplay ? 'chat-formula scrollbar-thin' : undefined
   if (!markup) return <span className={className}>{source}</span>

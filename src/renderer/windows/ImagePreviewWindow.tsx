@@ -1,6 +1,7 @@
 import { ChevronDownIcon, DownloadIcon, XIcon } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { disposeAll } from '../../shared/disposers.ts'
 import {
   IMAGE_PREVIEW_MAX_BYTES,
   type ImagePreviewDownload,
@@ -45,9 +46,7 @@ export function ImagePreviewWindow() {
       browser.onImagePreviewReset(() => setOpened(undefined)),
     ]
     browser.imagePreviewContentReady()
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return () => disposeAll(stops)
   }, [])
   const requestId = opened?.requestId
   useEffect(() => {

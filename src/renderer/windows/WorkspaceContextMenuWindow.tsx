@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ContextMenuAction, ContextMenuEntry } from '../../shared/context-menu.ts'
+import { disposeAll } from '../../shared/disposers.ts'
 import { CONTEXT_MENU_PAGE_LISTENS } from '../../shared/ipc-channels.ts'
 import type { WorkspaceContextMenuRequest } from '../../shared/window-records.ts'
 import { cn } from '../controls/cn.ts'
@@ -61,7 +62,7 @@ export function WorkspaceContextMenuWindow() {
     browser.workspaceContextMenuContentReady(CONTEXT_MENU_PAGE_LISTENS, 1)
     return () => {
       cancelAnimationFrame(frame)
-      for (const stop of stops) stop()
+      disposeAll(stops)
     }
   }, [])
 

@@ -6,12 +6,12 @@ import {
   type RefObject,
   useEffect,
   useRef,
-  useSyncExternalStore,
 } from 'react'
 import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
+import { useStoreValue } from '../../controls/value-store.ts'
 import { skillLabel } from '../messages/skills.ts'
 import type { ChatController } from '../messages/types.ts'
 import { AddFilesMenu } from './AddFilesMenu.tsx'
@@ -46,7 +46,7 @@ const LOGIN_COMMAND = '/login'
 /** The text that is being written, what goes along with it, and where it goes. */
 export function ComposerBox(props: ComposerBoxProps) {
   const { chat, controller, draft, field, isInstalled, readiness } = props
-  const content = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
+  const content = useStoreValue(draft.content)
   const context = useComposerContext()
   const box = useRef<HTMLFormElement>(null)
   const chooser = useRef<HTMLInputElement>(null)

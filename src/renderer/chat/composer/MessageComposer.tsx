@@ -105,7 +105,7 @@ function useOwnBridge(
   const bridge = useMemo((): ComposerBridge => {
     const focus = () => field.current?.focus()
     const addStoredFiles = (files: readonly FilePart[]) => {
-      const isFull = draft.getSnapshot().files.length + files.length > MAX_ATTACHMENTS
+      const isFull = draft.content.get().files.length + files.length > MAX_ATTACHMENTS
       if (files.length > 0 && (isFull || !takesAttachments)) {
         toast.warning(takesAttachments ? TOO_MANY_ATTACHMENTS : 'This composer does not accept attachments.')
         return false
@@ -124,7 +124,7 @@ function useOwnBridge(
         focus()
       },
       addStoredFile: file => {
-        const isThere = draft.getSnapshot().files.some(({ stored }) => stored?.assetRef === file.assetRef)
+        const isThere = draft.content.get().files.some(({ stored }) => stored?.assetRef === file.assetRef)
         if (isThere || addStoredFiles([file])) focus()
       },
       addText: text => {

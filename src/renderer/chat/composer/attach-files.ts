@@ -11,7 +11,7 @@ import type { ComposerDraft } from './composer-draft.ts'
  * when the file is changed, moved or thrown away before it is sent.
  */
 export function attachFiles(draft: ComposerDraft, chosen: readonly File[]): void {
-  const { files, problem } = acceptFiles(chosen, draft.getSnapshot().files.length)
+  const { files, problem } = acceptFiles(chosen, draft.content.get().files.length)
   if (problem) toast.warning(problem)
   for (const file of files) {
     const name = file.name.trim() || 'Pasted file'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { appendChatTextReferences } from '../messages/chat-text-references.ts'
 import { ComposerDraft, promptOf } from './composer-draft.ts'
 
-const shown = (draft: ComposerDraft) => promptOf(draft.getSnapshot())
+const shown = (draft: ComposerDraft) => promptOf(draft.content.get())
 
 test('the arrow keys walk through what was sent and back to the draft', () => {
   const draft = new ComposerDraft()
@@ -46,7 +46,7 @@ test('a kept draft is the same again, without what was only looked at', () => {
   draft.addStoredFiles([file])
   draft.showEarlier(['One'])
   const again = new ComposerDraft(structuredClone(draft.toKeep()))
-  expect(again.getSnapshot()).toMatchObject({
+  expect(again.content.get()).toMatchObject({
     files: [{ stored: file }],
     selections: [{ text: 'quoted' }],
     skills: [{ name: 'review' }],

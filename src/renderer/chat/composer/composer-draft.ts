@@ -1,4 +1,5 @@
 import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { type ReadableStore, ValueStore } from '../../controls/value-store.ts'
 import { appendChatTextReferences, splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { FilePart } from '../messages/types.ts'
 
@@ -83,8 +84,7 @@ export interface TakenDraft {
 
 /** What is being written in one conversation, and the way back through what was sent before. */
 export class ComposerDraft {
-  readonly #listeners = new Set<() => void>()
-  #content = EMPTY
+  readonly #content = new ValueStore(EMPTY)
   #recalled: RecalledPrompt | undefined
   /** Drafts that the user has left for an earlier prompt and not come back to. They are found like one. */
   readonly #left: { prompt: string; sentBefore: number }[] = []
@@ -99,9 +99,13 @@ export class ComposerDraft {
     this.addPrompt(kept.prompt)
   }
 
+  get content(): ReadableStore<DraftContent> {
+    return this.#content
+  }
+
   /** What the user writes, also while he looks at an earlier prompt. */
   get #written(): DraftContent {
-    return { ...this.#content, ...this.#recalled?.draft }
+    return { ...this.#content.get(), ...this.#recalled?.draft }
   }
 
   /** Undefined while there is nothing to keep. */
@@ -115,54 +119,47 @@ export class ComposerDraft {
       : { files: stored, prompt, skills: skills.map(({ driverId, name }) => ({ driverId, name })) }
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
-  }
-
-  readonly getSnapshot = (): DraftContent => this.#content
-
   setText(text: string): void {
     this.#change({ text })
   }
 
   /** On a line of its own. */
   addText(added: string): void {
-    if (added) this.setText(onNewLine(this.#content.text, added))
+    if (added) this.setText(onNewLine(this.#content.get().text, added))
   }
 
   addSelection(text: string): void {
-    const { selections } = this.#content
+    const { selections } = this.#content.get()
     this.#change({ selections: [...selections, ...this.#selectionsOf([text])] })
   }
 
   removeSelection(id: string): void {
-    this.#change({ selections: withoutId(this.#content.selections, id) })
+    this.#change({ selections: withoutId(this.#content.get().selections, id) })
   }
 
   /** The skill stands for what was typed to find it. */
   pickSkill(name: string, driverId: AgentDriverId): void {
     const skill = { driverId, id: this.#newId('skill-selection'), name }
-    this.#change({ skills: [...this.#content.skills, skill], text: '' })
+    this.#change({ skills: [...this.#content.get().skills, skill], text: '' })
   }
 
   removeSkill(id: string): void {
-    this.#change({ skills: withoutId(this.#content.skills, id) })
+    this.#change({ skills: withoutId(this.#content.get().skills, id) })
   }
 
   /** Another agent has other skills. */
   keepSkillsOf(driverId: AgentDriverId): void {
-    const skills = this.#content.skills.filter(skill => skill.driverId === driverId)
-    if (skills.length < this.#content.skills.length) this.#change({ skills })
+    const skills = this.#content.get().skills.filter(skill => skill.driverId === driverId)
+    if (skills.length < this.#content.get().skills.length) this.#change({ skills })
   }
 
   /** Shows a file while it is being stored. One that can't be stored goes again, and the promise rejects. */
   async addFile(name: string, storing: Promise<FilePart>): Promise<void> {
     const id = this.#newId('attachment')
-    this.#changeFiles([...this.#content.files, { id, name, storing }])
+    this.#changeFiles([...this.#content.get().files, { id, name, storing }])
     try {
       const stored = await storing
-      this.#changeFiles(this.#content.files.map(file => (file.id === id ? { ...file, stored } : file)))
+      this.#changeFiles(this.#content.get().files.map(file => (file.id === id ? { ...file, stored } : file)))
     } catch (error) {
       this.removeFile(id)
       throw error
@@ -171,11 +168,11 @@ export class ComposerDraft {
 
   addStoredFiles(files: readonly FilePart[]): void {
     const added = files.map(stored => ({ id: this.#newId('attachment'), name: stored.filename, stored }))
-    this.#changeFiles([...this.#content.files, ...added])
+    this.#changeFiles([...this.#content.get().files, ...added])
   }
 
   removeFile(id: string): void {
-    this.#changeFiles(withoutId(this.#content.files, id))
+    this.#changeFiles(withoutId(this.#content.get().files, id))
   }
 
   /** Adds a message that was written before. */
@@ -187,7 +184,7 @@ export class ComposerDraft {
 
   /** Empties the draft, because it is being sent. */
   take(): TakenDraft {
-    const taken = this.#content
+    const taken = this.#content.get()
     this.#leaving = [...this.#leaving, taken]
     this.#change(EMPTY)
     const leave = () => {
@@ -212,7 +209,7 @@ export class ComposerDraft {
   showEarlier(sent: readonly string[]): boolean {
     const prompts = this.#promptsAmong(sent)
     if (prompts.length === 0) return false
-    const { selections, text } = this.#content
+    const { selections, text } = this.#content.get()
     const recalled = this.#recalled ?? {
       draft: { selections, text },
       index: prompts.length,
@@ -275,8 +272,7 @@ export class ComposerDraft {
       if (prompt.trim()) this.#left.push({ prompt, sentBefore })
     }
     this.#recalled = recalled
-    this.#content = { ...this.#content, ...changes }
-    for (const listener of this.#listeners) listener()
+    this.#content.set({ ...this.#content.get(), ...changes })
   }
 }
 

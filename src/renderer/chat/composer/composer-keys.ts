@@ -6,7 +6,7 @@ import type { ComposerDraft } from './composer-draft.ts'
 
 /** Backspace before the text takes away what was added last: a skill, else a file. */
 export function removesLast(draft: ComposerDraft): boolean {
-  const { files, skills, text } = draft.getSnapshot()
+  const { files, skills, text } = draft.content.get()
   const skill = skills.at(-1)
   const file = files.at(-1)
   if (skill && text.trim() === '') {
@@ -45,7 +45,7 @@ function isOnFirstRow(field: HTMLTextAreaElement): boolean {
 
 /** What the user has said in the conversation, the oldest first, with what still waits in the queue. */
 export function sentPrompts(controller: ChatController): string[] {
-  const { messages, queuedMessages } = controller.getSnapshot()
+  const { messages, queuedMessages } = controller.snapshot.get()
   const sent = messages.flatMap(message => (message.role === 'user' && editablePromptOf(message)) || [])
   return [...sent, ...queuedMessages.map(({ text }) => text)].filter(Boolean)
 }

@@ -16,7 +16,7 @@ export function draftOf(place: string): ComposerDraft {
   const key = `draft:${place}`
   const draft = new ComposerDraft(readUnsent<KeptDraft>(key))
   const timer = new QuietTimer(() => writeUnsent(key, draft.toKeep()), SAVE_TIMES)
-  draft.subscribe(() => timer.touch())
+  draft.content.subscribe(() => timer.touch())
   window.addEventListener('pagehide', timer.finish)
   drafts.set(place, draft)
   return draft

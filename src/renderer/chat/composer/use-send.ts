@@ -26,8 +26,8 @@ export function useSend(setup: SendSetup): { isPreparing: boolean; send: () => v
 
   const send = async () => {
     const { canSend, context, controller, draft, prefix, skills } = latest.current
-    const { selections, skills: picked, text, ...content } = draft.getSnapshot()
-    if (isEmptyDraft(draft.getSnapshot()) || !canSend) return
+    const { selections, skills: picked, text, ...content } = draft.content.get()
+    if (isEmptyDraft(draft.content.get()) || !canSend) return
     if (isPreparing) return void toast.warning('An attachment is still being prepared; please wait.')
     const { letGo, putBack } = draft.take()
     let { files } = content

@@ -9,6 +9,7 @@ import type {
   RunFailure,
 } from '../../../shared/conversation.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
+import type { ReadableStore } from '../../controls/value-store.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */
 
@@ -169,12 +170,11 @@ export interface ChatSnapshot {
 }
 
 /**
- * A conversation without its view. `subscribe` and `getSnapshot` fit `useSyncExternalStore`, and all members can be
- * handed around alone. No operation throws: what was refused is told in a toast and answers false.
+ * A conversation without its view. All members can be handed around alone. No operation throws: what was refused is
+ * told in a toast and answers false.
  */
 export interface ChatController {
-  readonly subscribe: (listener: () => void) => () => void
-  readonly getSnapshot: () => ChatSnapshot
+  readonly snapshot: ReadableStore<ChatSnapshot>
 
   /**
    * Sends, or queues while a run streams. The message shows at once; false, a moment later, means that it was refused

@@ -1,13 +1,16 @@
 import { type FocusEvent, useEffect, useRef } from 'react'
-import type { TreeRow } from './SidebarTree.tsx'
+
+interface Row {
+  readonly id: string
+}
 
 /**
  * A row that is deleted takes the focus with it, and the next arrow key would lead nowhere. The row that follows it
  * gets the focus instead, so that one after the other can be deleted.
  */
-export function useFocusAfterRemoval(rows: readonly TreeRow[], rowAttribute: string) {
+export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string) {
   const tree = useRef<HTMLDivElement>(null)
-  const leaving = useRef<{ id: string; order: readonly TreeRow[] }>(undefined)
+  const leaving = useRef<{ id: string; order: readonly Row[] }>(undefined)
 
   useEffect(() => {
     const row = leaving.current

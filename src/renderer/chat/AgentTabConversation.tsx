@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from 'react'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
+import { agentDirectory } from '../agents/agent-directory.ts'
+import { ipc } from '../base/ipc.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { isBegunHere } from '../tasks/create-task.ts'
+import { AgentChatView } from './AgentChatView.tsx'
+import { AgentChatController } from './agent-chat-controller.ts'
+import { ComposerContextProvider } from './composer/composer-context.tsx'
+import { ComposerBridgeProvider } from './composer/index.ts'
+import { FileDropArea } from './FileDropArea.tsx'
+
+export function AgentTabConversation({
+  active,
+  tab,
+  workspacePath,
+}: Pick<SurfaceProps, 'active' | 'tab'> & { workspacePath: string }) {
+  const contextItems = useRef<readonly ContextItem[]>([])
+  const [controller] = useState(
+    () =>
+      new AgentChatController({
+        agents: agentDirectory,
+        client: ipc.client,
+        isBegunHere: isBegunHere(tab.id),
+        readContext: () => contextItems.current,
+        tab,
+        workspacePath,
+      }),
+  )
+  useEffect(() => controller.connect(), [controller])
+  useEffect(() => controller.followTab(tab), [controller, tab])
+  return (
+    <>
+      <WorkspaceTabHeader tab={tab} />
+      <ComposerBridgeProvider>
+        <ComposerContextProvider active={active} items={contextItems}>
+          <FileDropArea>
+            <AgentChatView active={active} controller={controller} />
+          </FileDropArea>
+        </ComposerContextProvider>
+      </ComposerBridgeProvider>
+    </>
+  )
+}
