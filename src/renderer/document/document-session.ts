@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import {
   isPlaceholderDocumentTitle,
   isTitledAsFile,
@@ -102,8 +103,10 @@ export class DocumentSession {
   }
 
   #connect(): () => void {
+    const stopFollowing = this.editor.onChange(() => this.#followEdit())
     const stops = [
-      this.editor.onChange(() => this.#followEdit()),
+      () => stopFollowing?.(),
+      () => clearTimeout(this.#titleTimer),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
         if (applied.tabId !== this.resource.tab.id) return
         applied.handled = true
@@ -116,10 +119,7 @@ export class DocumentSession {
         }
       }),
     ]
-    return () => {
-      clearTimeout(this.#titleTimer)
-      for (const stop of stops) stop?.()
-    }
+    return () => disposeAll(stops)
   }
 
   #read(stored: string | undefined): void {

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { type LiveResourceContent, registerLiveResourceReader } from './live-readers.ts'
@@ -64,7 +65,5 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
       if (owns(request)) requestAnimationFrame(resource.focus)
     }),
   ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return () => disposeAll(stops)
 }

@@ -1,4 +1,5 @@
 import { ORPCError } from '@orpc/client'
+import { disposeAll } from '../../shared/disposers.ts'
 import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../shared/save-scheduler.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
@@ -142,11 +143,13 @@ export class ResourceSession {
     })
     const disconnect = this.content.connect?.()
     return () => {
-      this.#takeInOpenEdits()
       this.#loadCount++
-      stopAnswering()
-      disconnect?.()
-      void this.#saves.dispose()
+      disposeAll([
+        () => this.#takeInOpenEdits(),
+        stopAnswering,
+        () => disconnect?.(),
+        () => this.#saves.dispose(),
+      ])
     }
   }
 

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { isUntouchedDocument } from '../../shared/document/index.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -32,9 +33,7 @@ export async function holdFileEditors(
   const renameEnds: (() => void)[] = []
   for (const filePath of filePaths)
     sendWindowEvent('corvana:workspace-document-title-flush', { filePath, renameEnds, renameStarts })
-  const release = () => {
-    for (const end of renameEnds) end()
-  }
+  const release = () => disposeAll(renameEnds)
   const held = await Promise.allSettled(renameStarts.map(start => start()))
   const failure = held.find(result => result.status === 'rejected')
   if (!failure) return release
