@@ -123,3 +123,38 @@ test('a file from elsewhere keeps what was written there, through edits, pastes 
   await page.getByRole('link', { name: 'Guide' }).click()
   await page.getByRole('heading', { name: 'The guide' }).waitFor()
 })
+
+test("the Edit menu undoes the shown note's changes, and in a field what was typed there", async () => {
+  application = startApplication()
+  const page = await application.window()
+  await openProject(page)
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
+  const title = page.getByRole('textbox', { name: /^Rename/ })
+  await title.fill('Plans')
+  await page.keyboard.press('Enter')
+  const editor = page.locator('.bn-editor[contenteditable="true"]')
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
+  // The editor puts it in by itself: the platform's own Undo, which knows only typing, leaves it.
+  await paste(page, { 'text/plain': 'Ship it' })
+  const choose = (label: string) =>
+    application.main(({ Menu }, label) => {
+      const edit = Menu.getApplicationMenu()!.items.find(item => item.label === 'Edit')
+      edit!.submenu!.items.find(item => item.label === label)!.click()
+    }, label)
+  const text = () => editor.innerText()
+
+  await expect.poll(text).toContain('Ship it')
+  await editor.evaluate(element => (element as HTMLElement).blur())
+  await choose('Undo')
+  await expect.poll(text).not.toContain('Ship it')
+  await choose('Redo')
+  await expect.poll(text).toContain('Ship it')
+
+  await page.getByRole('treeitem', { name: 'Plans' }).dblclick()
+  await title.waitFor()
+  await page.keyboard.type('Other')
+  await choose('Undo')
+  await expect.poll(() => title.inputValue()).not.toContain('Other')
+  expect(await text()).toContain('Ship it')
+})

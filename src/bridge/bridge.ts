@@ -250,6 +250,10 @@ const browser: BrowserBridge = {
     listen<unknown>(C.WORKSPACE_SHORTCUT, id => {
       if (typeof id === 'string' && WORKSPACE_SHORTCUT.test(id)) callback(id as WorkspaceShortcut)
     }),
+  onEditCommand: callback =>
+    listen<unknown>(C.EDIT_COMMAND, command => {
+      if (command === 'undo' || command === 'redo') callback(command)
+    }),
   onAuthCallback: awaits(C.AUTH_CALLBACK),
 }
 

@@ -12,6 +12,7 @@ import type {
   AgentReadinessDialogAction,
   AgentReadinessDialogRequest,
   CommandDialogOption,
+  EditCommand,
   GlobalTabSearchPayload,
   GlobalTabSearchSelection,
   ImagePreviewDownload,
@@ -191,6 +192,7 @@ export interface BrowserBridge {
   onFullscreenChanged: Listen<boolean>
   onWorkspaceHistoryRestore: Listen<string>
   onWorkspaceShortcut: Listen<WorkspaceShortcut>
+  onEditCommand: Listen<EditCommand>
   onAuthCallback: Signal
 }
 

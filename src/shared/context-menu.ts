@@ -1,4 +1,5 @@
 import { canOpenFile } from './file-types.ts'
+import { type CreatableKind, DRAFTABLE_KINDS, TASK_KINDS, TOOL_KINDS } from './tasks/task-kinds.ts'
 import type { TabKind, WorkspaceFileType } from './workspace-record.ts'
 
 /**
@@ -48,10 +49,7 @@ export type SingleMenuEntry = TaskMenuEntry | GroupMenuEntry | FileMenuEntry | D
 export type ContextMenuEntry = SingleMenuEntry | { kind: 'multiple'; entries: SingleMenuEntry[] }
 
 export type ContextMenuAction =
-  | {
-      kind: 'create-task-resource'
-      resourceKind: 'agent' | 'browser' | 'canvas' | 'document' | 'multi-table' | 'terminal'
-    }
+  | { kind: 'create-task-resource'; resourceKind: CreatableKind }
   | { kind: 'create-file'; fileType: WorkspaceFileType }
   | { kind: 'create-entry'; entryKind: 'directory' }
   | {
@@ -70,23 +68,18 @@ export type ContextMenuAction =
     }
 
 export type ContextMenuIcon =
+  | CreatableKind
   | 'archive'
-  | 'browser'
-  | 'canvas'
-  | 'chat'
   | 'close'
   | 'copy'
-  | 'database'
   | 'delete'
   | 'folder'
   | 'group'
-  | 'note'
   | 'open'
   | 'pin'
   | 'rename'
   | 'reveal'
   | 'save'
-  | 'terminal'
   | 'ungroup'
   | 'unpin'
 
@@ -100,35 +93,22 @@ export interface ContextMenuItem {
 export type ContextMenuBlocks = ContextMenuItem[][]
 
 const CREATE_FILE_ITEMS: ContextMenuItem[] = [
-  { label: 'New Note', icon: 'note', action: { kind: 'create-file', fileType: 'document' } },
-  { label: 'New Canvas', icon: 'canvas', action: { kind: 'create-file', fileType: 'canvas' } },
-  { label: 'New Database', icon: 'database', action: { kind: 'create-file', fileType: 'table' } },
+  ...DRAFTABLE_KINDS.map((kind): ContextMenuItem => {
+    const { createLabel, file } = TASK_KINDS[kind]
+    return { label: createLabel!, icon: kind, action: { kind: 'create-file', fileType: file!.type } }
+  }),
   { label: 'New Folder', icon: 'folder', action: { kind: 'create-entry', entryKind: 'directory' } },
 ]
 
+const createTaskItem = (kind: CreatableKind): ContextMenuItem => ({
+  label: TASK_KINDS[kind].createLabel!,
+  icon: kind,
+  action: { kind: 'create-task-resource', resourceKind: kind },
+})
+
 const CREATE_TASK_BLOCKS: ContextMenuBlocks = [
-  [
-    { label: 'New Chat', icon: 'chat', action: { kind: 'create-task-resource', resourceKind: 'agent' } },
-    { label: 'New Note', icon: 'note', action: { kind: 'create-task-resource', resourceKind: 'document' } },
-    { label: 'New Canvas', icon: 'canvas', action: { kind: 'create-task-resource', resourceKind: 'canvas' } },
-    {
-      label: 'New Database',
-      icon: 'database',
-      action: { kind: 'create-task-resource', resourceKind: 'multi-table' },
-    },
-  ],
-  [
-    {
-      label: 'New Browser',
-      icon: 'browser',
-      action: { kind: 'create-task-resource', resourceKind: 'browser' },
-    },
-    {
-      label: 'New Terminal',
-      icon: 'terminal',
-      action: { kind: 'create-task-resource', resourceKind: 'terminal' },
-    },
-  ],
+  (['agent', ...DRAFTABLE_KINDS] as const).map(createTaskItem),
+  TOOL_KINDS.map(createTaskItem),
 ]
 
 const RENAME: ContextMenuItem = { label: 'Rename', icon: 'rename', action: { kind: 'rename' } }

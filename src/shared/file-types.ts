@@ -1,12 +1,11 @@
+import { TASK_KINDS } from './tasks/task-kinds.ts'
 import type { WorkspaceFileType, WorkspaceTab } from './workspace-record.ts'
 
 /** What a project file is, and how it opens as a Task, told from its name alone. */
 
-export const FILE_TYPE_EXTENSIONS: Record<WorkspaceFileType, string> = {
-  canvas: '.canvas',
-  document: '.md',
-  table: '.table',
-}
+export const FILE_TYPE_EXTENSIONS = Object.fromEntries(
+  Object.values(TASK_KINDS).flatMap(({ file }) => (file ? [[file.type, file.extension]] : [])),
+) as Record<WorkspaceFileType, string>
 const TYPE_OF_EXTENSION = new Map(
   (Object.keys(FILE_TYPE_EXTENSIONS) as WorkspaceFileType[]).map(type => [FILE_TYPE_EXTENSIONS[type], type]),
 )

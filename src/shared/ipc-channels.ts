@@ -32,6 +32,7 @@ export const IPC_CHANNELS = {
   AUTH_CALLBACK: 'auth:callback',
   PROJECT_ASSET_STAGE_RENDERER_FILE: 'project-asset:stage-renderer-file',
   PROJECT_ASSET_STAGE_RENDERER_FILES: 'project-asset:stage-renderer-files',
+  EDIT_COMMAND: 'edit:command',
   COMMAND_DIALOG_CLOSE: 'command-dialog:close',
   COMMAND_DIALOG_OPEN: 'command-dialog:open',
   COMMAND_DIALOG_CONTENT_READY: 'command-dialog:content-ready',

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { DRAFTABLE_KINDS, WORKSPACE_FILE_TYPES } from './tasks/task-kinds.ts'
 
 /**
  * The records that travel in window messages. The main process parses what a page sends with these schemas; the
@@ -24,7 +25,7 @@ export const globalTabSearchPayloadSchema = z.object({
         title: text(512),
         detail: text(512).optional(),
         fileName: text(512).optional(),
-        fileType: z.enum(['canvas', 'document', 'table']).optional(),
+        fileType: z.enum(WORKSPACE_FILE_TYPES).optional(),
         faviconUrl: z.string().regex(FAVICON_ADDRESS).optional(),
       }),
     )
@@ -94,7 +95,7 @@ export type ImportFileDialogResult = { groupId?: string; projectId: string } & (
 const saveToFilesTarget = { projectId: z.string().min(1), tabId: z.string().min(1), title: z.string() }
 export const saveToFilesRequestSchema = z.discriminatedUnion('fileType', [
   z.object({
-    fileType: z.enum(['canvas', 'document', 'table']),
+    fileType: z.enum(WORKSPACE_FILE_TYPES),
     fileName: z.string().optional(),
     ...saveToFilesTarget,
   }),
@@ -120,7 +121,7 @@ export const workspaceCloseDialogRequestSchema = z.looseObject({
   ]),
   title: text(512),
   count: z.int().min(2).optional(),
-  tabKind: z.enum(['canvas', 'document', 'multi-table']).optional(),
+  tabKind: z.enum(DRAFTABLE_KINDS).optional(),
 })
 export type WorkspaceCloseDialogRequest = z.infer<typeof workspaceCloseDialogRequestSchema>
 export const workspaceCloseDialogAnswerSchema = z.enum(['cancel', 'delete'])
@@ -187,6 +188,9 @@ export type WorkspaceShortcut =
   | 'next-tab'
   | 'previous-tab'
   | `select-tab-${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9}`
+
+/** What the Edit menu asks of the main window's page, whose surfaces keep histories that the platform doesn't know. */
+export type EditCommand = 'redo' | 'undo'
 
 /** Layout of the native macOS window buttons, in pixels; the page leaves room for them. */
 export interface MacWindowControls {

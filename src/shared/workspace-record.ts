@@ -1,24 +1,11 @@
 import { z } from 'zod'
 import { AGENT_DRIVER_IDS, REASONING_EFFORTS } from './agent-drivers.ts'
+import { TAB_KINDS, type TabKind, WORKSPACE_FILE_TYPES, type WorkspaceFileType } from './tasks/task-kinds.ts'
 import { isTerminalLayout, type TerminalLayout, terminalLayoutSessionIds } from './terminal-layout.ts'
 
 /** The records of one project as they cross the RPC channel. Unknown fields are dropped, not refused. */
 
-export const TAB_KINDS = [
-  'agent',
-  'browser',
-  'canvas',
-  'design-system',
-  'document',
-  'multi-table',
-  'new-tab',
-  'preview',
-  'terminal',
-] as const
-export type TabKind = (typeof TAB_KINDS)[number]
-
-export const WORKSPACE_FILE_TYPES = ['canvas', 'document', 'table'] as const
-export type WorkspaceFileType = (typeof WORKSPACE_FILE_TYPES)[number]
+export { TAB_KINDS, type TabKind, WORKSPACE_FILE_TYPES, type WorkspaceFileType }
 
 export const ASSET_ID_PATTERN = /^sha256-[0-9a-f]{64}$/
 export const ASSET_KINDS = ['image', 'video', 'audio', 'file'] as const
@@ -36,77 +23,50 @@ export type SessionAsset = z.infer<typeof SessionAssetSchema>
 
 const isoDateTime = z.iso.datetime({ offset: true })
 
-const tabFields = {
-  id: z.string().min(1),
-  title: z.string(),
-  projectId: z.string().optional(),
-  filePath: z.string().optional(),
-  fileType: z.enum(WORKSPACE_FILE_TYPES).optional(),
-  sessionAsset: SessionAssetSchema.optional(),
-  terminalLayout: z.custom<TerminalLayout>(isTerminalLayout, 'Invalid terminal layout.').optional(),
-  agentDriverId: z.enum(AGENT_DRIVER_IDS).optional(),
-  agentInitialPrompt: z.string().optional(),
-  agentInitialModel: z.string().max(128).optional(),
-  agentInitialReasoningEffort: z.enum(REASONING_EFFORTS).optional(),
-  scheduledTaskId: z.uuid().optional(),
-  createdAt: isoDateTime.optional(),
-  faviconUrl: z.url().optional(),
-  url: z.string().optional(),
-  pinned: z.boolean().optional(),
-  status: z.enum(['exited', 'running']).optional(),
-}
+/** The fields that only Tasks of one kind have. */
+const FIELDS_OF_ONE_KIND = {
+  browserPageTitle: 'browser',
+  browserTitleMode: 'browser',
+  terminalLayout: 'terminal',
+} as const
 
-const BrowserTabSchema = z.object({
-  ...tabFields,
-  kind: z.literal('browser'),
-  terminalLayout: z.undefined().optional(),
-  browserPageTitle: z.string().max(320).optional(),
-  browserTitleMode: z.enum(['auto', 'custom']).optional(),
-})
-
-const OtherTabSchema = z
+const StorableTabSchema = z
   .object({
-    ...tabFields,
-    kind: z.enum(TAB_KINDS).exclude(['browser']),
-    browserPageTitle: z.undefined().optional(),
-    browserTitleMode: z.undefined().optional(),
+    id: z.string().min(1),
+    kind: z.enum(TAB_KINDS),
+    title: z.string(),
+    projectId: z.string().optional(),
+    filePath: z.string().optional(),
+    fileType: z.enum(WORKSPACE_FILE_TYPES).optional(),
+    sessionAsset: SessionAssetSchema.optional(),
+    browserPageTitle: z.string().max(320).optional(),
+    browserTitleMode: z.enum(['auto', 'custom']).optional(),
+    terminalLayout: z.custom<TerminalLayout>(isTerminalLayout, 'Invalid terminal layout.').optional(),
+    agentDriverId: z.enum(AGENT_DRIVER_IDS).optional(),
+    agentInitialPrompt: z.string().optional(),
+    agentInitialModel: z.string().max(128).optional(),
+    agentInitialReasoningEffort: z.enum(REASONING_EFFORTS).optional(),
+    scheduledTaskId: z.uuid().optional(),
+    createdAt: isoDateTime.optional(),
+    faviconUrl: z.url().optional(),
+    url: z.string().optional(),
+    pinned: z.boolean().optional(),
+    status: z.enum(['exited', 'running']).optional(),
   })
-  .refine(tab => tab.terminalLayout === undefined || tab.kind === 'terminal', {
-    message: 'Only terminal Tasks have a terminal layout.',
-    path: ['terminalLayout'],
+  .superRefine((tab, context) => {
+    for (const [field, kind] of Object.entries(FIELDS_OF_ONE_KIND)) {
+      if (tab.kind === kind || tab[field as keyof typeof FIELDS_OF_ONE_KIND] === undefined) continue
+      context.addIssue({ code: 'custom', message: `Only ${kind} Tasks have this field.`, path: [field] })
+    }
   })
-
-/** Typed as the plain record, so that callers can hand in any Task without narrowing its kind first. */
-export const WorkspaceTabSchema: z.ZodType<WorkspaceTab, WorkspaceTab> = z.discriminatedUnion('kind', [
-  BrowserTabSchema,
-  OtherTabSchema,
-])
 
 /** One Task. Fields of single kinds are optional here, so that code can spread and compare any Task. */
-export interface WorkspaceTab {
-  id: string
-  kind: TabKind
-  title: string
-  projectId?: string
-  filePath?: string
-  fileType?: WorkspaceFileType
-  sessionAsset?: SessionAsset
-  browserPageTitle?: string
-  browserTitleMode?: 'auto' | 'custom'
+export interface WorkspaceTab extends z.infer<typeof StorableTabSchema> {
   /** Changes with every navigation of the page. Never stored: it means nothing after a restart. */
   browserPageReadIdentity?: string
-  terminalLayout?: TerminalLayout
-  agentDriverId?: (typeof AGENT_DRIVER_IDS)[number]
-  agentInitialPrompt?: string
-  agentInitialModel?: string
-  agentInitialReasoningEffort?: (typeof REASONING_EFFORTS)[number]
-  scheduledTaskId?: string
-  createdAt?: string
-  faviconUrl?: string
-  url?: string
-  pinned?: boolean
-  status?: 'exited' | 'running'
 }
+
+export const WorkspaceTabSchema: z.ZodType<WorkspaceTab, WorkspaceTab> = StorableTabSchema
 
 export const GROUP_ICON_NAMES = [
   'folder',

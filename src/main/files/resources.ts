@@ -4,6 +4,7 @@ import path from 'node:path'
 import { nameCompareKey } from '../../shared/entry-names.ts'
 import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import { fileExtension, fileTypeFromName, previewKindForFile } from '../../shared/file-types.ts'
+import { isDraftableKind, TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind, TaskGroup, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { entryFailure } from '../base/entry-failure.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
@@ -11,6 +12,7 @@ import { UserError } from '../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectStore } from '../project/project-store.ts'
+import { tabDataKindOf } from '../project/tab-data.ts'
 
 /*
  * What an agent may find and read: the project's Tasks and files, as one list of resources. Each request names the
@@ -96,7 +98,7 @@ function isTextFile(name: string): boolean {
 }
 
 function isReadableTask(tab: WorkspaceTab): boolean {
-  if (tab.kind !== 'preview') return ['canvas', 'document', 'multi-table'].includes(tab.kind)
+  if (tab.kind !== 'preview') return isDraftableKind(tab.kind)
   if (tab.filePath) return isTextFile(tab.filePath)
   return tab.sessionAsset?.kind === 'file' && isTextFile(tab.sessionAsset.fileName)
 }
@@ -240,9 +242,8 @@ export async function readResourceContent(origin: ResourceOrigin, resourceId: st
 }
 
 function formatOf(kind: TabKind | undefined, extension: string): 'json' | 'markdown' | 'text' {
-  if (kind === 'document' || extension === 'md') return 'markdown'
-  const isJson = kind === 'canvas' || kind === 'multi-table' || JSON_EXTENSIONS.includes(extension)
-  return isJson ? 'json' : 'text'
+  if (extension === 'md' || (kind && TASK_KINDS[kind].storedAs === 'document')) return 'markdown'
+  return JSON_EXTENSIONS.includes(extension) || (kind && isDraftableKind(kind)) ? 'json' : 'text'
 }
 
 async function readSavedTask({ projectId }: ResourceOrigin, tab: WorkspaceTab | undefined): Promise<string> {
@@ -252,11 +253,7 @@ async function readSavedTask({ projectId }: ResourceOrigin, tab: WorkspaceTab | 
     if (!asset) throw new UserError('The imported text resource is no longer available.')
     return readTextFile(asset.filePath)
   }
-  const stored = await projectStore().readTabData(
-    projectId,
-    tab.id,
-    tab.kind === 'document' ? 'document' : 'json',
-  )
+  const stored = await projectStore().readTabData(projectId, tab.id, tabDataKindOf(tab))
   if (stored?.data === undefined || stored.data === null)
     throw new UserError('Resource has no saved content yet.')
   return typeof stored.data === 'string' ? stored.data : JSON.stringify(stored.data)

@@ -2,6 +2,7 @@ import { lstat } from 'node:fs/promises'
 import path from 'node:path'
 import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
 import { officeDocumentKind, previewKindForFile } from '../../shared/file-types.ts'
+import { taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import type { SessionAsset, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord, writeFileAtomically } from '../base/atomic-write.ts'
 import { copyEntry } from '../base/entry-changes.ts'
@@ -11,6 +12,7 @@ import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
+import { tabDataKindOf } from '../project/tab-data.ts'
 import { readPreviewText } from './preview-text.ts'
 import { checkedNewPath, checkNameIn } from './workspace-entry-paths.ts'
 
@@ -28,7 +30,6 @@ export interface DraftReference extends TaskReference {
   fileType: WorkspaceFileType
 }
 
-const TASK_KINDS = { canvas: 'canvas', document: 'document', table: 'multi-table' } as const
 const INSIDE_PROJECT = 'Choose a location inside the current project folder.'
 
 /** Saves a draft as a new file of the project. */
@@ -66,13 +67,9 @@ async function readDraft(draft: DraftReference): Promise<{ workspacePath: string
     draft,
     'This session draft belongs to a different workspace. Reopen that workspace to save it.',
   )
-  if (!task || task.filePath || task.kind !== TASK_KINDS[fileType])
+  if (!task || task.filePath || task.kind !== taskKindForFileType(fileType))
     throw new UserError('Only an open session draft can be saved to Files.')
-  const stored = await projectStore().readTabData(
-    projectId,
-    tabId,
-    fileType === 'document' ? 'document' : 'json',
-  )
+  const stored = await projectStore().readTabData(projectId, tabId, tabDataKindOf(task))
   if (!stored) throw new UserError('The session draft is not available to save.')
   return { content: draftFileContent(fileType, stored.data), workspacePath }
 }

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
+import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
@@ -52,7 +53,7 @@ function conversationAssetReferences(value: unknown, id: string): Set<string> | 
 /** Whether a Task's file is one of the application's own, whose text may cite assets. */
 export function hasNativeFile(tab: WorkspaceTab): tab is WorkspaceTab & { filePath: string } {
   if (!tab.filePath) return false
-  return tab.fileType !== undefined || ['canvas', 'document', 'multi-table'].includes(tab.kind)
+  return tab.fileType !== undefined || isDraftableKind(tab.kind)
 }
 
 export function tabSourceId(tabId: string): string {

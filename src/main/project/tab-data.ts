@@ -2,6 +2,7 @@ import { readdir, readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { markdownForTitle } from '../../shared/document/index.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { readStoredJson } from '../base/stored-json.ts'
@@ -61,7 +62,7 @@ export function isTabId(tabId: string): boolean {
 }
 
 export function tabDataKindOf(tab: WorkspaceTab): TabDataKind {
-  return tab.kind === 'document' ? 'document' : 'json'
+  return TASK_KINDS[tab.kind].storedAs ?? 'json'
 }
 
 function tabFileName(tabId: string, kind: TabDataKind): string {

@@ -1,5 +1,6 @@
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import { errorKindOf } from '../../shared/error-kind.ts'
+import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { type EditOrigin, getEditOrigin } from './edit-origin.ts'
@@ -30,34 +31,19 @@ export function trackEvent(event: AnalyticsEvent): void {
   }
 }
 
-type ReportedKind = Exclude<TabKind, 'new-tab'>
-const TAB_KIND_SURFACES: Record<ReportedKind, string> = {
-  agent: 'tab_agent',
-  browser: 'tab_browser',
-  canvas: 'tab_canvas',
-  'design-system': 'tab_design_system',
-  document: 'tab_document',
-  'multi-table': 'tab_multi_table',
-  preview: 'tab_preview',
-  terminal: 'tab_terminal',
-}
-
-function isReported(kind: TabKind): kind is ReportedKind {
+function isReported(kind: TabKind): boolean {
   return kind !== 'new-tab'
 }
+
+const reportedName = (kind: TabKind) => kind.replaceAll('-', '_')
+const surfaceName = (kind: TabKind) => `tab_${reportedName(kind)}`
 
 export type ContentObject =
   'asset' | 'canvas' | 'conversation' | 'design_system' | 'document' | 'file' | 'group' | 'multi_table'
 
-const CONTENT_OBJECTS: Partial<Record<TabKind, ContentObject>> = {
-  canvas: 'canvas',
-  'design-system': 'design_system',
-  document: 'document',
-  'multi-table': 'multi_table',
-}
-
 export function contentObjectOf(kind: TabKind): ContentObject | undefined {
-  return CONTENT_OBJECTS[kind]
+  const isContent = isDraftableKind(kind) || kind === 'design-system'
+  return isContent ? (reportedName(kind) as ContentObject) : undefined
 }
 
 export type AnalyticsSurface =
@@ -69,7 +55,7 @@ export function trackSurfaceUsed(surface: AnalyticsSurface): void {
 
 export function trackTaskSurfaceUsed(kind: TabKind): void {
   if (!isReported(kind)) return
-  const surface = TAB_KIND_SURFACES[kind]
+  const surface = surfaceName(kind)
   trackEvent({ event: 'Surface Used', properties: { surface }, throttle_key: surface })
 }
 
@@ -121,7 +107,7 @@ export function trackToolAction(tool: 'browser' | 'terminal', actionKind: 'execu
 
 export function trackTaskOpenFailed(kind: TabKind, error: unknown): void {
   if (!isReported(kind)) return
-  const properties = { error_kind: errorKindOf(error), surface: TAB_KIND_SURFACES[kind] }
+  const properties = { error_kind: errorKindOf(error), surface: surfaceName(kind) }
   trackEvent({ event: 'Surface Open Failed', properties })
 }
 

@@ -44,7 +44,6 @@ export interface WindowEvents {
   }
   'corvana:workspace-create-group': undefined
   'corvana:workspace-create-research-group': { query: string; sourceIds: string[]; tabId?: string }
-  'corvana:workspace-select-task-resource': { projectId?: string; groupId: string; tabId: string }
   'corvana:workspace-open-task': { tabId: string }
   'corvana:workspace-tab-title-change': { tabId: string; title: string }
   'corvana:workspace-tab-header-action': {

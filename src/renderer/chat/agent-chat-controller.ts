@@ -275,6 +275,7 @@ export class AgentChatController implements ChatController {
       {
         client: this.#client,
         ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        readMessages: () => this.#snapshot.get().messages,
         takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },

@@ -7,10 +7,9 @@ import type {
   AgentConversation,
   ConversationMessage,
   ConversationToolCall,
-  MessageArtifact,
   MessageTrajectory,
 } from '../../shared/conversation.ts'
-import { artifactToFilePart, storedFilePart } from './messages/message-files.ts'
+import { artifactOf, artifactToFilePart, storedFilePart } from './messages/message-files.ts'
 import {
   finalTextPart,
   isArtifactFilePart,
@@ -129,18 +128,6 @@ const toConversationToolCall = remember((part: ToolPart): ConversationToolCall =
   }
   return call
 })
-
-function artifactOf({ assetRef, fileName, id, kind, mediaType, prompt, size }: FilePart): MessageArtifact {
-  return {
-    assetRef: assetRef!,
-    fileName: fileName!,
-    id: id!,
-    kind: kind!,
-    mediaType,
-    size: size!,
-    ...(prompt !== undefined && { prompt }),
-  }
-}
 
 /** Only what lies in the project's asset store can be found again. */
 function attachmentOf({ assetRef, fileName, mediaType }: FilePart) {

@@ -2,6 +2,7 @@ import { BlockNoteView } from '@blocknote/shadcn'
 import { useEffect, useState } from 'react'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
+import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
@@ -14,6 +15,7 @@ import './document.css'
 export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new DocumentSession(tab))
   const { status } = useResource(session.resource, { active, tab })
+  useEffect(() => offerEditHistory(historyOf(session)), [session])
   const { id } = tab
   const isBeingNamed = useWorkspace(
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
@@ -47,6 +49,10 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
       )}
     </>
   )
+}
+
+function historyOf({ editor }: DocumentSession): EditHistory {
+  return { element: () => editor.domElement, redo: () => editor.redo(), undo: () => editor.undo() }
 }
 
 /** A new document is there to be named, and then to be written, unless the user is already busy somewhere. */

@@ -1,6 +1,6 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
-import { taskKindForFileType } from '../../shared/tasks/task-model.ts'
+import { taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceCloseDialogRequest } from '../../shared/window-records.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
@@ -66,8 +66,5 @@ function questionFor([entry, ...others]: readonly WorkspaceTreeEntry[]): Workspa
     const hasFolder = [entry!, ...others].some(one => one.kind === 'directory')
     return { count, kind: hasFolder ? 'directory' : 'file', title: `${count} selected items` }
   }
-  const taskKind = taskKindForFileType(fileType)
-  const tabKind =
-    taskKind === 'canvas' || taskKind === 'document' || taskKind === 'multi-table' ? taskKind : undefined
-  return { kind, tabKind, title: displayNameWithoutExtension(name, fileType) }
+  return { kind, tabKind: taskKindForFileType(fileType), title: displayNameWithoutExtension(name, fileType) }
 }

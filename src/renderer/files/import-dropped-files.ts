@@ -1,5 +1,6 @@
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { moveTaskNodes, type TaskMove, tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackTaskCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
@@ -77,7 +78,7 @@ async function saveData(imported: readonly ImportedTask[], projectId: string): P
   for (const task of imported) {
     if (task.kind === 'preview') continue
     const { data, kind, tabId } = task
-    const tabKind = kind === 'document' ? kind : undefined
+    const tabKind = TASK_KINDS[kind].storedAs
     await ipc.client.canvasStorage.saveTabData({ data, projectId, tabId, tabKind })
   }
 }

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { faviconProxyUrl } from '../../shared/tasks/browser-address.ts'
+import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
 import { FileIcon } from './FileIcon.tsx'
-import { isSurfaceKind, SURFACE_KIND_META } from './task-kinds.ts'
+import { TASK_KIND_LOOKS } from './task-kinds.ts'
 
 const folderIcon = (back: string, front: string) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -56,7 +57,7 @@ export function TabIcon({ tab }: TabIconProps) {
       />
     )
   }
-  if (!isSurfaceKind(tab.kind)) return null
-  const Glyph = SURFACE_KIND_META[tab.kind]
+  if (!isTaskKind(tab.kind)) return null
+  const Glyph = TASK_KIND_LOOKS[tab.kind].icon
   return <Glyph aria-hidden="true" />
 }

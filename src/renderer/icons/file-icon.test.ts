@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { FILE_ICONS, LINE_ICONS, makeFileIcon, resolveFileIcon } from './file-icon.ts'
+import { FILE_ICONS, makeFileIcon, resolveFileIcon } from './file-icon.ts'
+import { LINE_ICONS } from './line-icons.ts'
 
 const nameOf = (request: Parameters<typeof resolveFileIcon>[0]) => {
   const found = resolveFileIcon(request)

@@ -1,61 +1,11 @@
-import {
-  BracesIcon,
-  CodeXmlIcon,
-  FileSearchIcon,
-  FileTextIcon,
-  FilmIcon,
-  FolderArchiveIcon,
-  GlobeIcon,
-  ImageIcon,
-  type LucideIcon,
-  MessageCircleIcon,
-  MusicIcon,
-  PaletteIcon,
-  ShapesIcon,
-  SlidersHorizontalIcon,
-  SquareTerminalIcon,
-  Table2Icon,
-  TextIcon,
-} from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
+import { taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { FILE_ICON_ART, OFFICE_PICTURES } from './file-icon-art.ts'
+import { LINE_ICONS } from './line-icons.ts'
+import { TASK_KIND_LOOKS } from './task-kinds.ts'
 
 /** Which icon stands for a file or a Task kind. `FileIcon` draws what is found here. */
-
-export const LINE_ICONS = {
-  agent: MessageCircleIcon,
-  archive: FolderArchiveIcon,
-  audio: MusicIcon,
-  browser: GlobeIcon,
-  canvas: ShapesIcon,
-  code: CodeXmlIcon,
-  config: SlidersHorizontalIcon,
-  designSystem: PaletteIcon,
-  document: FileTextIcon,
-  image: ImageIcon,
-  json: BracesIcon,
-  preview: FileSearchIcon,
-  table: Table2Icon,
-  terminal: SquareTerminalIcon,
-  text: TextIcon,
-  video: FilmIcon,
-} as const
-
-const FILE_TYPE_ICONS: Record<WorkspaceFileType, LucideIcon> = {
-  canvas: LINE_ICONS.canvas,
-  document: LINE_ICONS.document,
-  table: LINE_ICONS.table,
-}
-
-const TAB_KIND_ICONS: Partial<Record<TabKind, LucideIcon>> = {
-  agent: LINE_ICONS.agent,
-  browser: LINE_ICONS.browser,
-  canvas: LINE_ICONS.canvas,
-  'design-system': LINE_ICONS.designSystem,
-  document: LINE_ICONS.document,
-  'multi-table': LINE_ICONS.table,
-  terminal: LINE_ICONS.terminal,
-}
 
 /** Takes one entry a row, `value: 'key key key'`, and answers the way back from each key. */
 function byKey<Value extends string>(rows: Record<Value, string>): Map<string, Value> {
@@ -99,23 +49,6 @@ const LINE_ICON_COLORS = new Map<LucideIcon, string>([
     ] as const
   ).map(name => [LINE_ICONS[name], NEUTRAL_ICON_CLASS] as const),
 ])
-
-const PREVIEW_ICON_CLASS = 'text-orange'
-const TAB_KIND_ICON_COLORS: Partial<Record<TabKind, string>> = {
-  agent: NEUTRAL_ICON_CLASS,
-  browser: NEUTRAL_ICON_CLASS,
-  canvas: NEUTRAL_ICON_CLASS,
-  'design-system': 'text-pink-700 dark:text-pink-400',
-  document: NEUTRAL_ICON_CLASS,
-  'multi-table': NEUTRAL_ICON_CLASS,
-  'new-tab': NEUTRAL_ICON_CLASS,
-  preview: PREVIEW_ICON_CLASS,
-  terminal: NEUTRAL_ICON_CLASS,
-}
-
-export function tabKindIconColorClass(kind?: TabKind): string | undefined {
-  return kind === undefined ? PREVIEW_ICON_CLASS : TAB_KIND_ICON_COLORS[kind]
-}
 
 interface ThemeColor {
   dark: string
@@ -322,9 +255,8 @@ export function resolveFileIcon({
   name?: string
   tabKind?: TabKind
 }): FileIconDescriptor {
-  if (fileType) return lineIcon(FILE_TYPE_ICONS[fileType])
-  const kindIcon = tabKind && TAB_KIND_ICONS[tabKind]
-  if (kindIcon) return lineIcon(kindIcon)
+  const kind = fileType ? taskKindForFileType(fileType) : tabKind
+  if (kind && !TASK_KIND_LOOKS[kind].isNamedLikeFile) return lineIcon(TASK_KIND_LOOKS[kind].icon)
 
   const baseName = name.trim().split(/[\\/]/).at(-1)
   if (!baseName) return { kind: 'placeholder', icon: LINE_ICONS.preview }

@@ -1,89 +1,59 @@
 import { type LucideIcon, SquarePlusIcon } from 'lucide-react'
-import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
-import { LINE_ICONS, tabKindIconColorClass } from './file-icon.ts'
+import { type CreatableKind, DRAFTABLE_KINDS, TASK_KINDS, TOOL_KINDS } from '../../shared/tasks/task-kinds.ts'
+import type { TabKind } from '../../shared/workspace-record.ts'
+import { LINE_ICONS } from './line-icons.ts'
 
-/** What each kind of Task looks like and is called. */
-
-export const SURFACE_KIND_META: Record<TabKind, LucideIcon> = {
-  agent: LINE_ICONS.agent,
-  browser: LINE_ICONS.browser,
-  canvas: LINE_ICONS.canvas,
-  'design-system': LINE_ICONS.designSystem,
-  document: LINE_ICONS.document,
-  'multi-table': LINE_ICONS.table,
-  'new-tab': SquarePlusIcon,
-  preview: LINE_ICONS.preview,
-  terminal: LINE_ICONS.terminal,
-}
-
-export function isSurfaceKind(kind: string): kind is TabKind {
-  return Object.hasOwn(SURFACE_KIND_META, kind)
-}
-
-export interface TabKindSidebarMeta {
+/** What a kind of Task looks like and is called. What it can do is in `shared/tasks/task-kinds.ts`. */
+export interface TaskKindLook {
   icon: LucideIcon
-  colorClassName: string | undefined
-  label: string
-  /** Which glyph the sidebar's own icon set has for the kind. */
-  sidebarIcon?: 'browser' | 'canvas' | 'database' | 'document' | 'new-tab' | 'terminal'
+  name: string
+  /** A new one is called this and a number. */
+  newTitle: string
+  /** In lists the file that it shows, or may come to show, gives the icon. */
+  isNamedLikeFile?: true
 }
 
-function meta(
-  kind: TabKind,
-  label: string,
-  sidebarIcon?: TabKindSidebarMeta['sidebarIcon'],
-  colorClassName = tabKindIconColorClass(kind),
-): TabKindSidebarMeta {
-  return { icon: SURFACE_KIND_META[kind], colorClassName, label, sidebarIcon }
+export const TASK_KIND_LOOKS: Record<TabKind, TaskKindLook> = {
+  agent: { icon: LINE_ICONS.agent, name: 'Chat', newTitle: 'New Chat' },
+  document: { icon: LINE_ICONS.document, name: 'Note', newTitle: 'New Note' },
+  canvas: { icon: LINE_ICONS.canvas, name: 'Canvas', newTitle: 'New Canvas' },
+  'multi-table': { icon: LINE_ICONS.table, name: 'Database', newTitle: 'New Database' },
+  browser: { icon: LINE_ICONS.browser, name: 'Browser', newTitle: 'Browser' },
+  terminal: { icon: LINE_ICONS.terminal, name: 'Terminal', newTitle: 'New Terminal' },
+  'design-system': { icon: LINE_ICONS.designSystem, name: 'Design System', newTitle: 'Design System' },
+  preview: { icon: LINE_ICONS.preview, name: 'File Preview', newTitle: '文件预览', isNamedLikeFile: true },
+  'new-tab': { icon: SquarePlusIcon, name: 'New Tab', newTitle: '新标签页', isNamedLikeFile: true },
 }
 
-export const TAB_KIND_SIDEBAR_META: Record<TabKind, TabKindSidebarMeta> = {
-  agent: meta('agent', 'New Chat'),
-  browser: meta('browser', 'Browser', 'browser', 'text-blue'),
-  canvas: meta('canvas', 'New Canvas', 'canvas'),
-  'design-system': meta('design-system', 'Design System'),
-  document: meta('document', 'New Note', 'document'),
-  'multi-table': meta('multi-table', 'New Database', 'database'),
-  'new-tab': meta('new-tab', '新标签页', 'new-tab'),
-  preview: meta('preview', '文件预览'),
-  terminal: meta('terminal', 'New Terminal', 'terminal'),
-}
-
-/** A kind's label and the next number; notes are all "Untitled" until they are given a title. */
+/** A kind's title and the next number; notes are all "Untitled" until they are given a title. */
 export function defaultTaskTitle(kind: TabKind, existingOfKind: number): string {
   return kind === 'document' ? 'Untitled' : numberedTaskTitle(kind, existingOfKind)
 }
 
 export function numberedTaskTitle(kind: TabKind, existingOfKind: number): string {
-  return `${TAB_KIND_SIDEBAR_META[kind].label} ${existingOfKind + 1}`
+  return `${TASK_KIND_LOOKS[kind].newTitle} ${existingOfKind + 1}`
 }
 
 export interface NewTaskMenuItem {
-  kind: TabKind
+  kind: CreatableKind
   icon: LucideIcon
   label: string
 }
 
-const item = (kind: TabKind, label = TAB_KIND_SIDEBAR_META[kind].label): NewTaskMenuItem => ({
+const item = (kind: CreatableKind): NewTaskMenuItem => ({
   kind,
-  icon: SURFACE_KIND_META[kind],
-  label,
+  icon: TASK_KIND_LOOKS[kind].icon,
+  label: TASK_KINDS[kind].createLabel!,
 })
 const chat = [item('agent')]
-const fileBacked = [item('document'), item('canvas'), item('multi-table')]
-const tools = [item('browser', 'New Browser'), item('terminal')]
+const fileBacked = DRAFTABLE_KINDS.map(item)
 
 export const NEW_TASK_MENU_ITEMS = {
-  all: [...chat, ...fileBacked, ...tools],
   content: [...chat, ...fileBacked],
   chat,
   fileBacked,
-  tools,
-  files: [
-    { fileType: 'document', icon: LINE_ICONS.document, label: 'New Note' },
-    { fileType: 'canvas', icon: LINE_ICONS.canvas, label: 'New Canvas' },
-    { fileType: 'table', icon: LINE_ICONS.table, label: 'New Database' },
-  ] satisfies { fileType: WorkspaceFileType; icon: LucideIcon; label: string }[],
+  tools: TOOL_KINDS.map(item),
+  files: DRAFTABLE_KINDS.map(kind => ({ ...item(kind), fileType: TASK_KINDS[kind].file!.type })),
 }
 
 /** The title that a group gets before anyone knows what it is about. */

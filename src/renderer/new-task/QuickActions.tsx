@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
-import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { requestNewTaskResource } from './request-task.ts'
 
 interface QuickAction {
@@ -18,7 +18,7 @@ function glyph(Icon: LucideIcon): ReactNode {
 }
 
 const create = (kind: TabKind, label: string): QuickAction => ({
-  icon: glyph(SURFACE_KIND_META[kind]),
+  icon: glyph(TASK_KIND_LOOKS[kind].icon),
   id: kind,
   label,
   run: () => requestNewTaskResource({ kind }),

@@ -6,12 +6,12 @@ import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { TabIcon } from '../icons/TabIcon.tsx'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { allSearchSources, searchUrlsForQuery } from '../tasks/web-search-sources.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { requestNewTaskResource } from './request-task.ts'
 import type { NewTaskSearchScopes } from './search-scopes.ts'
 import { type Suggestion, suggestionsFor } from './suggestions.ts'
-import { taskKindLabel } from './task-kind-label.ts'
 import { parseTypedAddress } from './typed-address.ts'
 import { useFileMatches } from './use-file-matches.ts'
 
@@ -221,7 +221,7 @@ function describe(
   if (row.kind === 'task') {
     const { kind, title } = row.tab
     const name = `Open task ${title}`
-    return { detail: taskKindLabel(kind), icon: <TabIcon tab={row.tab} />, label: title, name }
+    return { detail: TASK_KIND_LOOKS[kind].name, icon: <TabIcon tab={row.tab} />, label: title, name }
   }
   const { fileType, name: fileName, path } = row.file
   const label = displayNameWithoutExtension(fileName, fileType)

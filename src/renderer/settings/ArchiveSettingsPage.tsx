@@ -16,7 +16,7 @@ import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
-import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import {
   deleteArchivedChat,
   deleteClosedTask,
@@ -30,12 +30,12 @@ import {
   type ArchiveGroup,
   type ArchiveLists,
   archivedAt,
+  archivedKindName,
   archiveGroupCounts,
   type ClosedTask,
   deletionTexts,
   expiryText,
   groupArchive,
-  TAB_KIND_LABELS,
 } from './archive-entries.ts'
 import { SETTINGS_CARD_CLASS } from './SettingsRow.tsx'
 
@@ -222,7 +222,7 @@ function ProjectArchive({
   onRestoreChat: (chat: ArchivedChat) => void
   onRestoreTask: (task: ClosedTask) => void
 }) {
-  const ChatIcon = SURFACE_KIND_META.agent
+  const ChatIcon = TASK_KIND_LOOKS.agent.icon
   return (
     <section aria-label={group.projectTitle} className="mt-7">
       <div className="mb-2 flex items-baseline justify-between gap-4 px-1">
@@ -246,9 +246,9 @@ function ProjectArchive({
           )
         })}
         {group.tasks.map(task => {
-          const Icon = SURFACE_KIND_META[task.kind]
+          const Icon = TASK_KIND_LOOKS[task.kind].icon
           const details = [
-            TAB_KIND_LABELS[task.kind],
+            archivedKindName(task.kind),
             ...(task.memberCount > 1 ? [`${task.memberCount} Tasks`] : []),
             `Closed ${shownTime(task.closedAt)}`,
             expiryText(task.expiresAt),

@@ -2,6 +2,7 @@ import type { AgentConversation } from '../../shared/conversation.ts'
 import { normalizeGlobalSearchText } from '../../shared/file-search.ts'
 import type { RestorableDraftRow } from '../../shared/tasks/closed-drafts.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 
 /** What the Archive page lists: archived chats and closed Tasks that still hold content, by project. */
 
@@ -23,16 +24,16 @@ export interface ArchiveGroup extends ArchiveLists {
   projectTitle: string
 }
 
-export const TAB_KIND_LABELS: Record<TabKind, string> = {
-  agent: 'Chat',
-  browser: 'Browser',
-  canvas: 'Canvas',
+/** The kinds that have another name here. */
+const ARCHIVED_NAMES: { readonly [Kind in TabKind]?: string } = {
   'design-system': 'Design system',
-  document: 'Note',
   'multi-table': 'Table',
   'new-tab': 'Task',
   preview: 'Imported file',
-  terminal: 'Terminal',
+}
+
+export function archivedKindName(kind: TabKind): string {
+  return ARCHIVED_NAMES[kind] ?? TASK_KIND_LOOKS[kind].name
 }
 
 export function archivedAt({ conversation }: ArchivedChat): string {
@@ -109,6 +110,6 @@ export function deletionTexts(deletion: ArchiveDeletion): {
     : {
         action: 'Delete Task',
         description: 'This deletes the content the closed Task still holds, and it cannot be undone.',
-        title: `Permanently delete this ${TAB_KIND_LABELS[kind].toLowerCase()}?`,
+        title: `Permanently delete this ${archivedKindName(kind).toLowerCase()}?`,
       }
 }

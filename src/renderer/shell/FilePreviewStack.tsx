@@ -2,16 +2,17 @@ import { useEffect, useState } from 'react'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
 import { fileChatScopeKey } from '../../shared/tasks/chat-scope.ts'
-import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { DRAFTABLE_KINDS } from '../../shared/tasks/task-kinds.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
 import { PageChatDock } from './PageChatDock.tsx'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
+import { SURFACES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
 
 const STACK_LIMIT = 30
-const PREVIEW_KINDS: readonly TabKind[] = ['canvas', 'document', 'multi-table', 'preview']
 
 /** A file that is only looked at is shown like a Task, under an id of its own. */
 function previewTabOf(projectId: string, search: CanvasSearch): WorkspaceTab | undefined {
@@ -19,7 +20,7 @@ function previewTabOf(projectId: string, search: CanvasSearch): WorkspaceTab | u
   if (!filePath) return undefined
   return {
     id: `preview:${filePath}`,
-    kind: PREVIEW_KINDS.find(kind => kind === previewKind) ?? 'preview',
+    kind: DRAFTABLE_KINDS.find(kind => kind === previewKind) ?? 'preview',
     title: previewTitle || lastPathSegment(filePath) || 'File preview',
     projectId,
     filePath,
@@ -86,7 +87,7 @@ export function FilePreviewStack({
           <SurfaceSlot
             key={mounted.key}
             isActive={mounted === shown}
-            keepLayout={mounted.tab.kind === 'canvas'}
+            keepLayout={SURFACES[mounted.tab.kind]?.keepsLayout}
           >
             <TabSurface active={mounted === shown} location="files" tab={mounted.tab} />
           </SurfaceSlot>

@@ -3,32 +3,28 @@ import type { TabKind } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { toast } from '../controls/toast.tsx'
-import { SURFACE_KIND_META } from '../icons/task-kinds.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 
-const KIND_NOUNS: Record<TabKind, string> = {
-  agent: 'Chats',
+/** Where the kind's name and an "s" don't do. */
+const PLURALS: { readonly [Kind in TabKind]?: string } = {
   browser: 'Web pages',
   canvas: 'Canvases',
   'design-system': 'Design systems',
-  document: 'Notes',
-  'multi-table': 'Databases',
   'new-tab': 'Start pages',
-  preview: 'File previews',
-  terminal: 'Terminals',
 }
 
 /** Stands in for a surface that this version doesn't have. What can be opened elsewhere can be from here. */
 export function PlaceholderSurface({ tab }: SurfaceProps) {
-  const Glyph = SURFACE_KIND_META[tab.kind]
+  const { icon: Glyph, name } = TASK_KIND_LOOKS[tab.kind]
   const outside = outsideOf(tab)
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
       <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
         <Glyph aria-hidden className="mb-2 size-6 text-muted-foreground" strokeWidth={1.5} />
-        <p className="font-medium">{KIND_NOUNS[tab.kind]} can't be shown here yet</p>
+        <p className="font-medium">{PLURALS[tab.kind] ?? `${name}s`} can't be shown here yet</p>
         <p className="max-w-sm text-balance text-muted-foreground">
           “{tab.title || 'Untitled'}” keeps its place and its content until they can.
         </p>

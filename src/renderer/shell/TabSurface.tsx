@@ -9,7 +9,7 @@ import { SURFACES } from './surfaces.ts'
 
 /** The surface of one Task, by its kind. It is drawn again only for its own Task: many may be mounted. */
 export const TabSurface = memo(function TabSurface(props: SurfaceProps) {
-  const Surface = SURFACES[props.tab.kind] ?? PlaceholderSurface
+  const Surface = SURFACES[props.tab.kind]?.component ?? PlaceholderSurface
   return (
     <SurfaceBoundary tab={props.tab}>
       <Suspense fallback={<LoadingSurface tab={props.tab} />}>

@@ -20,7 +20,7 @@ import { PageChatDock } from './PageChatDock.tsx'
 import { groupTabsIntoPageScopes } from './page-scopes.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { ComingSoonPage, NoFileOpenPage } from './start-pages.tsx'
-import { WORKSPACE_PAGES } from './surfaces.ts'
+import { SURFACES, WORKSPACE_PAGES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
 
 const selectAll = (workspace: OpenWorkspace | null | undefined) => workspace
@@ -99,7 +99,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
             <SurfaceSlot
               key={taskIdentityKey(tab)}
               isActive={tab === shownTab}
-              keepLayout={tab.kind === 'canvas'}
+              keepLayout={SURFACES[tab.kind]?.keepsLayout}
             >
               <TabSurface active={tab === shownTab} location="tasks" tab={tab} />
             </SurfaceSlot>

@@ -1,7 +1,7 @@
 import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
-import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
+import { isCreatableKind } from '../../shared/tasks/task-kinds.ts'
 import {
   applyBrowserPageMetadata,
   findTask,
@@ -11,7 +11,7 @@ import {
   setTerminalTaskStatus,
 } from '../../shared/tasks/task-model.ts'
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
-import { closedDraftKey, type TabKind, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { logged } from '../base/logged.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
@@ -30,7 +30,7 @@ import {
 } from '../tasks/create-task.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
-import { openFilePreview, revealTask, selectTask } from '../tasks/show-task.ts'
+import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, saveWorkspace } from '../workspace/workspace-saving.ts'
@@ -44,15 +44,6 @@ import { runShortcut } from './shortcuts.ts'
 
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
 
-const CREATABLE_KINDS = new Set<TabKind>([
-  'agent',
-  'browser',
-  'canvas',
-  'document',
-  'multi-table',
-  'terminal',
-])
-
 /** Takes over what a surface reports about its Task, and saves only when that changed something. */
 function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
   const workspace = getWorkspace()
@@ -64,7 +55,7 @@ function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
 
 const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name]) => void } = {
   'corvana:workspace-new-task-resource-create': ({ agentDriverId, agentInitialPrompt, kind, ...given }) => {
-    if (!CREATABLE_KINDS.has(kind)) return
+    if (!isCreatableKind(kind)) return
     const { initialTabData, title, url } = given
     const isBlank = !agentInitialPrompt && initialTabData === undefined && !title && !url
     const prompt = agentInitialPrompt ? { agentDriverId: agentDriverId ?? 'codex', agentInitialPrompt } : {}
@@ -94,11 +85,6 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
       'Failed to open a document link in a workspace tab.',
       createWorkspaceTab('browser', undefined, options),
     )
-  },
-  'corvana:workspace-select-task-resource': ({ groupId, projectId, tabId }) => {
-    const workspace = getWorkspace()
-    if (!workspace || (projectId !== undefined && projectId !== workspace.projectId)) return
-    if (findTaskGroup(workspace.groups, groupId)?.tabIds.includes(tabId)) void selectTask(tabId)
   },
   'corvana:workspace-open-task': ({ tabId }) => void revealTask(tabId),
   'corvana:workspace-tab-title-change': ({ tabId, title }) =>

@@ -3,11 +3,19 @@ import type { TabKind } from '../../shared/workspace-record.ts'
 import { onDemand } from '../base/on-demand.ts'
 import type { ChatDockProps, StartPageProps, SurfaceProps } from '../surface/surface-props.ts'
 
+export interface Surface {
+  component: ComponentType<SurfaceProps>
+  /** Keeps its size while it is hidden, for a surface that would lose its place without one. */
+  keepsLayout?: true
+}
+
+const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => ({ component: onDemand(load) })
+
 /** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
-export const SURFACES: { readonly [Kind in TabKind]?: ComponentType<SurfaceProps> } = {
-  agent: onDemand(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
-  document: onDemand(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
-  preview: onDemand(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
+export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
+  agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
+  document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
+  preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 
 /** Pages of the workspace that belong to no Task, and the chat beside one that does. */

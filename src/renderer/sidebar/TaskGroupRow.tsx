@@ -17,7 +17,7 @@ import { useStoreValue } from '../controls/value-store.ts'
 import { openImportFileDialog } from '../files/open-links.ts'
 import { AgentStatusBadge } from '../icons/AgentStatus.tsx'
 import { TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
-import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
+import { NEW_TASK_MENU_ITEMS, type NewTaskMenuItem } from '../icons/task-kinds.ts'
 import { TitleInput } from '../surface/TitleInput.tsx'
 import { requestDeleteGroup } from '../tasks/archive-tasks.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
@@ -149,7 +149,7 @@ function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean
     const options = { renameAfterCreate: true, source: 'task' as const }
     logged('Failed to create task resource.', createWorkspaceTab(kind, group.id, options))
   }
-  const items = (list: readonly (typeof NEW_TASK_MENU_ITEMS.all)[number][]) =>
+  const items = (list: readonly NewTaskMenuItem[]) =>
     list.map(({ icon: Icon, kind, label }) => (
       <DropdownMenuItem key={kind} onSelect={() => create(kind)}>
         <Icon />

@@ -4,6 +4,7 @@ import { useLoginSessionGate } from '../account/login-gate.ts'
 import { applyStoredLanguage } from '../base/page-preferences.ts'
 import { AppStartupLoadingContext } from '../base/startup-loading.ts'
 import { Toaster } from '../controls/toast.tsx'
+import { runEditCommand } from '../surface/edit-history.ts'
 import { appRouter, showEntrance } from './app-router.tsx'
 import { BrandLoadingScreen } from './BrandLoadingScreen.tsx'
 
@@ -12,6 +13,7 @@ export function MainWindowApp() {
   const isSessionReady = useLoginSessionGate(showEntrance)
   const [startupLoading, setStartupLoading] = useState(true)
   useEffect(applyStoredLanguage, [])
+  useEffect(() => window.browser.onEditCommand(runEditCommand), [])
   return (
     <AppStartupLoadingContext value={setStartupLoading}>
       {isSessionReady && <RouterProvider router={appRouter} />}

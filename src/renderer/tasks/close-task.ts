@@ -1,17 +1,12 @@
-import { isOfficeTask } from '../../shared/file-types.ts'
 import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-drafts.ts'
-import { findTask, isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
+import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackTabClosed } from '../base/analytics.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
-import {
-  draftNeedsCloseConfirmation,
-  flushTaskData,
-  requestFocusFileTask,
-} from '../workspace/editor-requests.ts'
+import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { saveWorkspace } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
-import { confirmed } from './confirm-close.ts'
+import { closeQuestion, confirmed } from './confirm-close.ts'
 import { leaveClosedTask } from './show-task.ts'
 
 /*
@@ -56,20 +51,12 @@ export async function requestClose(tabId: string, assertAllowed?: () => void): P
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return false
-  const { filePath, kind, title } = tab
-  if (kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
+  if (tab.kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
   // Whether the latest changes can be saved shows only when it is tried. The editor then stands in the way.
   await flushTaskData({ tabId }).catch(() => undefined)
-  if (requestFocusFileTask({ filePath, tabId })) return false
-  if (kind === 'terminal') {
-    if (tab.status !== 'exited' && !(await confirmed({ kind: 'terminal', title }))) return false
-  } else if (isUnsavedDraftTask(tab)) {
-    const tabKind = kind === 'canvas' || kind === 'document' || kind === 'multi-table' ? kind : undefined
-    const ask = await draftNeedsCloseConfirmation(tab)
-    if (ask && !(await confirmed({ kind: 'session-draft', title, tabKind }))) return false
-  } else if (filePath && !isOfficeTask(tab)) {
-    if (!(await confirmed({ kind: 'file-tab', title }))) return false
-  }
+  if (requestFocusFileTask({ filePath: tab.filePath, tabId })) return false
+  const question = await closeQuestion(tab)
+  if (question && !(await confirmed(question))) return false
   assertAllowed?.()
   return closeTask(tabId)
 }

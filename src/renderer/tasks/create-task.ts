@@ -9,13 +9,13 @@ import {
   groupOfTask,
   moveTaskToGroup,
 } from '../../shared/tasks/task-groups.ts'
+import { TASK_KINDS, taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import {
   canCopyTask,
   convertTask,
   findTask,
   isUnsavedDraftTask,
   normalizeWorkspaceTab,
-  taskKindForFileType,
   uniqueTaskTitle,
 } from '../../shared/tasks/task-model.ts'
 import {
@@ -219,7 +219,7 @@ export async function createWorkspaceTab(
       data: tabData,
       projectId,
       tabId: tab.id,
-      tabKind: kind === 'document' ? 'document' : undefined,
+      tabKind: TASK_KINDS[kind].storedAs,
     })
   }
 
@@ -254,7 +254,7 @@ async function copiedData(tab: WorkspaceTab, projectId: string): Promise<unknown
   if (kind === 'preview' || !(filePath || isUnsavedDraftTask(tab))) return undefined
   await flushTaskData({ tabId })
   if (filePath) return (await ipc.client.workspace.readWorkspaceDocument({ filePath })).content
-  const tabKind = kind === 'document' ? 'document' : undefined
+  const tabKind = TASK_KINDS[kind].storedAs
   const stored = await ipc.client.canvasStorage.readTabData({ projectId, tabId, tabKind })
   return stored?.data ?? undefined
 }

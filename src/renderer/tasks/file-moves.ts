@@ -1,6 +1,6 @@
 import { isStrictlyInsidePath, lastPathSegment, rebasePath } from '../../shared/file-paths.ts'
 import { fileOpenTarget, fileTypeFromName } from '../../shared/file-types.ts'
-import { taskKindForFileType } from '../../shared/tasks/task-model.ts'
+import { taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 
@@ -77,5 +77,5 @@ export function openTargetForEntry(entry: Pick<RecentFile, 'fileType' | 'name' |
   const fileType = entry.fileType ?? fileTypeFromName(entry.path) ?? fileTypeFromName(entry.name)
   const target = fileOpenTarget({ fileName: entry.name, fileType, kind: 'file' })
   if (target?.kind !== 'native') return { kind: 'preview' }
-  return { fileType: target.fileType, kind: taskKindForFileType(target.fileType) ?? 'preview' }
+  return { fileType: target.fileType, kind: taskKindForFileType(target.fileType) }
 }

@@ -2,14 +2,21 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { resolveTaskSidebarOrder } from '../../shared/tasks/sidebar-order.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 
+// The movements of new groups would go on after the tests.
+vi.stubGlobal('matchMedia', () => ({ matches: true }))
 vi.mock('../base/ipc.ts', () => ({
   ipc: { client: { canvasStorage: { saveTabData: async () => ({}), saveWorkspace: async () => true } } },
 }))
 
 const { createWorkspaceTab } = await import('./create-task.ts')
-const { groupCreatedTasks, groupSelectedTasks, reserveTaskGroupForAgent, ungroupTaskGroup } = await import(
-  './group-tasks.ts'
-)
+const {
+  groupCreatedTasks,
+  groupSelectedTasks,
+  reserveTaskGroupForAgent,
+  setGroupPinned,
+  setTaskPinned,
+  ungroupTaskGroup,
+} = await import('./group-tasks.ts')
 const { getWorkspace, showWorkspace, workspaceFromRecord } = await import('../workspace/workspace-store.ts')
 
 const tab = (id: string, kind: WorkspaceTab['kind'] = 'document'): WorkspaceTab => ({ id, kind, title: id })
@@ -44,6 +51,19 @@ it('groups chosen Tasks in the place of the first, and dissolves the group there
   expect(sidebar()).toBe('| chat c a b')
   expect(groupSelectedTasks(['a'])).toBeUndefined()
   expect(groupSelectedTasks(['a', 'gone'])).toBeUndefined()
+})
+
+it('leaves the Tasks of a dissolved group pinned or not, as the group was', () => {
+  for (const id of ['b', 'c']) setTaskPinned(id, true)
+  const pinned = groupSelectedTasks(['b', 'c'])!
+  expect(sidebar()).toBe('New Group 1[b,c] | chat a')
+  ungroupTaskGroup(pinned.id)
+  expect(sidebar()).toBe('b c | chat a')
+
+  const released = groupSelectedTasks(['b', 'c'])!
+  setGroupPinned(released.id, false)
+  ungroupTaskGroup(released.id)
+  expect(sidebar()).toMatch(/^\| /)
 })
 
 it('gives a chat one group for what it creates', async () => {

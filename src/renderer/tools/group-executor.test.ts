@@ -18,9 +18,13 @@ function open(tabIds = ['chat', 'note', 'shell']): void {
 }
 const origin = { groupId: 'group', projectId: 'atlas', sourceTabId: 'chat', workspacePath: '/atlas' }
 const read = (execute: ToolExecutor, workspaceTabId?: string, signal = new AbortController().signal) =>
-  execute('blocknote_get_document', { workspaceTabId }, { signal })
-const mount = (createExecutor: () => ToolExecutor | undefined) =>
-  registerSurfaceToolExecutor('atlas', 'note', { createExecutor, host: 'resource-tab', surface: 'blocknote' })
+  execute('blocknote_get_document', { workspaceTabId }, { conversationArtifacts: [], signal })
+const mount = (createRunToolExecutor: () => ToolExecutor) =>
+  registerSurfaceToolExecutor('atlas', 'note', {
+    createRunToolExecutor,
+    host: 'resource-tab',
+    surface: 'blocknote',
+  })
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -56,6 +60,15 @@ test('an editor that never comes changes nothing', async () => {
   expect(await answer).toMatchObject({
     message: 'The group resource editor did not become ready. Its saved content was not changed.',
   })
+})
+
+test('a call that is stopped waits no longer for its editor', async () => {
+  const run = new AbortController()
+  const answer = read(createGroupToolExecutor(origin), 'note', run.signal)
+  await vi.advanceTimersByTimeAsync(100)
+  run.abort(new Error('Stopped.'))
+  expect(await answer).toMatchObject({ message: 'Stopped.' })
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 test('a Task that leaves the group is out of reach at once', async () => {

@@ -1,16 +1,12 @@
+import { surfaceTakesTool } from '../../shared/agent-tools/index.ts'
 import { groupProjectId } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { sendWindowEvent } from '../base/window-events.ts'
-import { wakeTasks } from '../workspace/workspace-store.ts'
+import type { AgentBridge } from '../workspace/agent-bridge.ts'
+import { subscribeWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
 import { type ToolCallOrigin, workspaceOfOrigin } from './call-origin.ts'
 import { createSerialQueue } from './serial-queue.ts'
-import {
-  registrationOffersTool,
-  type SurfaceToolRegistration,
-  surfaceToolRegistration,
-  tabSupportsTool,
-} from './surface-executors.ts'
+import { tabSupportsTool, waitForSurface } from './surface-executors.ts'
 import { type ToolCallOptions, type ToolExecutor, toolFailure } from './tool-executor.ts'
 import { createWorkspaceToolExecutor, isWorkspaceToolName } from './workspace-executor.ts'
 
@@ -19,7 +15,6 @@ export interface GroupToolCallOrigin extends ToolCallOrigin {
 }
 
 const EDITOR_WAIT_MS = 10_000
-const EDITOR_POLL_MS = 25
 const REVOKED = 'Group resource access was revoked.'
 
 /** These two act on one Task of the group; the other workspace tools on the group as a whole. */
@@ -29,7 +24,7 @@ const MEMBER_WORKSPACE_TOOLS = ['workspace_close_tab', 'workspace_create_contain
 export function createGroupToolExecutor(origin: GroupToolCallOrigin): ToolExecutor {
   const { groupId, projectId, sourceTabId } = origin
   const queue = createSerialQueue()
-  const executors = new Map<SurfaceToolRegistration, ToolExecutor>()
+  const executors = new Map<AgentBridge, ToolExecutor>()
 
   const findGroup = () => {
     const workspace = workspaceOfOrigin(origin)
@@ -51,34 +46,27 @@ export function createGroupToolExecutor(origin: GroupToolCallOrigin): ToolExecut
   }
 
   /** Waits for the member's editor, which mounts when it is first needed. */
-  const waitForEditor = async (
-    member: WorkspaceTab,
-    toolName: string,
-    assertAccess: () => void,
-  ): Promise<ToolExecutor> => {
-    wakeTasks(projectId, [member.id])
-    const deadline = Date.now() + EDITOR_WAIT_MS
-    let selected = false
-    while (Date.now() < deadline) {
-      assertAccess()
-      const registration = surfaceToolRegistration(projectId, member.id)
-      if (registration) {
-        if (!registrationOffersTool(registration, toolName))
-          throw new Error('The loaded resource does not support this tool.')
-        const executor = executors.get(registration) ?? registration.createExecutor()
-        if (executor) {
-          executors.set(registration, executor)
-          return executor
-        }
-      }
-      // A canvas draws nothing, and so has nothing to work on, before it is shown.
-      if (member.kind === 'canvas' && !selected) {
-        selected = true
-        sendWindowEvent('corvana:workspace-select-task-resource', { groupId, projectId, tabId: member.id })
-      }
-      await new Promise(resolve => setTimeout(resolve, EDITOR_POLL_MS))
+  const waitForEditor = async (member: WorkspaceTab, toolName: string, signal: AbortSignal) => {
+    const revoked = new AbortController()
+    const unsubscribe = subscribeWorkspace(() => {
+      if (!findMember(member.id)) revoked.abort(new Error(REVOKED))
+    })
+    try {
+      wakeTasks(projectId, [member.id])
+      const surface = await waitForSurface(projectId, member.id, {
+        signal: AbortSignal.any([signal, revoked.signal]),
+        timeoutMs: EDITOR_WAIT_MS,
+      })
+      if (!surface)
+        throw new Error('The group resource editor did not become ready. Its saved content was not changed.')
+      if (!surfaceTakesTool(surface.surface, toolName, surface.host))
+        throw new Error('The loaded resource does not support this tool.')
+      const executor = executors.get(surface) ?? surface.createRunToolExecutor()
+      executors.set(surface, executor)
+      return executor
+    } finally {
+      unsubscribe()
     }
-    throw new Error('The group resource editor did not become ready. Its saved content was not changed.')
   }
 
   const execute = async (toolName: string, args: unknown, options: ToolCallOptions) => {
@@ -104,7 +92,7 @@ export function createGroupToolExecutor(origin: GroupToolCallOrigin): ToolExecut
       signal.throwIfAborted()
       if (!findMember(member.id)) throw new Error(REVOKED)
     }
-    const editor = await waitForEditor(member, toolName, assertAccess)
+    const editor = await waitForEditor(member, toolName, signal)
     assertAccess()
     return editor(toolName, rest, { ...options, assertAccess })
   }

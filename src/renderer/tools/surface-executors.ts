@@ -1,60 +1,63 @@
-import { findTool, type ToolHost, type ToolSurface } from '../../shared/agent-tools/index.ts'
+import { surfaceTakesTool } from '../../shared/agent-tools/index.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
-import type { ToolExecutor } from './tool-executor.ts'
+import { ValueStore } from '../controls/value-store.ts'
+import type { AgentBridge } from '../workspace/agent-bridge.ts'
 
 /** The open editors that can carry out tool calls, by project and Task. */
+const surfaces = new ValueStore<ReadonlyMap<string, AgentBridge>>(new Map())
 
-export interface SurfaceToolRegistration {
-  /** Undefined while the editor can't work yet. */
-  createExecutor: () => ToolExecutor | undefined
-  host: ToolHost
-  surface: ToolSurface
-}
-
-const SURFACE_TOOL_EXECUTORS = new Map<string, SurfaceToolRegistration>()
-
-function toolExecutorKey(projectId: string, tabId: string): string {
-  return JSON.stringify([projectId, tabId])
-}
+const surfaceKey = (projectId: string, tabId: string) => JSON.stringify([projectId, tabId])
 
 /**
- * The last registration of a Task counts. An editor that is mounted again registers before the old one leaves, so the
- * answered function takes out its own registration only.
+ * For an editor that is ready to work; a React surface uses `useSurfaceTools`. The last registration of a Task counts.
+ * An editor that is mounted again registers before the old one leaves, so the answered function takes out its own
+ * registration only.
  */
 export function registerSurfaceToolExecutor(
   projectId: string,
   tabId: string,
-  registration: SurfaceToolRegistration,
+  bridge: AgentBridge,
 ): () => void {
-  const key = toolExecutorKey(projectId, tabId)
-  SURFACE_TOOL_EXECUTORS.set(key, registration)
+  const key = surfaceKey(projectId, tabId)
+  surfaces.set(new Map(surfaces.get()).set(key, bridge))
   return () => {
-    if (SURFACE_TOOL_EXECUTORS.get(key) === registration) SURFACE_TOOL_EXECUTORS.delete(key)
+    if (surfaces.get().get(key) !== bridge) return
+    const others = new Map(surfaces.get())
+    others.delete(key)
+    surfaces.set(others)
   }
 }
 
-export function surfaceToolRegistration(
+/** Answers nothing when the time is up, and throws the signal's reason when it aborts. */
+export async function waitForSurface(
   projectId: string,
   tabId: string,
-): SurfaceToolRegistration | undefined {
-  return SURFACE_TOOL_EXECUTORS.get(toolExecutorKey(projectId, tabId))
-}
-
-const TOOLS_BY_KIND: Partial<Record<TabKind, [ToolSurface, ToolHost]>> = {
-  canvas: ['group', 'canvas'],
-  document: ['blocknote', 'resource-tab'],
-  'multi-table': ['multitable', 'resource-tab'],
+  { signal, timeoutMs }: { signal: AbortSignal; timeoutMs: number },
+): Promise<AgentBridge | undefined> {
+  signal.throwIfAborted()
+  const find = () => surfaces.get().get(surfaceKey(projectId, tabId))
+  const ready = find()
+  if (ready) return ready
+  let stop = () => {}
+  const found = new Promise<AgentBridge | undefined>((resolve, reject) => {
+    const timer = setTimeout(resolve, timeoutMs)
+    const cancel = () => reject(signal.reason)
+    signal.addEventListener('abort', cancel)
+    const unsubscribe = surfaces.subscribe(() => {
+      const surface = find()
+      if (surface) resolve(surface)
+    })
+    stop = () => {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', cancel)
+      unsubscribe()
+    }
+  })
+  return found.finally(stop)
 }
 
 export function tabSupportsTool({ kind }: { kind: TabKind }, toolName: string): boolean {
-  const tools = TOOLS_BY_KIND[kind]
-  return tools !== undefined && findTool(tools[0], toolName, tools[1]) !== undefined
-}
-
-/** Whether an editor that is there takes a tool. A canvas takes those of every resource that lies on it. */
-export function registrationOffersTool(
-  { host, surface }: SurfaceToolRegistration,
-  toolName: string,
-): boolean {
-  return findTool(surface === 'canvas' ? 'group' : surface, toolName, host) !== undefined
+  const { tools } = TASK_KINDS[kind]
+  return tools !== undefined && surfaceTakesTool(tools.surface, toolName, tools.host)
 }

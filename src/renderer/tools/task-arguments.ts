@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { CONTAINER_KINDS, TASK_CREATE_KINDS } from '../../shared/agent-tools/index.ts'
+import { CONTAINER_KINDS } from '../../shared/agent-tools/index.ts'
+import { CREATABLE_KINDS } from '../../shared/tasks/task-kinds.ts'
 
 /** What each Task tool takes. An argument that a tool doesn't know refuses the call: it would be ignored in silence. */
 
@@ -10,7 +11,7 @@ const TASK_TOOL_ARGUMENTS = {
   task_create: z
     .strictObject({
       groupId: name.optional(),
-      kind: z.enum(TASK_CREATE_KINDS).optional(),
+      kind: z.enum(CREATABLE_KINDS).optional(),
       markdown: z.string().regex(/\S/).optional(),
       separateGroup: z.boolean().optional(),
       title: name.optional(),

@@ -1,19 +1,6 @@
 import type { ToolFailure, ToolResult, ToolSuccess } from '../../shared/agent-tools/tool-result.ts'
 
-export interface ToolCallOptions {
-  /** Aborts when the agent no longer waits for the call, or the run was stopped. */
-  signal: AbortSignal
-  runId?: string
-  /** Throws when the run may no longer touch the resource. */
-  assertAccess?: () => void
-}
-
-/** Carries out an agent's tool calls. What can be expected to fail is answered as a failed result, never thrown. */
-export type ToolExecutor = (
-  toolName: string,
-  args: unknown,
-  options: ToolCallOptions,
-) => ToolResult | Promise<ToolResult>
+export type { ToolCallOptions, ToolExecutor } from '../workspace/agent-bridge.ts'
 
 export type ToolErrorCode =
   | 'CONFLICT'

@@ -6,16 +6,12 @@ import {
   FolderIcon,
   FolderOpenIcon,
   FolderPlusIcon,
-  GlobeIcon,
   type LucideIcon,
-  MessageCircleIcon,
   NotebookTextIcon,
   PencilIcon,
   PinIcon,
   PinOffIcon,
   SaveIcon,
-  ShapesIcon,
-  SquareTerminalIcon,
   Trash2Icon,
   UngroupIcon,
   XIcon,
@@ -27,32 +23,39 @@ import {
   type ContextMenuIcon,
   contextMenuBlocks,
 } from '../../shared/context-menu.ts'
+import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
+import type { TabKind } from '../../shared/workspace-record.ts'
 import { ContextMenuItem, ContextMenuSeparator } from '../controls/context-menu.tsx'
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 
 export const CONTEXT_MENU_CONTENT_CLASS =
   'w-40 min-w-0 rounded-2xl border-0 p-1.5 [&_[role=menuitem]]:h-8 [&_[role=menuitem]]:rounded-[10px] [&_[role=menuitem]]:font-medium [&_[role=menuitem]]:text-xs'
 
-const ICONS: Record<ContextMenuIcon, LucideIcon> = {
+const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, LucideIcon> = {
   archive: ArchiveIcon,
-  browser: GlobeIcon,
-  canvas: ShapesIcon,
-  chat: MessageCircleIcon,
   close: XIcon,
   copy: CopyIcon,
-  database: Database,
   delete: Trash2Icon,
   folder: FolderPlusIcon,
   group: FolderIcon,
-  note: NotebookTextIcon,
   open: AppWindowIcon,
   pin: PinIcon,
   rename: PencilIcon,
   reveal: FolderOpenIcon,
   save: SaveIcon,
-  terminal: SquareTerminalIcon,
   ungroup: UngroupIcon,
   unpin: PinOffIcon,
+}
+
+/** The kinds of Task that have another icon here. */
+const KIND_ICONS: { readonly [Kind in TabKind]?: LucideIcon } = {
+  document: NotebookTextIcon,
+  'multi-table': Database,
+}
+
+function glyphOf(icon: ContextMenuIcon): LucideIcon {
+  return isTaskKind(icon) ? (KIND_ICONS[icon] ?? TASK_KIND_LOOKS[icon].icon) : ICONS[icon]
 }
 
 export interface WorkspaceContextMenuItemsProps {
@@ -65,7 +68,7 @@ export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextM
     <Fragment key={items[0]!.label}>
       {index > 0 && <ContextMenuSeparator className="mx-1.5" />}
       {items.map(({ action, icon, label }) => {
-        const Icon = ICONS[icon]
+        const Icon = glyphOf(icon)
         return (
           <ContextMenuItem
             key={label}

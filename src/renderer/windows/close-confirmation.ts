@@ -1,4 +1,5 @@
 import type { WorkspaceCloseDialogRequest } from '../../shared/window-records.ts'
+import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 
 /** What the confirmation window says before something is closed, deleted or archived. */
 export interface CloseConfirmation {
@@ -9,8 +10,6 @@ export interface CloseConfirmation {
   targetName?: string
   title: string
 }
-
-const DRAFT_KIND_NOUNS = { canvas: 'canvas', document: 'note', 'multi-table': 'database' } as const
 
 function closeConfirmation(
   request: WorkspaceCloseDialogRequest,
@@ -43,7 +42,7 @@ function deleteConfirmation(
 }
 
 export function describeWorkspaceCloseRequest(request: WorkspaceCloseDialogRequest): CloseConfirmation {
-  const draftNoun = request.tabKind && DRAFT_KIND_NOUNS[request.tabKind]
+  const draftNoun = request.tabKind && TASK_KIND_LOOKS[request.tabKind].name.toLowerCase()
   switch (request.kind) {
     case 'agent-archive':
       return {

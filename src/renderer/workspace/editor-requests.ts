@@ -1,5 +1,6 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { isUntouchedDocument } from '../../shared/document/index.ts'
+import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
@@ -73,7 +74,7 @@ export async function isDraftTaskEmpty(tab: WorkspaceTab): Promise<boolean> {
 
 /** When in doubt it asks: closing without a question is only for what holds nothing. */
 export async function draftNeedsCloseConfirmation(tab: WorkspaceTab): Promise<boolean> {
-  if (tab.kind === 'canvas' || tab.kind === 'multi-table') return true
+  if (TASK_KINDS[tab.kind].closesUnasked !== 'when-empty') return true
   try {
     return !(await isDraftTaskEmpty(tab))
   } catch {

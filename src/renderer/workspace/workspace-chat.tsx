@@ -7,6 +7,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent, sendWindowEvent, type WorkspaceFileRef } from '../base/window-events.ts'
+import type { AgentBridge, ArtifactConsumer } from './agent-bridge.ts'
 import {
   type ChatContext,
   type ChatContextState,
@@ -29,16 +30,6 @@ import {
 import { titleTargetOf, useTitleDraft } from './title-drafts.ts'
 import { useWorkspace } from './workspace-store.ts'
 
-/** What the surface in view lends the chat beside it. The chat knows what the members do. */
-export interface AgentBridge {
-  createRunToolExecutor?: (options: { conversationArtifacts: readonly unknown[] }) => unknown
-  onAgentToolCall?: unknown
-  createRunArtifactConsumer?: () => unknown
-  defaultSurface?: 'blocknote' | 'browser' | 'canvas' | 'group' | 'multitable'
-  toolHost?: 'canvas' | 'resource-tab'
-  onRemoveContextItem?: (id: string) => void
-}
-
 /** A message that another view handed to the chat and that no chat has taken yet. */
 export interface PendingChatMessage {
   id: string
@@ -49,7 +40,7 @@ export interface PendingChatMessage {
   openChat?: false
   scopeId?: ChatScopeKey
   workspacePath: string | null
-  artifactConsumer?: unknown
+  artifactConsumer?: ArtifactConsumer | null
 }
 
 /** Offers what is selected in a surface, or takes it back with null. All selections of an owner have one id. */

@@ -1,10 +1,18 @@
 import { describe, expect, test } from 'vitest'
-import { ALL_TOOLS, findTool, getToolDefinition, toolsForSurface, withWorkspaceTabId } from './catalogue.ts'
+import {
+  ALL_TOOLS,
+  allToolsForSurface,
+  carriedOutTools,
+  getToolDefinition,
+  withWorkspaceTabId,
+} from './catalogue.ts'
+import type { EditorTools } from './editor-tools.ts'
 import { MUTATING_TOOL_NAMES, summarizeToolResult } from './result-summary.ts'
 import { describeIssues, schemaIssues } from './schema-check.ts'
 import type { ToolHost, ToolSurface } from './tool-surfaces.ts'
 
-const names = (surface: ToolSurface, host?: ToolHost) => toolsForSurface(surface, host).map(tool => tool.name)
+const names = (surface: ToolSurface, host?: ToolHost) =>
+  allToolsForSurface(surface, host).map(tool => tool.name)
 
 describe('surfaces', () => {
   test.each<[ToolSurface, ToolHost, number]>([
@@ -35,11 +43,33 @@ describe('surfaces', () => {
 
   test('in a group, tools on a resource name the member and those on the workspace do not', () => {
     expect(names('group').some(name => name.startsWith('browser_'))).toBe(false)
-    const create = findTool('group', 'task_create')
-    expect(create).toBe(getToolDefinition('task_create'))
-    const shape = findTool('group', 'canvas_get_shape')!
+    const find = (name: string) => allToolsForSurface('group').find(tool => tool.name === name)
+    expect(find('task_create')).toBe(getToolDefinition('task_create'))
+    const shape = find('canvas_get_shape')!
     expect(schemaIssues(shape.inputSchema, { shapeId: 'shape:a' })).toHaveLength(1)
     expect(schemaIssues(shape.inputSchema, { shapeId: 'shape:a', workspaceTabId: 'canvas-1-1' })).toEqual([])
+  })
+
+  const canvas: EditorTools = { surface: 'canvas', host: 'canvas', carriedOut: ['canvas'] }
+  const table: EditorTools = {
+    surface: 'multitable',
+    host: 'resource-tab',
+    carriedOut: ['multitable'],
+  }
+  const workspaceTools = names('workspace')
+  test.each<[string, ToolSurface, ToolHost, EditorTools[], string[]]>([
+    ['nothing but the workspace', 'group', 'canvas', [], []],
+    ['what any editor takes', 'group', 'canvas', [canvas, table], ['canvas', 'multitable']],
+    ['what its own editor takes', 'canvas', 'canvas', [canvas, table], ['canvas']],
+    ['nothing of other editors', 'blocknote', 'resource-tab', [canvas, table], []],
+    ['no tools at all', 'none', 'canvas', [canvas], []],
+  ])('a run is offered %s: %s on %s', (_, surface, host, editors, families) => {
+    const offered = carriedOutTools(surface, host, editors).map(tool => tool.name)
+    const ofEditors = offered.filter(name => !workspaceTools.includes(name))
+    expect([...new Set(ofEditors.map(name => name.split('_')[0]))]).toEqual(families)
+    expect(offered.includes('task_create')).toBe(surface !== 'none')
+    // It makes a table on a canvas, and the canvas doesn't do that yet.
+    expect(offered).not.toContain('multitable_create')
   })
 
   test('alternatives of a schema accept the member too', () => {

@@ -1,11 +1,13 @@
+import { TASK_KINDS } from '../tasks/task-kinds.ts'
 import { BROWSER_TOOLS } from './browser-tools.ts'
 import { CANVAS_TOOLS } from './canvas-tools.ts'
 import { DOCUMENT_TOOLS } from './document-tools.ts'
+import type { EditorTools } from './editor-tools.ts'
 import { MINDMAP_TOOLS } from './mindmap-tools.ts'
 import { MULTITABLE_TOOLS } from './multitable-tools.ts'
 import type { JsonSchema } from './schema-check.ts'
 import { type AgentToolDefinition, nonBlank } from './tool-definition.ts'
-import type { ToolHost, ToolSurface } from './tool-surfaces.ts'
+import type { ToolFamily, ToolHost, ToolSurface } from './tool-surfaces.ts'
 import { WORKSPACE_TOOLS } from './workspace-tools.ts'
 
 /** Every tool by which an agent acts on the user's workspace. Pages and main process read the same list. */
@@ -16,8 +18,7 @@ export const TOOL_FAMILIES = {
   canvas: CANVAS_TOOLS,
   mindmap: MINDMAP_TOOLS,
   workspace: WORKSPACE_TOOLS,
-} as const satisfies Record<string, readonly AgentToolDefinition[]>
-export type ToolFamily = keyof typeof TOOL_FAMILIES
+} as const satisfies Record<ToolFamily, readonly AgentToolDefinition[]>
 
 export const TOOL_SERVER = { name: 'corvana', version: '1.0.0' } as const
 
@@ -128,6 +129,8 @@ export function withWorkspaceTabId(schema: JsonSchema): JsonSchema {
   }
 }
 
+const EDITORS = Object.values(TASK_KINDS).flatMap(({ tools }) => tools ?? [])
+
 const listsBySurface = new Map<string, readonly AgentToolDefinition[]>()
 
 /** The tools that a run sees. The same list object each time, so that callers can compare and cache. */
@@ -138,13 +141,40 @@ export function toolsForSurface(
   const key = `${host} ${surface}`
   let tools = listsBySurface.get(key)
   if (!tools) {
-    tools = selectTools(surface, host)
+    tools = carriedOutTools(surface, host, EDITORS)
     listsBySurface.set(key, tools)
   }
   return tools
 }
 
-function selectTools(surface: ToolSurface, host: ToolHost): readonly AgentToolDefinition[] {
+/**
+ * What is left of a surface's tools when only these editors work. One that many editors share, such as a group, has
+ * what any of them takes.
+ */
+export function carriedOutTools(
+  surface: ToolSurface,
+  host: ToolHost,
+  editors: readonly EditorTools[],
+): readonly AgentToolDefinition[] {
+  const isShared = !EDITORS.some(editor => editor.surface === surface)
+  const carriedOut = new Set(WORKSPACE_TOOLS.map(tool => tool.name))
+  for (const editor of editors) {
+    if (!isShared && editor.surface !== surface) continue
+    const families = editor.carriedOut.flatMap(
+      (family): readonly AgentToolDefinition[] => TOOL_FAMILIES[family],
+    )
+    for (const { name } of families) {
+      if (surfaceTakesTool(editor.surface, name, editor.host)) carriedOut.add(name)
+    }
+  }
+  return allToolsForSurface(surface, host).filter(tool => carriedOut.has(tool.name))
+}
+
+/** The tools that a surface is meant for, whether or not there is an editor yet that carries them out. */
+export function allToolsForSurface(
+  surface: ToolSurface,
+  host: ToolHost = 'canvas',
+): readonly AgentToolDefinition[] {
   if (surface === 'none') return []
   if (surface === 'group') return host === 'canvas' ? GROUP_CANVAS_TOOLS : []
   const tools = SURFACE_TOOL_FAMILIES[surface].flatMap(
@@ -159,6 +189,11 @@ function selectTools(surface: ToolSurface, host: ToolHost): readonly AgentToolDe
   return tools.filter(tool => !RESOURCE_READING_TOOLS.includes(tool.name))
 }
 
+export function surfaceTakesTool(surface: ToolSurface, name: string, host: ToolHost): boolean {
+  return allToolsForSurface(surface, host).some(tool => tool.name === name)
+}
+
+/** A tool that a run sees. */
 export function findTool(
   surface: ToolSurface,
   name: string,

@@ -12,6 +12,9 @@ export const TOOL_SURFACES = [
 ] as const
 export type ToolSurface = (typeof TOOL_SURFACES)[number]
 
+/** Tools that work on the same thing. */
+export type ToolFamily = 'blocknote' | 'browser' | 'canvas' | 'mindmap' | 'multitable' | 'workspace'
+
 /** Where the tools are carried out: on a canvas with its shapes, or in the one resource that a Task shows. */
 export const TOOL_HOSTS = ['canvas', 'resource-tab'] as const
 export type ToolHost = (typeof TOOL_HOSTS)[number]

@@ -1,3 +1,4 @@
+import { CREATABLE_KINDS } from '../tasks/task-kinds.ts'
 import { SCHEDULE_RESULT_FIELDS, SCHEDULE_SCHEMA } from './schedule-schema.ts'
 import {
   ADDS,
@@ -15,15 +16,6 @@ import {
   text,
 } from './tool-definition.ts'
 
-/** The kinds that an agent can create; previews and pages come from task_open_file and task_open_url. */
-export const TASK_CREATE_KINDS = [
-  'agent',
-  'browser',
-  'canvas',
-  'document',
-  'multi-table',
-  'terminal',
-] as const
 export const CONTAINER_KINDS = ['canvas', 'document'] as const
 
 const MAX_TASKS = 20
@@ -247,7 +239,7 @@ export const WORKSPACE_TOOLS = [
     description:
       'Create a Task for the user. With a kind it is one Task, placed in the group of this conversation; a document can start with its text in markdown. Without a kind it makes sure that this conversation has a Task group, and separateGroup makes another one.',
     input: object({
-      kind: choice(TASK_CREATE_KINDS, 'What the Task is. Leave it out for a Task group.'),
+      kind: choice(CREATABLE_KINDS, 'What the Task is. Leave it out for a Task group.'),
       title: nonBlank('Title; give one that says what the Task is for.'),
       markdown: nonBlank('Text of a new document. Only with kind document.'),
       groupId: nonBlank('Another group to put the Task into. Only with a kind.'),

@@ -2,6 +2,7 @@ import type { BrowserSelectionReference, ImageAttachmentRef } from '../conversat
 import { lastPathSegment } from '../file-paths.ts'
 import { displayNameWithoutExtension } from '../file-types.ts'
 import { contextPageLocation } from '../tasks/browser-address.ts'
+import { TASK_KINDS } from '../tasks/task-kinds.ts'
 import { findTask, tabFileDescriptor } from '../tasks/task-model.ts'
 import type { TabKind, TaskGroup, WorkspaceFileType, WorkspaceTab } from '../workspace-record.ts'
 
@@ -39,18 +40,6 @@ export interface ContextItem {
   referenceText?: string
 }
 
-const TASK_KIND_CONTEXT_LABELS: Record<TabKind, string> = {
-  agent: 'Agent session',
-  browser: 'Browser',
-  canvas: 'Canvas',
-  'design-system': 'Design System',
-  document: 'Document',
-  'multi-table': 'Multi-dimensional table',
-  'new-tab': 'New tab',
-  preview: 'File preview',
-  terminal: 'Terminal',
-}
-
 /** A document is known by its file's name; the title may be a heading that was never saved. */
 export function taskContextTitle({ filePath, kind, title }: WorkspaceTab): string {
   return (kind === 'document' && filePath && displayNameWithoutExtension(lastPathSegment(filePath))) || title
@@ -61,7 +50,7 @@ export function activeTabContextItem(tab: WorkspaceTab, name = taskContextTitle(
   const { id, kind, projectId } = tab
   const isBrowser = kind === 'browser'
   const location = isBrowser ? contextPageLocation(tab.url) : undefined
-  const lines = [`Name: ${name}`, `Type: ${TASK_KIND_CONTEXT_LABELS[kind]}`]
+  const lines = [`Name: ${name}`, `Type: ${TASK_KINDS[kind].agentLabel}`]
   if (!isBrowser) lines.push(`Tab ID: ${id}`)
   if (projectId) lines.push(`Project ID: ${projectId}`)
   if (location) {

@@ -9,6 +9,7 @@ import {
   WorkspaceTabSchema,
 } from '../workspace-record.ts'
 import { clampBrowserTitle, webHostName } from './browser-address.ts'
+import { isDraftableKind, TASK_KINDS, taskKindForFileType } from './task-kinds.ts'
 
 /**
  * Rules over the list of Tasks. Each answers new values and keeps unchanged Tasks the same objects, so that
@@ -43,30 +44,15 @@ export function storableTab(tab: WorkspaceTab): WorkspaceTab {
   return candidate
 }
 
-export function isDraftableKind(kind: TabKind): kind is 'canvas' | 'document' | 'multi-table' {
-  return kind === 'canvas' || kind === 'document' || kind === 'multi-table'
-}
-
 /** True for a Task whose content lives only in the project's own data, in no file of the user's. */
 export function isUnsavedDraftTask(tab: WorkspaceTab): boolean {
   return !tab.filePath && (tab.sessionAsset !== undefined || isDraftableKind(tab.kind))
 }
 
-export function taskKindForFileType(fileType: unknown): TabKind | undefined {
-  if (fileType === 'table') return 'multi-table'
-  return fileType === 'canvas' || fileType === 'document' ? fileType : undefined
-}
-
-export function fileTypeForTaskKind(kind: TabKind): WorkspaceFileType | undefined {
-  if (kind === 'multi-table') return 'table'
-  return kind === 'canvas' || kind === 'document' ? kind : undefined
-}
-
-/** Browser Tasks, previews of files that only the project holds, and drafts. */
 export function canCopyTask(tab: WorkspaceTab): boolean {
-  if (tab.kind === 'browser') return true
-  if (tab.kind === 'preview') return tab.sessionAsset !== undefined
-  return isDraftableKind(tab.kind) && isUnsavedDraftTask(tab)
+  const { copyable } = TASK_KINDS[tab.kind]
+  if (copyable === 'imported') return tab.sessionAsset !== undefined
+  return copyable === 'always' || (copyable === 'unsaved' && isUnsavedDraftTask(tab))
 }
 
 /** A Task of a file is titled by the file's name, which shows without the endings of the application's own types. */

@@ -1,5 +1,6 @@
 import type { MessageArtifact } from '../../../shared/conversation.ts'
-import type { FilePart } from './types.ts'
+import { isArtifactFilePart } from './message-parts.ts'
+import type { ChatMessage, FilePart } from './types.ts'
 
 interface StoredFile {
   assetRef: string
@@ -18,4 +19,29 @@ export function storedFilePart(file: StoredFile): FilePart {
 
 export function artifactToFilePart(artifact: MessageArtifact): FilePart {
   return { ...artifact, ...storedFilePart(artifact) }
+}
+
+export function artifactOf({
+  assetRef,
+  fileName,
+  id,
+  kind,
+  mediaType,
+  prompt,
+  size,
+}: FilePart): MessageArtifact {
+  return {
+    assetRef: assetRef!,
+    fileName: fileName!,
+    id: id!,
+    kind: kind!,
+    mediaType,
+    size: size!,
+    ...(prompt !== undefined && { prompt }),
+  }
+}
+
+/** What agents made in a conversation, the oldest first. */
+export function artifactsOf(messages: readonly ChatMessage[]): MessageArtifact[] {
+  return messages.flatMap(({ parts }) => parts.filter(isArtifactFilePart).map(artifactOf))
 }

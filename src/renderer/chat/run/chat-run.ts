@@ -5,6 +5,7 @@ import type { ToolExecutor } from '../../tools/tool-executor.ts'
 import { runAttachmentRefs } from '../messages/attachments.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
 import { steerContextSnapshot } from '../messages/context-items.ts'
+import { artifactsOf } from '../messages/message-files.ts'
 import { createRunAssistantMessage, createUserMessage, type RunTarget } from '../messages/new-messages.ts'
 import type { ChatMessage, ComposedMessage } from '../messages/types.ts'
 import { DeltaBuffer } from './delta-buffer.ts'
@@ -28,6 +29,7 @@ export interface ChatRunHost {
   client: ChatClient
   /** Takes the events that ask the user something; true for one that it took. */
   takeUserInput: (event: AgentRunEvent, run: ChatRun) => boolean
+  readMessages: () => Messages
   /** Changes the transcript that the run writes into. */
   updateMessages: (change: (messages: Messages) => Messages) => void
   /** Called once, when the transcript holds all of the run. The next one must wait until the agent is free. */
@@ -93,6 +95,7 @@ export class ChatRun {
     this.assistantMessage = createRunAssistantMessage(target, Date.now())
     this.#assistantMessageId = this.assistantMessage.id
     this.#tools = new ToolCalls({
+      artifacts: () => artifactsOf(host.readMessages()),
       client: host.client,
       execute,
       isCurrent: () => !this.#isOver,

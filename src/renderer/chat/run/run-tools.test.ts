@@ -30,7 +30,8 @@ test('each call goes where the chat stands by then, and a group keeps its one ex
     createGroupToolExecutor: name,
     createWorkspaceToolExecutor: name,
   })
-  const call = async () => execute('task_list', {}, { signal: new AbortController().signal })
+  const options = { conversationArtifacts: [], signal: new AbortController().signal }
+  const call = async () => execute('task_list', {}, options)
 
   open('/atlas')
   expect(await call()).toMatchObject({ data: 'loose 1' })

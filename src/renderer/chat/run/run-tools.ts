@@ -6,11 +6,11 @@ import { type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
 import { createWorkspaceToolExecutor } from '../../tools/workspace-executor.ts'
 import { getWorkspaceOf } from '../../workspace/workspace-store.ts'
 
-/** Nothing can edit documents, tables or canvases for an agent yet, so a chat offers the workspace's own tools. */
+/** What a chat Task asks for, in a group or not: it may be gathered in one while it runs. */
 export const AGENT_TAB_TOOLS = {
   promptProfile: 'agent-tab',
   toolHost: 'canvas',
-  toolSurface: 'workspace',
+  toolSurface: 'group',
 } as const
 
 export interface ToolSource {

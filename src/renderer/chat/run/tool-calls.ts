@@ -2,6 +2,7 @@ import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import { summarizeToolResult } from '../../../shared/agent-tools/result-summary.ts'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { trackAgentToolCall } from '../../base/analytics.ts'
 import { type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
@@ -14,6 +15,8 @@ export interface ToolCallsOptions {
   run: { runId: string; driverId: AgentDriverId; signal: AbortSignal }
   toolSurface: string
   execute: ToolExecutor
+  /** Read for each call, so that it finds what this run has made, too. */
+  artifacts: () => readonly MessageArtifact[]
   /** False once the run is over: nobody waits for a result then. */
   isCurrent: () => boolean
   onOutcome: (event: AgentRunEvent) => void
@@ -35,14 +38,16 @@ export class ToolCalls {
   }
 
   async execute({ arguments: args, requestId, toolName }: ToolCallEvent): Promise<void> {
-    const { client, execute, isCurrent, onOutcome, onUndeliverable, run, toolSurface } = this.#options
+    const { artifacts, client, execute, isCurrent, onOutcome, onUndeliverable, run, toolSurface } =
+      this.#options
     const { driverId, runId } = run
     const cancelled = new AbortController()
     const signal = AbortSignal.any([run.signal, cancelled.signal])
     this.#open.set(requestId, cancelled)
     const track = trackAgentToolCall({ driverId, runId, toolName, toolSurface })
     try {
-      const result = await settle(async () => execute(toolName, args, { runId, signal }))
+      const options = { conversationArtifacts: artifacts(), runId, signal }
+      const result = await settle(async () => execute(toolName, args, options))
       track(signal.aborted ? 'cancelled' : result.success ? 'completed' : 'failed')
       if (signal.aborted || !isCurrent()) return
       const delivery = await deliverToolResult(client, { driverId, requestId, result, runId, toolName })

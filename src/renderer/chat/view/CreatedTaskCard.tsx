@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react'
 import { sendWindowEvent } from '../../base/window-events.ts'
 import { FileIcon } from '../../icons/FileIcon.tsx'
-import { type CreatedTaskReceipt, TAB_KIND_BREADCRUMBS } from './activity/created-task.ts'
+import { type CreatedTaskReceipt, taskPlace } from './activity/created-task.ts'
 
 /** The way to a Task that the agent has made. */
 export function CreatedTaskCard({ receipt: { id, kind, title } }: { receipt: CreatedTaskReceipt }) {
@@ -22,7 +22,7 @@ export function CreatedTaskCard({ receipt: { id, kind, title } }: { receipt: Cre
       >
         <FileIcon className="size-4 shrink-0" tabKind={kind} />
         <span data-markdown-file-link-name="">{title}</span>
-        <span data-markdown-file-link-path="">{TAB_KIND_BREADCRUMBS[kind]}</span>
+        <span data-markdown-file-link-path="">{taskPlace(kind)}</span>
       </a>
     </div>
   )

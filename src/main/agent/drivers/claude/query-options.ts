@@ -11,6 +11,8 @@ import { TOOL_SERVER, toolServerNames } from './tool-server.ts'
 /** Works without the user's machine, so every run may use it. */
 export const ALWAYS_ALLOWED_TOOLS: readonly string[] = ['WebSearch']
 const MAX_TITLE_LENGTH = 80
+/** Of more tools than these, Claude looks for the ones that it needs. */
+const MAX_LISTED_TOOLS = 20
 
 export interface ClaudeRunSetup {
   request: DriverRunRequest
@@ -53,11 +55,11 @@ export function buildClaudeQueryOptions(
   const { abortController, credential, environment, request, settingSources, skills, systemPrompt } = setup
   const { messages, model, policy, reasoningEffort, session, toolSurface } = request
   const hasFullAccess = policy.nativeRuntime === 'full-access'
-  const searchesTools = toolSurface === 'group'
+  const toolNames = toolServerNames(request)
+  const searchesTools = toolSurface === 'group' && toolNames.length > MAX_LISTED_TOOLS
   const enabledTools = [
     ...new Set([
       ...ALWAYS_ALLOWED_TOOLS,
-      // So many tools that Claude looks for the ones that it needs.
       ...(searchesTools ? ['ToolSearch'] : []),
       ...(skills.length > 0 ? ['Skill'] : []),
       ...(hasFullAccess ? CLAUDE_NATIVE_TOOL_NAMES : []),
@@ -72,7 +74,7 @@ export function buildClaudeQueryOptions(
       setup.complain,
     ),
     abortController,
-    allowedTools: [...enabledTools, ...toolServerNames(request)],
+    allowedTools: [...enabledTools, ...toolNames],
     includePartialMessages: true,
     mcpServers: { [TOOL_SERVER]: toolServer },
     model,

@@ -1,4 +1,6 @@
+import { isTaskKind } from '../../../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../../../shared/workspace-record.ts'
+import { TASK_KIND_LOOKS } from '../../../icons/task-kinds.ts'
 import type { ToolPart } from '../../messages/types.ts'
 
 /** A Task that a tool call has made. */
@@ -8,17 +10,15 @@ export interface CreatedTaskReceipt {
   title: string
 }
 
-/** Where each kind of Task is found, for the line under its name. */
-export const TAB_KIND_BREADCRUMBS: Record<TabKind, string> = {
-  agent: 'Tasks / Chat',
-  browser: 'Tasks / Browser',
-  canvas: 'Tasks / Canvas',
-  'design-system': 'Tasks / Design system',
-  document: 'Tasks / Document',
-  'multi-table': 'Tasks / Database',
-  'new-tab': 'Tasks / New tab',
-  preview: 'Tasks / File',
-  terminal: 'Tasks / Terminal',
+/** The kinds that have another name here. */
+const PLACE_NAMES: { readonly [Kind in TabKind]?: string } = {
+  'design-system': 'Design system',
+  document: 'Document',
+}
+
+/** Where a Task is found, for the line under its name. */
+export function taskPlace(kind: TabKind): string {
+  return `Tasks / ${PLACE_NAMES[kind] ?? TASK_KIND_LOOKS[kind].name}`
 }
 
 const CREATING_TOOLS = ['task_create', 'workspace_create_container']
@@ -31,8 +31,8 @@ export function createdTaskReceipt({ output, state, toolName }: ToolPart): Creat
   const { id, kind, title } = readOutput(output)
   if (typeof id !== 'string' || typeof kind !== 'string' || typeof title !== 'string') return undefined
   if (!id.trim() || id.startsWith(PLACEHOLDER_ID) || !title.trim()) return undefined
-  if (!(kind in TAB_KIND_BREADCRUMBS) || NEVER_CREATED.includes(kind)) return undefined
-  return { id: id.trim(), kind: kind as TabKind, title: title.trim() }
+  if (!isTaskKind(kind) || NEVER_CREATED.includes(kind)) return undefined
+  return { id: id.trim(), kind, title: title.trim() }
 }
 
 function readOutput(output: unknown): Record<string, unknown> {

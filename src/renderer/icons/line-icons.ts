@@ -1,0 +1,38 @@
+import {
+  BracesIcon,
+  CodeXmlIcon,
+  FileSearchIcon,
+  FileTextIcon,
+  FilmIcon,
+  FolderArchiveIcon,
+  GlobeIcon,
+  ImageIcon,
+  MessageCircleIcon,
+  MusicIcon,
+  PaletteIcon,
+  ShapesIcon,
+  SlidersHorizontalIcon,
+  SquareTerminalIcon,
+  Table2Icon,
+  TextIcon,
+} from 'lucide-react'
+
+/** One glyph for each sort of content, whether a file or a Task holds it. */
+export const LINE_ICONS = {
+  agent: MessageCircleIcon,
+  archive: FolderArchiveIcon,
+  audio: MusicIcon,
+  browser: GlobeIcon,
+  canvas: ShapesIcon,
+  code: CodeXmlIcon,
+  config: SlidersHorizontalIcon,
+  designSystem: PaletteIcon,
+  document: FileTextIcon,
+  image: ImageIcon,
+  json: BracesIcon,
+  preview: FileSearchIcon,
+  table: Table2Icon,
+  terminal: SquareTerminalIcon,
+  text: TextIcon,
+  video: FilmIcon,
+} as const
