@@ -164,6 +164,30 @@ test('files are read and written inside the project, and nowhere else', async ()
   )
 })
 
+test('a text that is edited reaches the page whole, however long it is', async () => {
+  const read = (url = '') => page.evaluate(async address => (await (await fetch(address)).text()).length, url)
+  const fileLength = 11 * 1024 * 1024
+  writeFileSync(at('long.table'), 'x'.repeat(fileLength))
+  const { fileUrl } = await files.getWorkspaceFilePreview({ filePath: at('long.table') })
+  expect(await read(fileUrl)).toBe(fileLength)
+  rmSync(at('long.table'))
+
+  const { id: projectId } = await projects.openProject({ rootPath })
+  const task = { projectId, tabId: 'table' }
+  const short = '{"words":["short"]}'
+  const long = JSON.stringify({ words: ['x'.repeat(1024 * 1024)] })
+  expect(await projects.saveTabText({ ...task, expectedRevision: 0, text: short })).toEqual({ revision: 1 })
+  expect(await projects.readTabText(task)).toEqual({ revision: 1, text: short })
+  expect(await projects.readTabText({ ...task, knownRevision: 1 })).toEqual({ revision: 1 })
+  await expect(projects.saveTabText({ ...task, expectedRevision: 0, text: long })).rejects.toMatchObject({
+    code: 'PROJECT_CONFLICT',
+  })
+  await projects.saveTabText({ ...task, expectedRevision: 1, text: long })
+  const stored = await projects.readTabText(task)
+  expect(stored).toEqual({ revision: 2, textUrl: expect.any(String) })
+  expect(await read(stored?.textUrl)).toBe(long.length)
+})
+
 test('a copy that was cut off is gone once the project is opened again', async () => {
   mkdirSync(at('big'))
   for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')

@@ -2,28 +2,38 @@
 declare function setTimeout(callback: () => void, milliseconds: number): unknown
 declare function clearTimeout(timer: unknown): void
 
-/** Edits closer together than this are saved as one. */
 const SAVE_DELAY_MS = 350
-/** Someone who writes without a pause loses no more than this to a crash. */
 const MAX_SAVE_DELAY_MS = 2000
 
-export interface SaveSchedulerOptions<Content, Context> {
+export interface SaveTimes {
+  /** Edits closer together than this are saved as one. */
+  delay?: number
+  /** Someone who edits without a pause loses no more than this to a crash. */
+  maxDelay?: number
+  /** How often a failed save is tried again by itself, each time after twice as long. */
+  retries?: number
+}
+
+export interface SaveSchedulerOptions<Content> extends SaveTimes {
   /** Asked for when a save starts, so that it holds everything up to then. */
   getContent: () => Content
-  /** Asked for with every edit; the save gets what the last one gave. */
-  getContext?: () => Context
-  /** A rejection is a failed save: the changes stay unsaved until the next edit or flush. */
-  save: (content: Content, context: Context | undefined) => Promise<unknown>
+  /** A rejection is a failed save: the changes stay unsaved until the next edit, flush or retry. */
+  save: (content: Content) => Promise<unknown>
+  /** Some failures are answers, which asking again wouldn't change. */
+  canRetry?: (error: unknown) => boolean
   /** Tells after every save whether it failed and whether anything is left unsaved, so that the surface can show it. */
   onSettled?: (result: { error?: unknown; hasPendingChanges: boolean }) => void
 }
 
 export interface SaveScheduler {
   schedule: () => void
+  /** Saves now. During a rename it waits for its end. */
   flush: () => Promise<void>
   dispose: () => Promise<void>
   hasPendingChanges: () => boolean
-  /** Saves what there is under the old name, then holds further saves until `resume`. */
+  /** Something else has taken the place of the unsaved changes. */
+  discard: () => void
+  /** Saves what there is under the old name, then holds further saves until as many calls of `resume`. */
   beginRename: () => Promise<void>
   resume: () => Promise<void>
   /** While blocked nothing is written at all. */
@@ -31,20 +41,25 @@ export interface SaveScheduler {
 }
 
 /** Saves one open resource: soon after the last edit, one save at a time, in the order of the edits. */
-export function createSaveScheduler<Content, Context = undefined>({
+export function createSaveScheduler<Content>({
+  canRetry = () => true,
+  delay = SAVE_DELAY_MS,
   getContent,
-  getContext,
-  save,
+  maxDelay = MAX_SAVE_DELAY_MS,
   onSettled,
-}: SaveSchedulerOptions<Content, Context>): SaveScheduler {
+  retries = 0,
+  save,
+}: SaveSchedulerOptions<Content>): SaveScheduler {
   let timer: unknown
   /** When the oldest of the edits was made that the timer is to save. */
   let waitingSince: number | undefined
   let chain: Promise<void> = Promise.resolve()
-  let context: Context | undefined
   let isDirty = false
-  let isRenaming = false
   let isBlocked = false
+  let retryCount = 0
+  /** A file can be renamed and its folder moved at the same time. */
+  let renames = 0
+  let afterRenames: (() => void)[] = []
 
   const stopWaiting = () => {
     clearTimeout(timer)
@@ -54,58 +69,79 @@ export function createSaveScheduler<Content, Context = undefined>({
   const reportFailure = (error: unknown): never => {
     isDirty = true
     onSettled?.({ error, hasPendingChanges: true })
+    // An edit that was made meanwhile has its own timer.
+    if (retryCount < retries && waitingSince === undefined && canRetry(error)) {
+      retryCount++
+      clearTimeout(timer)
+      timer = setTimeout(() => void start(), delay * 2 ** retryCount)
+    }
     throw error
   }
 
   const start = (duringRename = false): Promise<void> => {
     stopWaiting()
-    if (isBlocked || !isDirty || (isRenaming && !duringRename)) return chain
+    if (isBlocked || !isDirty) return chain
+    if (renames > 0 && !duringRename) {
+      const saved = new Promise<void>(resolve => afterRenames.push(resolve)).then(() => start())
+      saved.catch(ignoreReported)
+      return saved
+    }
     // Taken now, not when the save before has ended. What can't be taken is a failed save like any other.
     const content = new Promise<Content>(resolve => resolve(getContent()))
-    const savedContext = context
     isDirty = false
     const previous = chain.catch(() => {
       // Its own caller, or `onSettled`, has been told; this save holds the newer content anyway.
     })
     chain = previous
       .then(() => content)
-      .then(text => save(text, savedContext))
-      .then(() => onSettled?.({ hasPendingChanges: isDirty }), reportFailure)
-    for (const promise of [content, chain]) {
-      promise.catch(() => {
-        // A save that nobody waits for must not become an unhandled rejection: `onSettled` reports it.
-      })
-    }
+      .then(save)
+      .then(() => {
+        retryCount = 0
+        onSettled?.({ hasPendingChanges: isDirty })
+      }, reportFailure)
+    content.catch(ignoreReported)
+    chain.catch(ignoreReported)
     return chain
   }
 
   const startSoon = () => {
     clearTimeout(timer)
-    if (isBlocked || isRenaming) return
+    if (isBlocked || renames > 0) return
     const now = Date.now()
     waitingSince ??= now
-    const delay = Math.min(SAVE_DELAY_MS, waitingSince + MAX_SAVE_DELAY_MS - now)
-    timer = setTimeout(() => void start(), Math.max(0, delay))
+    const wait = Math.min(delay, waitingSince + maxDelay - now)
+    timer = setTimeout(() => void start(), Math.max(0, wait))
   }
 
   return {
     schedule() {
       isDirty = true
-      context = getContext?.()
+      retryCount = 0
       startSoon()
     },
     flush: () => start(),
-    dispose: () =>
-      start().catch(() => {
-        // Reported by `onSettled`; whoever closes the surface has asked for unsaved changes before.
-      }),
+    dispose() {
+      retryCount = retries
+      // Whoever closes the surface has asked for unsaved changes before.
+      return start().catch(ignoreReported)
+    },
     hasPendingChanges: () => isDirty,
+    discard() {
+      stopWaiting()
+      isDirty = false
+      // Whoever flushes from now on doesn't care whether they could be saved.
+      chain = chain.catch(ignoreReported)
+    },
     beginRename() {
-      isRenaming = true
+      renames++
       return start(true)
     },
     resume() {
-      isRenaming = false
+      renames--
+      if (renames > 0) return chain
+      const waiting = afterRenames
+      afterRenames = []
+      for (const resolve of waiting) resolve()
       return start()
     },
     setBlocked(blocked) {
@@ -116,3 +152,6 @@ export function createSaveScheduler<Content, Context = undefined>({
     },
   }
 }
+
+/** A save that nobody waits for must not become an unhandled rejection: `onSettled` reports it. */
+function ignoreReported(): void {}

@@ -3,13 +3,14 @@ import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectStore } from '../project/project-store.ts'
 import { contentHeaders, notFound, serveFilePreview } from './file-previews.ts'
 import { respondWithFileRange } from './file-range-response.ts'
+import { serveText } from './text-offers.ts'
 import { serveVisualization } from './visualizations.ts'
 
-/** Answers `corvana-file:` addresses: visualisations, the user's files and, by an id, single assets. */
+/** Answers `corvana-file:` addresses: visualisations, long texts, the user's files and, by an id, single assets. */
 export async function servePreview(request: Request): Promise<Response> {
-  return new URL(request.url).hostname === 'visualization'
-    ? serveVisualization(request.url)
-    : serveFilePreview(request)
+  const { hostname } = new URL(request.url)
+  if (hostname === 'visualization') return serveVisualization(request.url)
+  return hostname === 'text' ? serveText(request.url) : serveFilePreview(request)
 }
 
 /** Answers `corvana-asset://preview/<asset id>/<name>` with an asset of the open project. */

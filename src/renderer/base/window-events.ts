@@ -79,10 +79,10 @@ export interface WindowEvents {
   'corvana:workspace-file-preview-ready': { filePath: string }
   'corvana:workspace-document-title-flush': {
     filePath: string
-    /** Collects operations that write pending changes. */
-    flushes?: AsyncOperation[]
-    /** Collects operations that pause saving until the file has its new name. */
-    renameStarts?: AsyncOperation[]
+    /** Collects operations that write pending changes, and then hold further ones until the file has its new name. */
+    renameStarts: AsyncOperation[]
+    /** Collects what lets them go on, one for each start. */
+    renameEnds: (() => void)[]
   }
   'corvana:workspace-session-document-title-applied': {
     tabId: string

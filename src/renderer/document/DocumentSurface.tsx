@@ -1,10 +1,11 @@
 import { BlockNoteView } from '@blocknote/shadcn'
-import { useEffect, useState, useSyncExternalStore } from 'react'
-import { Button } from '../controls/button.tsx'
+import { useEffect, useState } from 'react'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
+import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { DocumentSession } from './document-session.ts'
@@ -13,13 +14,9 @@ import './document.css'
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new DocumentSession(tab))
-  const { loadError, saveError, status } = useSyncExternalStore(session.subscribe, session.getState)
-  useEffect(() => session.connect(), [session])
+  const { status } = useResource(session.resource, { active, tab })
   useEffect(() => offerEditHistory(historyOf(session)), [session])
-  useEffect(() => session.followTab(tab), [session, tab])
-  const { filePath, id } = tab
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a document that got a file, or another one, is followed there
-  useEffect(() => (active ? session.followOthers() : undefined), [active, filePath, session])
+  const { id } = tab
   const isBeingNamed = useWorkspace(
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
   )
@@ -33,15 +30,9 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
-      {saveError !== undefined && <SaveFailure session={session} />}
+      <SaveFailure session={session.resource} />
       {status === 'error' ? (
-        <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
-          <p className="font-medium">Unable to load this document.</p>
-          {loadError !== undefined && <p className="-mt-2 text-muted-foreground">{loadError}</p>}
-          <Button variant="secondary" onClick={() => void session.load()}>
-            Retry
-          </Button>
-        </div>
+        <LoadFailure session={session.resource} />
       ) : (
         <div
           aria-busy={status === 'loading'}
@@ -62,20 +53,6 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
 
 function historyOf({ editor }: DocumentSession): EditHistory {
   return { element: () => editor.domElement, redo: () => editor.redo(), undo: () => editor.undo() }
-}
-
-function SaveFailure({ session }: { session: DocumentSession }) {
-  return (
-    <div role="alert" className="flex items-center gap-3 border-b bg-muted px-4 py-2">
-      <p className="min-w-0 flex-1">
-        <span className="font-medium">Your latest changes are not saved.</span> They are kept here and saved
-        with your next edit.
-      </p>
-      <Button size="sm" variant="secondary" onClick={() => session.retrySave()}>
-        Try again
-      </Button>
-    </div>
-  )
 }
 
 /** A new document is there to be named, and then to be written, unless the user is already busy somewhere. */

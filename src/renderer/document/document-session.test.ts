@@ -19,18 +19,23 @@ afterEach(() => {
 
 /** A note in an open Task, with what was written to its store. */
 async function open(stored?: string, filePath?: string, title = tab.title) {
-  const store = { failing: false, writes: [] as string[] }
+  const store = { failing: false, readTime: 0, writes: [] as string[] }
   const session = new DocumentSession(
     { ...tab, title, ...(filePath && { filePath }) },
     {
-      read: async () => store.writes.at(-1) ?? stored,
+      read: async () => {
+        const text = store.writes.at(-1) ?? stored
+        if (store.readTime > 0) await new Promise(resolve => setTimeout(resolve, store.readTime))
+        return { text }
+      },
       write: async (_, markdown) => {
         if (store.failing) throw new Error('disk full')
         store.writes.push(markdown)
+        return undefined
       },
     },
   )
-  disconnect = session.connect()
+  disconnect = session.resource.connect()
   await vi.advanceTimersByTimeAsync(0)
   const type = (text: string) =>
     session.editor.insertBlocks(
@@ -65,14 +70,14 @@ test('a failed save is told, keeps the Task open and is made up for', async () =
   store.failing = true
   type('kept')
   await vi.advanceTimersByTimeAsync(400)
-  expect(session.getState().saveError).toEqual(new Error('disk full'))
+  expect(session.resource.state.get().saveError).toEqual(new Error('disk full'))
   expect(requestFocusFileTask({ tabId: tab.id })).toBe(true)
   await expect(flushTaskData({ tabId: tab.id })).rejects.toThrow('disk full')
   store.failing = false
-  session.retrySave()
+  session.resource.retrySave()
   await vi.advanceTimersByTimeAsync(0)
   expect(store.writes).toEqual(['# Plan\n\nkept\n'])
-  expect(session.getState().saveError).toBeUndefined()
+  expect(session.resource.state.get().saveError).toBeUndefined()
   expect(requestFocusFileTask({ tabId: tab.id })).toBe(false)
 })
 
@@ -130,11 +135,11 @@ test('a note that gets its name twice has it once', async () => {
 test('what an agent wrote meanwhile is shown, but never in place of unsaved text', async () => {
   const { session, store, type } = await open('# Plan\n')
   store.writes.push('# Plan\n\nby an agent\n')
-  await session.refresh()
+  await session.resource.refresh()
   expect(session.toMarkdown()).toBe('# Plan\n\nby an agent\n')
   type('mine')
   store.writes.push('# Plan\n')
-  await session.refresh()
+  await session.resource.refresh()
   expect(session.toMarkdown()).toBe('# Plan\n\nmine\n')
 })
 
@@ -151,6 +156,17 @@ test('what another program writes while the user types is neither overwritten no
   expect(session.editor.document.map(block => block.id)).toEqual(
     expect.arrayContaining([shownIds[0], shownIds[2], shownIds[3]]),
   )
+})
+
+test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  store.writes.push('# Plan\n\nchanged\n')
+  store.readTime = 1000
+  void session.resource.refresh()
+  type('mine')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
+  expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
 })
 
 test('a heading that someone gave a file stays, and the file its name', async () => {
@@ -182,12 +198,12 @@ test('a file without a title shows its name, and gets none from an edit of its t
   expect(store.writes).toEqual(['Just text.\nMore.\n'])
   // Another program changes it, also to nothing.
   store.writes.push('Other text.\n')
-  await session.refresh()
+  await session.resource.refresh()
   store.writes.push('')
-  await session.refresh()
+  await session.resource.refresh()
   expect(session.editor.document).toMatchObject([{ type: 'heading', content: [{ text: 'notes' }] }])
   store.writes.push('# Own title\n\nText.\n')
-  await session.refresh()
+  await session.resource.refresh()
   expect(session.editor.document.map(block => block.type)).toEqual(['heading', 'paragraph'])
   session.editor.updateBlock(title(), { content: 'My title' })
   await vi.advanceTimersByTimeAsync(400)

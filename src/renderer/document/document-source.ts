@@ -1,31 +1,26 @@
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-
-/** Where the text of a document Task is kept: in a file of the user's, or in the project's own data. */
-export interface DocumentSource {
-  /** Nothing when the Task was never written to. */
-  read: (tab: WorkspaceTab) => Promise<string | undefined>
-  write: (tab: WorkspaceTab, markdown: string) => Promise<unknown>
-}
+import type { TextStore } from '../surface/stored-text.ts'
 
 const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
   ({ projectId, tabId, tabKind: 'document' }) as const
 
-export const storedDocuments: DocumentSource = {
+/** Notes are kept as Markdown, without revisions. */
+export const storedDocuments: TextStore = {
   async read(tab) {
     if (tab.filePath) {
       const { content, untitledText } = await ipc.client.workspace.readWorkspaceDocument({
         filePath: tab.filePath,
       })
-      return untitledText ?? content
+      return { text: untitledText ?? content }
     }
     const stored = await ipc.client.canvasStorage.readTabData(taskOf(tab))
-    return typeof stored?.data === 'string' ? stored.data : undefined
+    return typeof stored?.data === 'string' ? { text: stored.data } : {}
   },
-  write(tab, markdown) {
+  async write(tab, markdown) {
     const { filePath, projectId } = tab
-    return filePath
-      ? ipc.client.workspace.writeWorkspaceFile({ content: markdown, filePath, projectId })
-      : ipc.client.canvasStorage.saveTabData({ ...taskOf(tab), data: markdown })
+    if (filePath) await ipc.client.workspace.writeWorkspaceFile({ content: markdown, filePath, projectId })
+    else await ipc.client.canvasStorage.saveTabData({ ...taskOf(tab), data: markdown })
+    return undefined
   },
 }

@@ -21,7 +21,7 @@ import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { closeTasks } from '../tasks/close-task.ts'
 import { rebaseTaskFilePaths, tasksUnderPath } from '../tasks/file-moves.ts'
-import { flushFileEditors } from '../workspace/editor-requests.ts'
+import { flushFileEditors, holdFileEditors } from '../workspace/editor-requests.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, getWorkspaceOf, updateWorkspace } from '../workspace/workspace-store.ts'
@@ -145,29 +145,37 @@ export function followProjectFiles(): () => void {
 export async function renameFolder(folderPath: string, name: string): Promise<string | undefined> {
   const workspace = getWorkspace()
   if (!workspace) return undefined
-  const { projectId, rootPath } = workspace
-  await settleEditors(folderPath)
-  const renamed = await ipc.client.workspace.renameWorkspaceEntry({ entryPath: folderPath, name, rootPath })
-  if (renamed.status === 'conflict') return NAME_EXISTS_MESSAGE
-  followMovedEntry(projectId, folderPath, renamed.entryPath)
-  return undefined
+  const { projectId, rootPath, tabs } = workspace
+  const release = await holdFileEditors(openFilesUnder(folderPath), tabs)
+  try {
+    const renamed = await ipc.client.workspace.renameWorkspaceEntry({ entryPath: folderPath, name, rootPath })
+    if (renamed.status === 'conflict') return NAME_EXISTS_MESSAGE
+    followMovedEntry(projectId, folderPath, renamed.entryPath)
+    return undefined
+  } finally {
+    release()
+  }
 }
 
 /** Moves entries to another folder of the project. When it can't, the main process has told the user why. */
 export async function moveEntries(paths: readonly string[], targetFolder: string): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
-  const { projectId, rootPath } = workspace
-  for (const path of paths) await settleEditors(path)
-  const { status } = await ipc.client.workspace.moveWorkspaceEntries({
-    entryPaths: [...paths],
-    rootPath,
-    targetDirectoryPath: targetFolder,
-  })
-  for (const path of paths) {
-    const moved = rebasePath(path, parentPath(path), targetFolder)
-    // Stopped halfway, it has moved some of them all the same.
-    const hasMoved = status === 'completed' || (await isFileMissing(path))
-    if (hasMoved && moved !== path) followMovedEntry(projectId, path, moved)
+  const { projectId, rootPath, tabs } = workspace
+  const release = await holdFileEditors([...new Set(paths.flatMap(openFilesUnder))], tabs)
+  try {
+    const { status } = await ipc.client.workspace.moveWorkspaceEntries({
+      entryPaths: [...paths],
+      rootPath,
+      targetDirectoryPath: targetFolder,
+    })
+    for (const path of paths) {
+      const moved = rebasePath(path, parentPath(path), targetFolder)
+      // Stopped halfway, it has moved some of them all the same.
+      const hasMoved = status === 'completed' || (await isFileMissing(path))
+      if (hasMoved && moved !== path) followMovedEntry(projectId, path, moved)
+    }
+  } finally {
+    release()
   }
 }

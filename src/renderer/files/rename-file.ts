@@ -6,7 +6,7 @@ import { changeClosedTasks, type WorkspaceTab } from '../../shared/workspace-rec
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type TitleCommit, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { flushFileEditors } from '../workspace/editor-requests.ts'
+import { holdFileEditors } from '../workspace/editor-requests.ts'
 import {
   clearTitleDraft,
   dispatchTitleDraftEvent,
@@ -44,9 +44,15 @@ export function renameFile(commit: FileTitleCommit): Promise<string | undefined>
 
 async function rename(commit: FileTitleCommit): Promise<string | undefined> {
   const { operationId, target } = commit
+  let release: (() => void) | undefined
   try {
     const workspace = getWorkspace()
     if (!workspace) throw new Error('No workspace folder is available for this rename.')
+    if (fileTypeFromName(target.filePath) === 'table') {
+      // The table itself bears the name too, and writes it before it is held.
+      dispatchTitleDraftEvent('corvana:workspace-title-draft', { operationId, target, title: commit.title })
+    }
+    release = await holdFileEditors([target.filePath], workspace.tabs)
     const renamed = await renameOnDisk(workspace, commit)
     if (renamed.status === 'completed') {
       follow(workspace.projectId, commit, renamed)
@@ -61,6 +67,8 @@ async function rename(commit: FileTitleCommit): Promise<string | undefined> {
       (failure instanceof Error && failure.message) || 'This name could not be saved. Please try again.'
     dispatchTitleDraftEvent('corvana:workspace-title-cancel', { error, operationId, target })
     return tell(operationId, error)
+  } finally {
+    release?.()
   }
 }
 
@@ -70,21 +78,13 @@ function tell(operationId: number | undefined, message: string): string {
   return message
 }
 
-async function renameOnDisk({ rootPath, tabs }: OpenWorkspace, commit: FileTitleCommit) {
-  const { operationId, preserveEmptyTitle, target, title } = commit
+async function renameOnDisk({ rootPath }: OpenWorkspace, commit: FileTitleCommit) {
+  const { preserveEmptyTitle, target, title } = commit
   const { filePath: entryPath } = target
   const fileType = fileTypeFromName(entryPath)
   if (fileType === 'document') {
-    // An editor that saved meanwhile would bring the old file back.
-    const renameStarts: (() => Promise<unknown>)[] = []
-    sendWindowEvent('corvana:workspace-document-title-flush', { filePath: entryPath, renameStarts })
-    await Promise.all(renameStarts.map(start => start()))
     return ipc.client.workspace.renameWorkspaceDocument({ entryPath, preserveEmptyTitle, rootPath, title })
   }
-  if (fileType === 'table') {
-    dispatchTitleDraftEvent('corvana:workspace-title-draft', { operationId, target, title })
-  }
-  await flushFileEditors(entryPath, tabs)
   const name = validateNameForType(fileType, title)
   return ipc.client.workspace.renameWorkspaceEntry({ entryPath, name, rootPath })
 }

@@ -2,7 +2,7 @@ import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-d
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackTabClosed } from '../base/analytics.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
-import { requestFocusFileTask } from '../workspace/editor-requests.ts'
+import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
@@ -51,6 +51,8 @@ export async function requestClose(tabId: string, assertAllowed?: () => void): P
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return false
   if (tab.kind === 'agent') return archiveAgentTask(tabId, isAgentRunning(tabId), assertAllowed)
+  // Whether the latest changes can be saved shows only when it is tried. The editor then stands in the way.
+  await flushTaskData({ tabId }).catch(() => undefined)
   if (requestFocusFileTask({ filePath: tab.filePath, tabId })) return false
   const question = await closeQuestion(tab)
   if (question && !(await confirmed(question))) return false

@@ -1,7 +1,7 @@
 import { getToolDefinition, schemaIssues } from '../../shared/agent-tools/index.ts'
 import { ipc } from '../base/ipc.ts'
+import { readFromLiveEditor } from '../surface/live-readers.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
-import { readFromLiveEditor } from './live-readers.ts'
 import { readResourceWindow } from './resource-window.ts'
 import { type ToolExecutor, toolFailure, toolSuccess } from './tool-executor.ts'
 

@@ -1,3 +1,4 @@
+import { disposeAll } from '../../shared/disposers.ts'
 import { isUntouchedDocument } from '../../shared/document/index.ts'
 import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
@@ -18,6 +19,27 @@ export async function flushTaskData(owner: { tabId: string } | { filePath: strin
 export async function flushFileEditors(filePath: string, tabs: readonly WorkspaceTab[]): Promise<void> {
   const tasks = tabs.filter(tab => tab.filePath === filePath)
   await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
+}
+
+/**
+ * Lets every open editor of these files write, and holds their saves until the answered function is called: one that
+ * came while a file is renamed or moved would bring the old file back. Fails when an editor can't write.
+ */
+export async function holdFileEditors(
+  filePaths: readonly string[],
+  tabs: readonly WorkspaceTab[],
+): Promise<() => void> {
+  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs)))
+  const renameStarts: (() => Promise<unknown>)[] = []
+  const renameEnds: (() => void)[] = []
+  for (const filePath of filePaths)
+    sendWindowEvent('corvana:workspace-document-title-flush', { filePath, renameEnds, renameStarts })
+  const release = () => disposeAll(renameEnds)
+  const held = await Promise.allSettled(renameStarts.map(start => start()))
+  const failure = held.find(result => result.status === 'rejected')
+  if (!failure) return release
+  release()
+  throw failure.reason
 }
 
 /** True when an open editor holds changes that it can't save by itself. It takes the focus and says so. */

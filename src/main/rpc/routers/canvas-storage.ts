@@ -7,6 +7,7 @@ import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
+import { textForPage } from '../../files/text-offers.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
 import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
@@ -165,6 +166,26 @@ export const canvasStorageRouter = {
     )
     .handler(({ input: { projectId, tabId, data, ...options } }) =>
       save(projectStore().saveTabData(projectId, tabId, data, options)),
+    ),
+
+  /** The same data as JSON text, or only its revision when that is the one that the page knows. */
+  readTabText: rpcProcedureBuilder
+    .input(z.object({ knownRevision: z.int().min(0).optional(), projectId: id, tabId: id }))
+    .handler(async ({ input }): Promise<{ revision: number; text?: string; textUrl?: string } | null> => {
+      const stored = await projectStore().readTabData(input.projectId, input.tabId)
+      if (!stored) return null
+      const { data, revision } = stored
+      return revision === input.knownRevision
+        ? { revision }
+        : { revision, ...textForPage(JSON.stringify(data)) }
+    }),
+
+  saveTabText: rpcProcedureBuilder
+    .input(
+      z.object({ expectedRevision: z.int().min(0).optional(), projectId: id, tabId: id, text: z.string() }),
+    )
+    .handler(({ input: { projectId, tabId, text, ...options } }) =>
+      save(projectStore().saveTabData(projectId, tabId, JSON.parse(text), options)),
     ),
 
   saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {

@@ -1,0 +1,39 @@
+import { Button } from '../controls/button.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
+import { OverwriteDeclined, type ResourceSession } from './resource-session.ts'
+
+/** Stands above the content as long as its last save has failed. */
+export function SaveFailure({ session }: { session: ResourceSession }) {
+  const error = useStoreValue(session.state, state => state.saveError)
+  if (error === undefined) return null
+  return (
+    <div role="alert" className="flex items-center gap-3 border-b bg-muted px-4 py-2">
+      <p className="min-w-0 flex-1">
+        <span className="font-medium">Your latest changes are not saved.</span> They are kept here and saved
+        with your next edit.
+      </p>
+      {error instanceof OverwriteDeclined && (
+        <Button size="sm" variant="ghost" onClick={() => void session.load()}>
+          Discard my changes
+        </Button>
+      )}
+      <Button size="sm" variant="secondary" onClick={() => session.retrySave()}>
+        Try again
+      </Button>
+    </div>
+  )
+}
+
+/** Stands in place of a content that could not be read. */
+export function LoadFailure({ session }: { session: ResourceSession }) {
+  const reason = useStoreValue(session.state, state => state.loadError)
+  return (
+    <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
+      <p className="font-medium">Unable to load this {session.content.noun}.</p>
+      {reason !== undefined && <p className="-mt-2 text-muted-foreground">{reason}</p>}
+      <Button variant="secondary" onClick={() => void session.load()}>
+        Retry
+      </Button>
+    </div>
+  )
+}

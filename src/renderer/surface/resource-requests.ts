@@ -1,0 +1,69 @@
+import { disposeAll } from '../../shared/disposers.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { type LiveResourceContent, registerLiveResourceReader } from './live-readers.ts'
+
+export type FileRename = WindowEvents['corvana:workspace-file-renamed']
+
+/** What the rest of the page may ask of an open resource, and what it hears from there. */
+export interface ResourceAnswers {
+  /** Asked each time: a file is renamed while it is open. */
+  tab: () => WorkspaceTab
+  beginRename: () => Promise<unknown>
+  endRename: () => void
+  flush: () => Promise<unknown>
+  focus: () => void
+  followRename: (rename: FileRename) => void
+  hasUnsavableChanges: () => boolean
+  /** Undefined when it can't tell. */
+  isEmpty: () => boolean | undefined
+  /** The page goes, or asks whether it may. */
+  leave: () => void
+  readLive: () => Promise<LiveResourceContent>
+}
+
+/** Lets an open resource answer the page's events. The answered function ends it. */
+export function answerResourceRequests(resource: ResourceAnswers): () => void {
+  const { id: tabId, projectId } = resource.tab()
+  const filePath = () => resource.tab().filePath
+  const owns = (owner: { filePath?: string; tabId?: string }) =>
+    owner.tabId === tabId || (owner.filePath !== undefined && owner.filePath === filePath())
+  const askToStay = (event: BeforeUnloadEvent) => {
+    resource.leave()
+    if (!resource.hasUnsavableChanges()) return
+    event.preventDefault()
+    // Whoever stays is told whether it worked by now.
+    resource.flush().catch(() => undefined)
+  }
+  window.addEventListener('pagehide', resource.leave)
+  window.addEventListener('beforeunload', askToStay)
+  const stops = [
+    () => window.removeEventListener('pagehide', resource.leave),
+    () => window.removeEventListener('beforeunload', askToStay),
+    registerLiveResourceReader({ filePath, projectId, read: resource.readLive, tabId }),
+    onWindowEvent('corvana:workspace-tab-flush-request', request => {
+      if (owns(request)) request.flushes.push(resource.flush)
+    }),
+    onWindowEvent('corvana:workspace-document-title-flush', request => {
+      if (request.filePath !== filePath()) return
+      request.renameStarts.push(resource.beginRename)
+      request.renameEnds.push(resource.endRename)
+    }),
+    onWindowEvent('corvana:workspace-file-renamed', rename => {
+      if (rename.oldPath === filePath()) resource.followRename(rename)
+    }),
+    onWindowEvent('corvana:workspace-tab-empty-state-request', request => {
+      const isEmpty = request.tabId === tabId && !filePath() ? resource.isEmpty() : undefined
+      if (isEmpty === undefined) return
+      request.handled = true
+      request.isEmpty = isEmpty
+    }),
+    onWindowEvent('corvana:workspace-document-close-guard-request', request => {
+      if (owns(request) && resource.hasUnsavableChanges()) request.blocked = true
+    }),
+    onWindowEvent('corvana:workspace-document-conflict-focus', request => {
+      if (owns(request)) requestAnimationFrame(resource.focus)
+    }),
+  ]
+  return () => disposeAll(stops)
+}

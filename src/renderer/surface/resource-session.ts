@@ -1,0 +1,381 @@
+import { ORPCError } from '@orpc/client'
+import { disposeAll } from '../../shared/disposers.ts'
+import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../shared/save-scheduler.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
+import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
+import { ValueStore } from '../controls/value-store.ts'
+import { onChangeAround } from '../files/project-files.ts'
+import type { LiveResourceContent } from './live-readers.ts'
+import { answerResourceRequests, type FileRename } from './resource-requests.ts'
+import { type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
+
+/** What a surface knows of its own content. None of these changes counts as an edit. */
+export interface ResourceContent {
+  /** What the user calls it: "document", "table". */
+  noun: string
+  format: LiveResourceContent['format']
+  /**
+   * Shows a stored text in place of everything, or a new thing when nothing was ever stored. What is none of its own it
+   * refuses with `UnreadableContent` before it has changed anything, and it is never written over.
+   */
+  read: (text: string | undefined, tab: WorkspaceTab) => void | Promise<void>
+  /** The whole content as it is to be stored: for a Task with a file that is the file's text. */
+  write: (tab: WorkspaceTab) => string
+  /**
+   * Brings what somebody else has written into the open editor, beside what was edited there since `base`. Without it,
+   * what nobody edited is read anew, and the user is asked whether to write over the rest.
+   */
+  merge?: (theirs: string, base: string | undefined, edits: { isEdited: boolean; tab: WorkspaceTab }) => void
+  /** Lets an untouched draft close without a question. */
+  isEmpty?: () => boolean
+  focus?: () => void
+  /** Begins to listen to whatever else the surface needs while it is open. The answered function ends it. */
+  connect?: () => () => void
+  /** It is shown now, and what changes from here on is an edit. */
+  opened?: () => void
+  /** A draft was saved as a file, and goes on there as it is. */
+  becameFile?: (tab: WorkspaceTab) => void
+  /** The file has another name. Answers what stands in it by now, if the name stands in there, too. */
+  followRename?: (rename: FileRename, stored: string | undefined) => string | undefined
+}
+
+export interface ResourceState {
+  status: 'error' | 'loading' | 'ready'
+  /** Why it can't be shown, if that was told in a sentence for the user. */
+  loadError?: string
+  /** Why the last save failed. What it held is still only in the editor. */
+  saveError?: unknown
+}
+
+/** The user has kept what somebody else has written, and the own changes unsaved. */
+export class OverwriteDeclined extends Error {
+  override name = 'OverwriteDeclined'
+}
+
+const OVERWRITE_QUESTION =
+  'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
+
+/**
+ * One thing that is open to be edited: a Task's own data or a file. It is read, saved while it is edited, and followed
+ * when others write it, rename it, close it or want to read it. A surface says what is its own:
+ *
+ * ```tsx
+ * const [session] = useState(() => {
+ *   const session = new ResourceSession(tab, {
+ *     noun: 'table',
+ *     format: 'json',
+ *     read: text => model.set(parseTable(text)),
+ *     write: tab => serialiseTable(model.get(), tab),
+ *   })
+ *   model.onEdit(() => session.changed())
+ *   return session
+ * })
+ * const { status } = useResource(session, { active, tab })
+ * return <><SaveFailure session={session} />{status === 'error' ? <LoadFailure session={session} /> : …}</>
+ * ```
+ */
+export class ResourceSession {
+  readonly state = new ValueStore<ResourceState>({ status: 'loading' })
+  readonly content: ResourceContent
+  readonly #store: TextStore
+  readonly #times: SaveTimes
+  readonly #openEdits = new Set<() => unknown>()
+  #tab: WorkspaceTab
+  readonly #saves: SaveScheduler
+  /** The text as this session last read or wrote it. What differs from it is someone else's. */
+  #stored: StoredText | undefined
+  /** What was sent when the page was about to go. If it stays, that is no one else's text. */
+  #sent: string | undefined
+  /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
+  #lastAccess: Promise<unknown> = Promise.resolve()
+  #loadCount = 0
+  /** How often what others wrote has changed the content: a text that was taken before lacks that. */
+  #takeOverCount = 0
+  #editCount = 0
+  /** How many of the edits are stored. */
+  #savedEditCount = 0
+  #isReading = false
+  #declined: OverwriteDeclined | undefined
+  /** Who made the edits that are to be saved next. */
+  #origin: EditOrigin | undefined
+
+  constructor(
+    tab: WorkspaceTab,
+    content: ResourceContent,
+    { store = storedTexts, ...times }: SaveTimes & { store?: TextStore } = {},
+  ) {
+    this.#tab = tab
+    this.content = content
+    this.#store = store
+    this.#times = times
+    this.#saves = this.#createSaves()
+  }
+
+  /** The Task as it is now. Of a renamed file the session hears before its Task does. */
+  get tab(): WorkspaceTab {
+    return this.#tab
+  }
+
+  followTab(tab: WorkspaceTab): void {
+    const becomesFile = !this.#tab.filePath && tab.filePath
+    this.#tab = tab
+    if (!becomesFile) return
+    this.#stored = undefined
+    this.content.becameFile?.(tab)
+  }
+
+  /** Starts to load and to answer the page. The answered function ends both, with a last save. */
+  connect(): () => void {
+    void this.load()
+    const stopAnswering = answerResourceRequests({
+      beginRename: () => this.#saves.beginRename(),
+      // The scheduler reports what it couldn't save.
+      endRename: () => void this.#saves.resume().catch(() => undefined),
+      flush: () => this.save(),
+      focus: () => this.content.focus?.(),
+      followRename: rename => this.#followRename(rename),
+      hasUnsavableChanges: () => this.state.get().saveError !== undefined && this.#isEdited,
+      isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
+      leave: () => this.#sendUnsaved(),
+      readLive: () => this.#readLive(),
+      tab: () => this.#tab,
+    })
+    const disconnect = this.content.connect?.()
+    return () => {
+      this.#loadCount++
+      disposeAll([
+        () => this.#takeInOpenEdits(),
+        stopAnswering,
+        () => disconnect?.(),
+        () => this.#saves.dispose(),
+      ])
+    }
+  }
+
+  /** Reads the stored text, also in place of changes that could not be saved. */
+  async load(): Promise<void> {
+    const load = ++this.#loadCount
+    this.#saves.setBlocked(true)
+    this.state.set({ status: 'loading' })
+    try {
+      const stored = await this.#inTurn(() => this.#store.read(this.#tab))
+      if (load !== this.#loadCount) return
+      await this.#read(stored.text)
+      if (load !== this.#loadCount) return
+      this.#stored = stored
+      this.#declined = undefined
+      this.#savedEditCount = this.#editCount
+      this.#saves.discard()
+      this.#saves.setBlocked(false)
+      this.state.set({ status: 'ready' })
+      this.content.opened?.()
+    } catch (error) {
+      if (load !== this.#loadCount) return
+      console.error(`The ${this.content.noun} could not be loaded.`, error)
+      trackTaskOpenFailed(this.#tab.kind, error)
+      const isTold = error instanceof ORPCError || error instanceof UnreadableContent
+      this.state.set({ status: 'error', loadError: isTold ? error.message : undefined })
+    }
+  }
+
+  /**
+   * To be called after each edit. What only moves the view is saved like one, but gives way to what others have written,
+   * and nobody is told when it can't be saved.
+   */
+  changed(part: 'content' | 'view' = 'content'): void {
+    if (!this.#isReady || this.#isReading) return
+    if (part === 'content') {
+      this.#declined = undefined
+      this.#editCount++
+      this.#origin = getEditOrigin()
+    }
+    this.#saves.schedule()
+  }
+
+  /**
+   * For an open cell or field: `write` puts what stands there into the content, without closing it. It is called before
+   * everything is saved, closed or read by others, who also wait for what it answers. The answered function ends it.
+   */
+  holdEdits(write: () => unknown): () => void {
+    this.#openEdits.add(write)
+    return () => this.#openEdits.delete(write)
+  }
+
+  /** Writes what is unsaved, and waits for it. Fails when it can't be saved. */
+  async save(): Promise<void> {
+    await Promise.all(this.#takeInOpenEdits())
+    await this.#saves.flush()
+  }
+
+  retrySave(): void {
+    this.#declined = undefined
+    // A failure comes back through the scheduler's report.
+    this.save().catch(() => undefined)
+  }
+
+  /** Goes along with what others write while it is looked at. The answered function ends it. */
+  followOthers(): (() => void) | undefined {
+    void this.refresh()
+    const { filePath } = this.#tab
+    return filePath === undefined ? undefined : onChangeAround(filePath, () => void this.refresh())
+  }
+
+  /** Shows what an agent or another program has written since. */
+  async refresh(): Promise<void> {
+    if (!this.#isReady) return
+    try {
+      await this.#inTurn(() => this.#takeOver(this.#tab, 'refresh'))
+    } catch (error) {
+      // What is on screen stays. A failed save has its own message.
+      console.warn(`The ${this.content.noun} could not be read again.`, error)
+    }
+  }
+
+  get #isReady(): boolean {
+    return this.state.get().status === 'ready'
+  }
+
+  /** Something of the user's is on screen alone, also while it is being saved. */
+  get #isEdited(): boolean {
+    return this.#editCount !== this.#savedEditCount
+  }
+
+  #inTurn<Result>(access: () => Promise<Result>): Promise<Result> {
+    const result = this.#lastAccess.then(access)
+    this.#lastAccess = result.catch(() => undefined)
+    return result
+  }
+
+  async #read(text: string | undefined): Promise<void> {
+    this.#isReading = true
+    try {
+      await this.content.read(text, this.#tab)
+    } finally {
+      this.#isReading = false
+    }
+  }
+
+  #takeInOpenEdits(): unknown[] {
+    return [...this.#openEdits].map(write => write())
+  }
+
+  async #readLive(): Promise<LiveResourceContent> {
+    const { format, noun } = this.content
+    if (!this.#isReady) throw new Error(`The ${noun} is still loading. Retry.`)
+    await Promise.all(this.#takeInOpenEdits())
+    // While it isn't looked at, it doesn't follow what others write.
+    await this.refresh()
+    return { content: this.content.write(this.#tab), format }
+  }
+
+  #followRename(rename: FileRename): void {
+    this.#tab = { ...this.#tab, filePath: rename.newPath }
+    const text = this.content.followRename?.(rename, this.#stored?.text)
+    if (this.#stored && text !== undefined) this.#stored = { ...this.#stored, text }
+  }
+
+  /** A page that goes gets no answers any more: its last text has to leave in one message, without a look at the store. */
+  #sendUnsaved(): void {
+    if (!this.#isReady || this.#declined) return
+    this.#takeInOpenEdits()
+    if (!this.#isEdited) return
+    this.#sent = this.content.write(this.#tab)
+    this.#store.write(this.#tab, this.#sent).catch(() => undefined)
+  }
+
+  #createSaves(): SaveScheduler {
+    return createSaveScheduler({
+      ...this.#times,
+      canRetry: error => !(error instanceof OverwriteDeclined),
+      // With its Task as it is now: before the write begins, the file may have another name.
+      getContent: () => {
+        this.#takeInOpenEdits()
+        const text = this.content.write(this.#tab)
+        const origin = this.#origin
+        this.#origin = undefined
+        return {
+          editCount: this.#editCount,
+          origin,
+          tab: this.#tab,
+          takeOverCount: this.#takeOverCount,
+          text,
+        }
+      },
+      onSettled: ({ error }) => {
+        if (error) console.error(`The ${this.content.noun} could not be saved.`, error)
+        this.state.set({ ...this.state.get(), saveError: this.#isEdited ? error : undefined })
+      },
+      save: async ({ editCount, origin, tab, ...taken }) => {
+        try {
+          await this.#inTurn(() => this.#write(tab, taken))
+        } catch (error) {
+          this.#origin ??= origin
+          throw error
+        }
+        this.#savedEditCount = editCount
+        const object = contentObjectOf(tab.kind)
+        if (origin && object) trackContentEdited(object, tab.id, origin)
+      },
+    })
+  }
+
+  async #write(tab: WorkspaceTab, taken: { takeOverCount: number; text: string }): Promise<void> {
+    if (this.#declined) throw this.#declined
+    const sent = this.#sent
+    let { takeOverCount, text } = taken
+    for (let attempt = 1; ; attempt++) {
+      // A store with revisions refuses to write over what is newer; elsewhere one has to look.
+      const mayBeOld = this.#stored?.revision === undefined || attempt > 1
+      if (mayBeOld) await this.#takeOver(tab, 'save')
+      if (takeOverCount !== this.#takeOverCount) {
+        takeOverCount = this.#takeOverCount
+        text = this.content.write(tab)
+      }
+      if (text === this.#stored?.text) return
+      try {
+        const revision = await this.#store.write(tab, text, this.#stored?.revision)
+        this.#stored = { revision, text }
+        if (sent === this.#sent) this.#sent = undefined
+        return
+      } catch (error) {
+        const isConflict = error instanceof ORPCError && error.code === 'PROJECT_CONFLICT'
+        if (!isConflict || attempt === 3) throw error
+      }
+    }
+  }
+
+  /** Looks for what others have written since, and brings it into the content. */
+  async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<void> {
+    const load = this.#loadCount
+    const theirs = await this.#store.read(tab, this.#stored).catch(error => {
+      // A file that was deleted meanwhile has nothing to take over.
+      if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
+      throw error
+    })
+    const base = this.#stored
+    if (theirs?.text === undefined || load !== this.#loadCount) return
+    if (!base || theirs.text === base.text || theirs.text === this.#sent) {
+      this.#stored = theirs
+      return
+    }
+    if (this.content.merge) {
+      this.content.merge(theirs.text, base.text, { isEdited: this.#isEdited, tab })
+      this.#takeOverCount++
+    } else if (!this.#isEdited) {
+      await this.#read(theirs.text)
+      this.#takeOverCount++
+    } else {
+      // The next save asks.
+      if (reason === 'refresh') return
+      this.#askToOverwrite()
+    }
+    this.#stored = theirs
+  }
+
+  #askToOverwrite(): void {
+    if (window.confirm(OVERWRITE_QUESTION)) return
+    this.#declined = new OverwriteDeclined('What others have written was kept.')
+    throw this.#declined
+  }
+}

@@ -1,0 +1,91 @@
+import { ORPCError } from '@orpc/client'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { ipc } from '../base/ipc.ts'
+
+/** A text as it is stored. None stands there as long as nothing was ever written. */
+export interface StoredText {
+  text?: string
+  /** Where a save can be refused because somebody else has saved since. */
+  revision?: number
+  /** Another one whenever a file has changed. */
+  version?: string
+}
+
+/** Where the text of an open Task is kept: in a file of the user's, or in the project's own data. */
+export interface TextStore {
+  /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
+  read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
+  /** Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when the given one is too old. */
+  write: (tab: WorkspaceTab, text: string, revision?: number) => Promise<number | undefined>
+}
+
+/**
+ * For every kind of Task whose data is JSON. It travels as text however long it is: to be sent as an object, a large
+ * table would hold the page for longer than a key may take.
+ */
+export const storedTexts: TextStore = {
+  async read({ filePath, id: tabId, projectId }, known) {
+    if (filePath) return readFile(filePath, known)
+    if (projectId === undefined) return {}
+    const stored = await ipc.client.canvasStorage.readTabText({
+      knownRevision: known?.revision,
+      projectId,
+      tabId,
+    })
+    if (!stored) return {}
+    const { revision, text, textUrl } = stored
+    if (textUrl !== undefined) return { revision, text: utf8TextOf(await fetchContent(textUrl)) }
+    return text === undefined && known ? known : { revision, text }
+  },
+  async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision) {
+    if (filePath) {
+      await ipc.client.workspace.writeWorkspaceFile({ content: text, filePath, projectId })
+      return undefined
+    }
+    const saved = await ipc.client.canvasStorage.saveTabText({ expectedRevision, projectId, tabId, text })
+    return saved.revision
+  },
+}
+
+/** A file that keeps changing is given up after as many tries. */
+const MAX_READS = 5
+
+async function readFile(filePath: string, known: StoredText | undefined): Promise<StoredText> {
+  let version = await versionOf(filePath)
+  for (let count = 0; count < MAX_READS; count++) {
+    if (version === known?.version) return known
+    const { fileUrl } = await ipc.client.workspace.getWorkspaceFilePreview({ filePath })
+    const content = await fetchContent(fileUrl)
+    const newest = await versionOf(filePath)
+    // Replaced while it was read, it may have come cut off.
+    if (newest === version) return { text: utf8TextOf(content), version }
+    version = newest
+  }
+  throw new Error('The file changes faster than it can be read.')
+}
+
+async function versionOf(filePath: string): Promise<string> {
+  const { version } = await ipc.client.workspace.getWorkspaceFileVersion({ filePath })
+  if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
+  return version
+}
+
+async function fetchContent(address: string): Promise<ArrayBuffer> {
+  const response = await fetch(address, { cache: 'no-store' })
+  if (!response.ok) throw new Error('The stored text could not be read.')
+  return response.arrayBuffer()
+}
+
+/** In another encoding the text would not survive being read and written. */
+function utf8TextOf(content: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+  } catch (cause) {
+    throw new UnreadableContent('This file is not stored as UTF-8 text.', { cause })
+  }
+}
+
+/** Something else than what the surface can show. Its message is written for the user. */
+export class UnreadableContent extends Error {
+  override name = 'UnreadableContent'
+}
