@@ -102,7 +102,8 @@ async function beginAnew(application: Application, prepare: () => void): Promise
   const session = await page.context().newCDPSession(page)
   await session.send('Page.enable')
   await session.send('Page.addScriptToEvaluateOnNewDocument', { source: FORGET })
-  rmSync(path.join(application.userData, 'project-store'), { force: true, recursive: true })
+  // The last test's page may still be writing there.
+  rmSync(path.join(application.userData, 'project-store'), { force: true, maxRetries: 10, recursive: true })
   rmSync(path.join(application.home, '.local/share/Trash'), { force: true, recursive: true })
   finishOnboarding(application.userData)
   prepare()
