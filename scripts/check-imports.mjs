@@ -17,6 +17,7 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
   'rpc',
   'start',
   'testing',
@@ -40,6 +41,7 @@ const RENDERER = [
   'document',
   'chat',
   'new-task',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -50,7 +52,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'document', 'chat', 'new-task']
+const SURFACES = ['preview', 'design-system', 'document', 'chat', 'new-task', 'browser']
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -1,15 +1,18 @@
 import { EventEmitter } from 'node:events'
+import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { declaredSchemes, declareSchemes } from './addresses.ts'
-import { browser } from './browser.ts'
+import { beforeBrowserEnds, browser, browserDirectory } from './browser.ts'
+import { KeptCookies } from './kept-cookies.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
 
-/** Cookies and storage of a group of pages. Named ones live in memory: they end with the run. */
+/** Cookies and storage of a group of pages. Named ones live in memory; only the cookies of a lasting one outlive the run. */
 export class Session extends EventEmitter {
   /** The application's schemes are answered in its own session and in no other. */
   readonly handlers: Map<string, SchemeHandler> | undefined
   #context: Promise<string | undefined> | undefined
+  #cookies: KeptCookies | undefined
 
   constructor(readonly partition: string | undefined) {
     super()
@@ -18,10 +21,26 @@ export class Session extends EventEmitter {
 
   browserContext(): Promise<string | undefined> {
     if (this.partition === undefined) return Promise.resolve(undefined)
-    this.#context ??= browser()
-      .then(pipe => pipe.root.send('Target.createBrowserContext', { disposeOnDetach: true }))
-      .then(({ browserContextId }) => browserContextId)
+    this.#context ??= this.#openContext(this.partition)
     return this.#context
+  }
+  async #openContext(partition: string): Promise<string> {
+    const pipe = await browser()
+    const { browserContextId } = await pipe.root.send('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    })
+    if (!partition.startsWith('persist:')) return browserContextId
+    const name = encodeURIComponent(partition.slice('persist:'.length))
+    const file = path.join(browserDirectory(), 'Partitions', name, 'cookies.json')
+    const cookies = new KeptCookies(file, pipe, browserContextId)
+    await cookies.restore()
+    beforeBrowserEnds(() => cookies.save())
+    this.#cookies = cookies
+    return browserContextId
+  }
+  /** A page of this session has loaded, and may have signed somebody in. */
+  pageLoaded(): void {
+    this.#cookies?.saveSoon()
   }
 
   get protocol() {
@@ -48,6 +67,7 @@ export class Session extends EventEmitter {
   // Nothing here asks for permissions or a proxy: the browser answers both itself.
   setPermissionRequestHandler(): void {}
   setPermissionCheckHandler(): void {}
+  setDevicePermissionHandler(): void {}
 }
 refuseTheRest(Session)
 

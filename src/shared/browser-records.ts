@@ -17,6 +17,11 @@ export interface BrowserLoadError {
   retryLimit?: number
 }
 
+/** Stands in a load error where the network's failures have their names. */
+export const PAGE_CRASHED = 'PAGE_CRASHED'
+/** The page has closed itself, as sign-in pages do when they are done. */
+export const PAGE_CLOSED = 'PAGE_CLOSED'
+
 export interface BrowserUpdate {
   tabId: string
   url: string

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { onDemand } from '../base/on-demand.ts'
+import { loadBrowserSurface } from '../browser/index.ts'
 import type { ChatDockProps, StartPageProps, SurfaceProps } from '../surface/surface-props.ts'
 
 export interface Surface {
@@ -14,6 +15,7 @@ const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => (
 /** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
 export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
+  browser: surface(loadBrowserSurface),
   document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
