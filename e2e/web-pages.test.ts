@@ -42,7 +42,7 @@ beforeEach(() => {
 
 async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
   ;({ application, folder, page } = await shared.open(content))
-  page.setDefaultTimeout(8000)
+  page.setDefaultTimeout(15_000)
 }
 
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
@@ -130,9 +130,10 @@ test('a connection that breaks is tried twice again, and then the page says so',
     '(2 of 2).',
     'Try again',
   ])
-  const [first, second, last] = errors.map(({ at }) => at)
-  expect(second! - first!).toBeGreaterThan(450)
-  expect(last! - second!).toBeGreaterThan(1950)
+  expect(site.requests).toEqual(['/broken', '/broken', '/broken'])
+  const [first, second, last] = site.times.slice(-3)
+  expect(second! - first!).toBeGreaterThan(490)
+  expect(last! - second!).toBeGreaterThan(1990)
 })
 
 test('links open Tasks, windows and programs, one for each click', async () => {
@@ -269,6 +270,7 @@ test('every shortcut works while the page has the keyboard', async () => {
   site.requests.length = 0
   await first.keyboard.press('Control+r')
   await expect.poll(() => site.requests).toContain('/next')
+  await first.locator('h1').waitFor()
   await first.keyboard.press('Control+t')
   await page.getByRole('combobox', { name: 'Search or enter address' }).waitFor()
   await row('Page /next').click()

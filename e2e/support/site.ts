@@ -7,6 +7,8 @@ type Answer = (request: IncomingMessage, response: ServerResponse) => void
 export class Site {
   /** What was asked for, in order. */
   readonly requests: string[] = []
+  /** When each came. */
+  readonly times: number[] = []
   /** Breaks every connection as soon as something is asked for. */
   breaks = false
   #server: Server | undefined
@@ -22,6 +24,9 @@ export class Site {
   async start(): Promise<this> {
     const server = createServer((request, response) => {
       this.requests.push(request.url ?? '')
+      this.times.push(performance.now())
+      // A browser asks again by itself when a connection breaks that it has used before.
+      response.shouldKeepAlive = false
       if (this.breaks) request.socket.resetAndDestroy()
       else this.answer(request, response)
     })

@@ -14,9 +14,6 @@ import { PagePlace } from './PagePlace.tsx'
 import { addressForText } from './typed-text.ts'
 import { browserStartUrl, webPages } from './web-pages.ts'
 
-/** So young is a Task whose user has just asked for an empty one, and types where to go. */
-const NEW_TASK_MS = 3000
-
 /** A web page with its toolbar. The page itself lies over the place that is left free for it here. */
 export function BrowserSurface({ active, tab }: SurfaceProps) {
   const { id: tabId, projectId } = tab
@@ -32,7 +29,8 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
     field.current?.focus()
     field.current?.select()
   }, [])
-  const isNew = useRef(tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < NEW_TASK_MS)
+  // Who has just asked for an empty page types where to go.
+  const isNew = useRef(tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < performance.now())
   useEffect(() => {
     if (!active) return
     if (isNew.current) focusField()
