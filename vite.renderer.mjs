@@ -10,6 +10,8 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
+    // The canvas kit's key is the only setting that a page is built with.
+    envPrefix: 'CORVANA_CANVAS_',
     plugins: [react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },
