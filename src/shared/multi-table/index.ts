@@ -1,6 +1,7 @@
 export * from './attachment-list.ts'
 export { cellSearchText, cellValueText, isTruthyText, normalizeSearchText } from './cell-text.ts'
 export * from './cell-value.ts'
+export * from './date-reading.ts'
 export * from './default-document.ts'
 export * from './document.ts'
 export { MULTI_TABLE_DOCUMENT_SCHEMA } from './document-check.ts'
