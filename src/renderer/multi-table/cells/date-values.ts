@@ -136,5 +136,7 @@ export function readDateText(
   }
   const day = parseLocalDate(trimmed) ?? parseDateInput(trimmed, format)
   if (!day) return ''
-  return mode === 'date' ? formatIsoDate(day) : `${formatIsoDate(day)}T${parseTypedTime(trimmed) ?? formerTime}`
+  return mode === 'date'
+    ? formatIsoDate(day)
+    : `${formatIsoDate(day)}T${parseTypedTime(trimmed) ?? formerTime}`
 }
