@@ -164,7 +164,9 @@ export function FileCellEditor(props: CellEditorProps) {
                   <AttachmentThumbnail className="size-8" item={item} size={32} />
                 </button>
               ) : (
-                <AttachmentThumbnail className="size-8" item={item} size={32} />
+                <span className="flex size-8 shrink-0 items-center justify-center">
+                  <AttachmentThumbnail className="size-8" item={item} size={32} />
+                </span>
               )}
               <span className="min-w-0 flex-1 truncate" title={item.name}>
                 {item.name}

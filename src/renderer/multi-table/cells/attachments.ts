@@ -33,7 +33,10 @@ export function normalizeLinkUrl(text: string): string | undefined {
   const trimmed = text.trim()
   if (trimmed === '') return undefined
   const address = /^https?:\/\//i.test(trimmed) ? trimmed : `https://${trimmed}`
-  return URL.canParse(address) ? new URL(address).href : undefined
+  if (!URL.canParse(address)) return undefined
+  const { host, href } = new URL(address)
+  // The page's own parser takes a host with a blank for one called "a%20b".
+  return /[\s%]/.test(host) ? undefined : href
 }
 
 /** A cell holds one link. It keeps its id when it leads elsewhere, but not a name that only told the old address. */

@@ -63,6 +63,12 @@ function DateTimeCellEditor(props: CellEditorProps) {
     input.setSelectionRange(typeAhead === undefined ? 0 : end, end)
   }, [typeAhead])
 
+  // Its value is set only from outside: a time that is half typed would start over.
+  useLayoutEffect(() => {
+    const input = timeInput.current
+    if (input && input !== document.activeElement) input.value = time || NO_TIME
+  }, [time])
+
   function chooseDay(date: Date | undefined) {
     setTyping(undefined)
     if (!date) onChange('')
@@ -123,9 +129,13 @@ function DateTimeCellEditor(props: CellEditorProps) {
           {...inputProps}
           ref={timeInput}
           aria-label={`${field.name} time`}
-          className={cn(inputProps.className, mode === 'time' ? 'w-full' : 'w-[7.5em] shrink-0')}
+          className={cn(
+            inputProps.className,
+            mode === 'time' ? 'w-full' : 'w-[7.5em] shrink-0',
+            '[&::-webkit-calendar-picker-indicator]:hidden',
+          )}
           type="time"
-          value={time || NO_TIME}
+          defaultValue={time || NO_TIME}
           onChange={event => {
             const chosen = event.target.value || NO_TIME
             setTyping(undefined)
