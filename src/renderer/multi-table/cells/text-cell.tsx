@@ -88,7 +88,6 @@ function MarkdownCellLink({ children, target }: { children: ReactNode; target: s
         event.stopPropagation()
         void openCellLink(target)
       }}
-      onPointerDown={event => event.stopPropagation()}
     >
       {children}
     </button>

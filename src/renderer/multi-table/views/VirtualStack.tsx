@@ -36,7 +36,10 @@ export function VirtualStack(props: VirtualStackProps) {
   return (
     <div
       ref={scroller}
-      className={cn('scrollbar-thin min-h-0 overflow-y-auto overscroll-contain', props.className)}
+      className={cn(
+        'scrollbar-thin max-h-(--multi-table-stack-height) min-h-0 overflow-y-auto overscroll-contain',
+        props.className,
+      )}
     >
       <div className="relative" style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index, key, start }) => (
