@@ -5,6 +5,7 @@ import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '../../controls/dialog.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
+import { toast } from '../../controls/toast.tsx'
 import type { CellEditorProps } from '../editor-types.ts'
 import { takeKeyboard } from '../take-keyboard.ts'
 import { AttachmentChips, AttachmentThumbnail } from './AttachmentChips.tsx'
@@ -41,6 +42,15 @@ export function FileCellEditor(props: CellEditorProps) {
       setError('File upload failed')
     } finally {
       setIsUploading(false)
+    }
+  }
+
+  async function download(item: AttachmentItem) {
+    try {
+      await downloadAttachment(item)
+    } catch (cause) {
+      console.warn('An attached file could not be saved.', cause)
+      toast.error('The file could not be saved.', { description: item.name })
     }
   }
 
@@ -177,7 +187,7 @@ export function FileCellEditor(props: CellEditorProps) {
                   size="icon-sm"
                   title="Download"
                   variant="ghost"
-                  onClick={() => void downloadAttachment(item)}
+                  onClick={() => void download(item)}
                 >
                   <DownloadIcon />
                 </Button>

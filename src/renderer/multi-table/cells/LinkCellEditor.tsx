@@ -3,7 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { Input } from '../../controls/input.tsx'
 import type { CellEditorProps } from '../editor-types.ts'
-import { takeKeyboardSelecting } from '../take-keyboard.ts'
+import { takeKeyboardAtEnd, takeKeyboardSelecting } from '../take-keyboard.ts'
 import { attachmentsOf, linkCell, normalizeLinkUrl } from './attachments.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { openCellLink } from './cell-links.ts'
@@ -11,12 +11,13 @@ import { cellTextClass } from './cell-look.ts'
 import { walkByArrows } from './walk-by-arrows.ts'
 
 export function LinkCellEditor(props: CellEditorProps) {
-  const { field, onChange, onRequestCancel, onRequestCommit, value } = props
+  const { field, onChange, onRequestCancel, onRequestCommit, typeAhead, value } = props
   const links = attachmentsOf(value, 'link')
   const link = links[0]
   /** What the cell had before anything was typed. */
   const [former] = useState({ cell: typeof value === 'string' ? value : '', link })
-  const [url, setUrl] = useState(link?.url ?? '')
+  // The key that opened the cell is the first letter of another address.
+  const [url, setUrl] = useState(typeAhead ?? link?.url ?? '')
   const [name, setName] = useState(link?.name ?? '')
   const [error, setError] = useState<string>()
 
@@ -86,7 +87,7 @@ export function LinkCellEditor(props: CellEditorProps) {
     >
       <h3 className="font-medium">Add link</h3>
       <Input
-        ref={takeKeyboardSelecting}
+        ref={typeAhead === undefined ? takeKeyboardSelecting : takeKeyboardAtEnd}
         aria-invalid={error !== undefined}
         aria-label={`${field.name} link url`}
         data-multi-table-cell-editor=""

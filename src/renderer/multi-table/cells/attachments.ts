@@ -4,6 +4,7 @@ import {
   parseLinkItems,
   serializeLinkItems,
 } from '../../../shared/multi-table/index.ts'
+import { ipc } from '../../base/ipc.ts'
 import { readBase64 } from '../../files/save-project-asset.ts'
 
 /** Files and links in cells. A file lies in the cell itself, as a `data:` address. */
@@ -66,14 +67,11 @@ async function fileItem(file: File): Promise<AttachmentItem> {
   }
 }
 
-/** Saves an uploaded file under its name. */
+/** Saves an uploaded file where the user wants it. */
 export async function downloadAttachment({ name, url }: AttachmentItem): Promise<void> {
-  // Browsers refuse to download a long `data:` address itself.
-  const blob = await (await fetch(url)).blob()
-  const address = URL.createObjectURL(blob)
-  const link = document.createElement('a')
-  link.download = name || 'attachment'
-  link.href = address
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+  const content = await (await fetch(url)).blob()
+  await ipc.client.workspace.saveAttachment({
+    data: await readBase64(new File([content], name)),
+    suggestedName: name || 'attachment',
+  })
 }
