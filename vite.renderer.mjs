@@ -10,6 +10,8 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
+    // Set for a build, it adds what only those who make Corvana need.
+    envPrefix: 'CORVANA_INTERNAL_TOOLS',
     plugins: [react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },

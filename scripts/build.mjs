@@ -98,7 +98,7 @@ const targets = {
 
 /** One digest over the names, sizes and times of everything that a target is built from. */
 function fingerprint(sources) {
-  const hash = createHash('sha256').update(JSON.stringify(settings))
+  const hash = createHash('sha256').update(JSON.stringify([settings, process.env.CORVANA_INTERNAL_TOOLS]))
   const visit = file => {
     if (!existsSync(file)) return
     const info = statSync(file)
