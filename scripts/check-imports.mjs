@@ -37,6 +37,7 @@ const RENDERER = [
   'tools',
   'preview',
   'design-system',
+  'multi-table',
   'document',
   'chat',
   'new-task',
@@ -50,7 +51,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'document', 'chat', 'new-task']
+const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task']
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {
