@@ -1,6 +1,7 @@
 import type { ComponentType, DragEvent, PointerEvent } from 'react'
 import type {
   MultiTableCellValue,
+  MultiTableDocument,
   MultiTableField,
   MultiTableFieldChange,
   MultiTableFieldType,
@@ -48,6 +49,14 @@ export interface CellEditorProps {
 }
 
 export type OpenFile = (relativePath: string, name: string) => void
+
+/** A cell that is being edited, for the host that may have to store everything at any time. */
+export interface OpenCell {
+  /** The table with what stands in the cell now. The edit goes on. */
+  apply: (document: MultiTableDocument) => MultiTableDocument
+  /** Stores what stands there and closes the cell. */
+  commit: () => void
+}
 
 export interface CellKind {
   display: ComponentType<CellDisplayProps>
