@@ -9,9 +9,6 @@ export const TEXT_CELL: CellKind = { display: LineDisplay, editor: TextLineEdito
 export const NUMBER_CELL: CellKind = { display: LineDisplay, editor: NumberEditor }
 export const CHECKBOX_CELL: CellKind = { display: CheckboxDisplay, editor: CheckboxEditor }
 
-/** Can be read, and keeps what it has. */
-export const SEEN_CELL: CellKind = { display: LineDisplay, editor: LineDisplay }
-
 function LineDisplay({ value }: CellDisplayProps) {
   const text = Array.isArray(value) ? value.join(', ') : value
   return (

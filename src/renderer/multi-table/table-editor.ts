@@ -411,9 +411,12 @@ function checked(rows: ShownCells['rows']): EditorState['checkedRows'] {
   return Object.fromEntries(rows.map(({ id }) => [id, true as const]))
 }
 
+/** A key on such a cell is the first of its new text. The others take it up in their own way. */
+const TYPED_OVER = new Set<MultiTableFieldType>(['number', 'person', 'text'])
+
 function draftOf(field: MultiTableField, value: EditableCellValue, typed?: string): EditableCellValue {
   if (field.type === 'boolean') return value === 'true' ? '' : 'true'
-  return typed !== undefined && (field.type === 'number' || field.type === 'text') ? typed : value
+  return typed !== undefined && TYPED_OVER.has(field.type) ? typed : value
 }
 
 /** An edit that changed nothing leaves what others have written there meanwhile. */
