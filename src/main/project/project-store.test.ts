@@ -142,7 +142,9 @@ describe("Tasks' data", () => {
     const text = '{\n  "document": { "revision": 7, "b": "\\"}" }\n}'
     await store.saveTabData(projectId, 'table', { a: 1 })
     expect(await store.readTabText(projectId, 'table')).toMatchObject({ revision: 1 })
-    expect(await store.saveTabText(projectId, 'table', text, { expectedRevision: 1 })).toEqual({ revision: 2 })
+    expect(await store.saveTabText(projectId, 'table', text, { expectedRevision: 1 })).toEqual({
+      revision: 2,
+    })
     expect(await store.saveTabText(projectId, 'table', text)).toEqual({ revision: 2 })
     await expect(store.saveTabText(projectId, 'table', '{}', { expectedRevision: 1 })).rejects.toThrow()
     expect(await store.readTabText(projectId, 'table')).toEqual({ revision: 2, text })

@@ -6,7 +6,6 @@ import {
   type MultiTableRow,
 } from '../../shared/multi-table/index.ts'
 import type { EditorState } from './editor-state.ts'
-import { withoutFileData } from './tools/file-data.ts'
 import {
   fieldIndexOf,
   rowIndexOf,
@@ -14,6 +13,7 @@ import {
   type ShownCells,
   selectionBounds,
 } from './grid-cells.ts'
+import { withoutFileData } from './tools/file-data.ts'
 
 export interface ReportedCell {
   columnId: string
@@ -133,6 +133,8 @@ function reportedColumn({ id, name, options = [], role, source, type }: MultiTab
 }
 
 function namedRecord(row: MultiTableRow, fields: readonly MultiTableField[]): NamedRecord {
-  const cells = fields.map(field => [field.name, withoutFileData(field, cellOf(row, field.id) ?? '')] as const)
+  const cells = fields.map(
+    field => [field.name, withoutFileData(field, cellOf(row, field.id) ?? '')] as const,
+  )
   return { ...Object.fromEntries(cells), id: row.id }
 }

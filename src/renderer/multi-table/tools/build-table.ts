@@ -1,4 +1,7 @@
-import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../../shared/multi-table/index.ts'
+import {
+  createDefaultMultiTableDocument,
+  type MultiTableDocument,
+} from '../../../shared/multi-table/index.ts'
 import { type Members, trimmedString } from './tool-arguments.ts'
 import { fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow } from './tool-records.ts'

@@ -9,7 +9,15 @@ import {
 } from '../../../shared/multi-table/index.ts'
 import { deleteRows } from '../row-changes.ts'
 import { getMultiTableSelection } from '../table-selections.ts'
-import { countOf, isMembers, listOf, type Members, membersOf, textsOf, trimmedString } from './tool-arguments.ts'
+import {
+  countOf,
+  isMembers,
+  listOf,
+  type Members,
+  membersOf,
+  textsOf,
+  trimmedString,
+} from './tool-arguments.ts'
 import { columnChange, fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow, cellError, readNamedCells, writeNamedCells } from './tool-records.ts'
 import { toMultiTableToolView, toToolRecord } from './tool-view.ts'

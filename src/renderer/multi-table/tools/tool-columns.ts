@@ -57,7 +57,10 @@ export function fieldFromToolColumn(column: unknown): MultiTableField | undefine
 }
 
 /** The change that the column asks for. Repeating a type without its role takes the role away. */
-export function columnChange(field: MultiTableField, column: Members): MultiTableFieldChange | { error: string } {
+export function columnChange(
+  field: MultiTableField,
+  column: Members,
+): MultiTableFieldChange | { error: string } {
   const options = Array.isArray(column.options) ? textsOf(column.options) : undefined
   if (options?.some(option => option.trim() === '')) {
     return { error: 'Column options must be non-blank strings.' }
