@@ -237,7 +237,7 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await row('Page /docs').click()
   await fills('/docs')
 
-  await page.getByRole('button', { name: 'Settings' }).click()
+  await page.getByTitle('Settings').click()
   await expect.poll(shownViews).toEqual([])
   await page.getByText('Back to app').click()
   await fills('/docs')

@@ -16,7 +16,14 @@ const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => (
 export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
   browser: surface(loadBrowserSurface),
+  canvas: {
+    ...surface(() => import('../canvas/index.ts').then(canvas => canvas.loadCanvasSurface())),
+    keepsLayout: true,
+  },
   document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
+  'multi-table': surface(() =>
+    import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),
+  ),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 
