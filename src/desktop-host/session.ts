@@ -2,7 +2,8 @@ import { EventEmitter } from 'node:events'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { declaredSchemes, declareSchemes } from './addresses.ts'
-import { beforeBrowserEnds, browser, browserDirectory } from './browser.ts'
+import { beforeBrowserEnds, browser, browserDirectory, openTarget } from './browser.ts'
+import type { DevToolsSession } from './devtools-pipe.ts'
 import { KeptCookies } from './kept-cookies.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
@@ -62,6 +63,23 @@ export class Session extends EventEmitter {
       .map(({ name, value }) => `${name}=${value}`)
     if (sent.length > 0) request.headers.set('cookie', sent.join('; '))
     return netFetch(request)
+  }
+
+  /** Everything that the pages of this session have stored. */
+  async clearStorageData(): Promise<void> {
+    await this.#withPage(async session => {
+      await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+      await session.send('Network.clearBrowserCookies')
+    })
+    await this.#cookies?.save()
+  }
+  clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
+  /** Only a page of the session reaches what the session has stored. */
+  async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {
+    const browserContextId = await this.browserContext()
+    const { session, targetId } = await openTarget({ browserContextId, height: 1, width: 1 })
+    await session.send('Runtime.runIfWaitingForDebugger')
+    await run(session).finally(() => session.pipe.root.tell('Target.closeTarget', { targetId }))
   }
 
   // Nothing here asks for permissions or a proxy: the browser answers both itself.

@@ -46,6 +46,15 @@ export interface BrowserOpenTab {
   url: string
 }
 
+/** A page that the user has visited. */
+export interface BrowserHistoryEntry {
+  title: string
+  url: string
+  visitCount: number
+  /** ISO 8601, of the last visit. */
+  visitedAt: string
+}
+
 export interface PageContext {
   visibleText?: string
   headings: string[]

@@ -1,5 +1,4 @@
 import { normalizeFaviconUrl } from '../../shared/tasks/browser-address.ts'
-import { browserSession } from './browser-session.ts'
 
 const MOST_BYTES = 1024 * 1024
 
@@ -34,11 +33,8 @@ async function readIcon(response: Response): Promise<Uint8Array<ArrayBuffer> | u
 
 type Fetch = (url: string) => Promise<Response>
 
-/** Serves the icons of web pages to the application's own. They come with the sign-ins of those pages. */
-export async function serveFavicon(
-  { url }: Pick<Request, 'url'>,
-  fetchIcon: Fetch = icon => browserSession().fetch(icon),
-): Promise<Response> {
+/** Serves the icons of web pages to the application's own. */
+export async function serveFavicon({ url }: Pick<Request, 'url'>, fetchIcon: Fetch): Promise<Response> {
   const notFound = () => new Response('Not found', { status: 404 })
   const icon = iconAddress(url)
   if (icon === null) return notFound()

@@ -3,13 +3,17 @@ import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { setTaskLinkOpener } from '../windows/navigation-guard.ts'
 import { activeProjectId, registerBrowserMessages } from './browser-messages.ts'
 import { pageAddress } from './browser-page.ts'
-import { guardBrowserSession } from './browser-session.ts'
+import { browserSession, guardBrowserSession } from './browser-session.ts'
 import { endAllPages, followWindowSize, hideAllPages, openLinkAsTask, prepareSpare } from './browser-views.ts'
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
+import { installPageReading, registerPageReadingMessages } from './page-reading.ts'
+import { recordVisitedPages } from './visited-pages.ts'
 
 /** Before the main window is there: the pages of browser Tasks follow its life. */
 export function installBrowserViews(): void {
+  installPageReading()
+  recordVisitedPages()
   attachToMainWindow({
     created: window => {
       followWindowSize(window)
@@ -33,5 +37,7 @@ export function installBrowserViews(): void {
 export function serveBrowserViews(): void {
   guardBrowserSession()
   registerBrowserMessages()
-  protocol.handle('corvana-favicon', serveFavicon)
+  registerPageReadingMessages()
+  // With the sign-ins of the pages that the icons belong to.
+  protocol.handle('corvana-favicon', request => serveFavicon(request, icon => browserSession().fetch(icon)))
 }

@@ -12,6 +12,7 @@ import { BrowserToolbar } from './BrowserToolbar.tsx'
 import { LoadErrorPage } from './LoadErrorPage.tsx'
 import { PagePlace } from './PagePlace.tsx'
 import { addressForText } from './typed-text.ts'
+import { usePageSelection } from './use-page-selection.ts'
 import { browserStartUrl, webPages } from './web-pages.ts'
 
 /** A web page with its toolbar. The page itself lies over the place that is left free for it here. */
@@ -24,6 +25,7 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
   const startUrl = browserStartUrl(tab.url)
   const url = page?.url || startUrl
   const loadError = page?.loadError
+  usePageSelection(tabId, active && !isCovered, page?.pageReadIdentity)
 
   const focusField = useCallback(() => {
     field.current?.focus()
