@@ -1,7 +1,8 @@
 import { getAssetUrlsByImport } from '@tldraw/assets/imports.vite'
 import { type ComponentType, useEffect, useMemo, useState } from 'react'
-import { type Editor, Tldraw } from 'tldraw'
+import { type Editor, TLDOCUMENT_ID, type TLDocument, Tldraw, useValue } from 'tldraw'
 import 'tldraw/tldraw.css'
+import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
@@ -10,6 +11,7 @@ import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { appearanceOf, backgroundThemeOf } from './appearance/canvas-appearance.ts'
 import { CANVAS_BINDING_UTILS } from './bindings.ts'
 import { canvasFonts, canvasThemes } from './canvas-fonts.ts'
 import { CANVAS_EDITOR_OPTIONS, canvasShapeVisibility } from './canvas-options.ts'
@@ -34,6 +36,9 @@ const CANVAS_UI_COMPONENTS = {
   ...CANVAS_KIT_COMPONENTS,
   InFrontOfTheCanvas: () => drawEach(CANVAS_IN_FRONT),
 }
+
+const groundOf = (document: TLDocument | undefined) =>
+  backgroundThemeOf(appearanceOf(document?.meta ?? {}).backgroundTheme).color
 
 function drawEach(components: Record<string, ComponentType>) {
   return Object.entries(components).map(([name, Component]) => <Component key={name} />)
@@ -78,7 +83,11 @@ function CanvasStage({
 }: Pick<SurfaceProps, 'active' | 'tab'> & { session: CanvasSession }) {
   const [editor, setEditor] = useState<Editor>()
   const fonts = useStoreValue(canvasFonts)
-  const themes = useMemo(() => canvasThemes(fonts), [fonts])
+  const ground = useValue('ground', () => groundOf(session.store.get(TLDOCUMENT_ID)), [session])
+  const themes = useMemo(
+    () => canvasThemes(fonts, { background: ground, negativeSpace: ground }),
+    [fonts, ground],
+  )
   const task = useMemo(
     () => ({ active, holdEdits: session.resource.holdEdits.bind(session.resource), tab }),
     [active, session, tab],
@@ -108,6 +117,7 @@ function CanvasStage({
         getShapeVisibility={canvasShapeVisibility}
         licenseKey={LICENSE_KEY}
         locale="en"
+        maxAssetSize={MAX_ASSET_BYTES}
         options={CANVAS_EDITOR_OPTIONS}
         overrides={canvasUiOverrides}
         shapeUtils={CANVAS_SHAPE_UTILS}
