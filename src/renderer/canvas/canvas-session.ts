@@ -14,6 +14,7 @@ import {
 } from 'tldraw'
 import { createCanvasSchema, fontsOf } from '../../shared/canvas/schema.ts'
 import {
+  canvasFile,
   canvasFileText,
   isNewCanvas,
   migrateCanvasSnapshot,
@@ -78,6 +79,7 @@ export class CanvasSession {
           const snapshot = getSnapshot(this.store)
           return filePath === undefined ? JSON.stringify(snapshot) : canvasFileText(snapshot)
         },
+        writeLive: () => JSON.stringify(canvasFile(getSnapshot(this.store))),
       },
       { ...SAVE_TIMES, ...(texts && { store: texts }) },
     )

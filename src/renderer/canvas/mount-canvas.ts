@@ -6,7 +6,7 @@ import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-o
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
 import { registerBookmarks } from './external-content.ts'
-import { followKeyboardFocus } from './keyboard-focus.ts'
+import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
 import { updateCanvasProjectPreview } from './project-preview.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
@@ -37,6 +37,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     }),
     installLockAwareSelection(editor),
     followKeyboardFocus(editor),
+    followWheel(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
       void updateCanvasProjectPreview(editor, session.resource.tab.projectId)
