@@ -2,6 +2,19 @@ import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 
+/**
+ * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
+ * `src/renderer/document/kit-styles.css` does the same without.
+ */
+export const documentKitStyles = {
+  name: 'document-kit-styles',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /@blocknote\/shadcn\/.*\.css/ },
+    handler: code => ({ code: code.replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, ''), map: null }),
+  },
+}
+
 /** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */
 export function rendererConfig({ root, outDir }) {
   return {
@@ -10,7 +23,7 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
-    plugins: [react(), tailwindcss()],
+    plugins: [documentKitStyles, react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },
     build: {
