@@ -76,6 +76,8 @@ export interface WindowEvents {
     operationId?: number
     preserveEmptyTitle?: boolean
   }
+  /** A file or a folder, also one that nothing shows. */
+  'corvana:workspace-entry-moved': { oldPath: string; newPath: string }
   'corvana:workspace-file-preview-ready': { filePath: string }
   'corvana:workspace-document-title-flush': {
     filePath: string

@@ -1,4 +1,4 @@
-import { useCallback } from 'react'
+import { type ReactNode, useCallback } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
@@ -8,10 +8,12 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
+  /** What runs beside the conversation. */
+  children?: ReactNode
 }
 
-/** A chat over the whole page: what was said, and the message box under it, in one column. */
-export function AgentChatView({ active, controller }: AgentChatViewProps) {
+/** A whole chat: what was said, and the message box under it, in one column. */
+export function AgentChatView({ active, children, controller }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
   const edit = useCallback(
@@ -24,6 +26,7 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
   )
   return (
     <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
+      {children}
       <ConversationView
         conversationId={chat.conversationId}
         hasQueue={chat.queuedMessages.length > 0}

@@ -35,6 +35,7 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
+import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
 import { ChatRun, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
@@ -87,6 +88,7 @@ export class Conversation implements ChatController {
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
   #run: ChatRun | undefined
+  readonly #besideRuns = new Set<ChatRun>()
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
   #isClosing = false
 
@@ -123,6 +125,11 @@ export class Conversation implements ChatController {
     return this.#run !== undefined
   }
 
+  /** Also with something that nobody waits for. */
+  get isBusy(): boolean {
+    return this.isRunning || this.#besideRuns.size > 0
+  }
+
   /** Loads the conversation and keeps it until the answered function is called. */
   readonly connect = (): (() => void) => {
     const connection = new AbortController()
@@ -154,6 +161,8 @@ export class Conversation implements ChatController {
       this.#userInputs.close(this.#run.runId)
       this.#run.abandon()
     }
+    for (const run of this.#besideRuns) run.abandon()
+    this.#besideRuns.clear()
     this.#run = undefined
     this.#keeper = undefined
     this.#update([], 'idle')
@@ -343,13 +352,47 @@ export class Conversation implements ChatController {
     await this.#run?.stop().catch(error => console.warn('Failed to stop an Agent run.', error))
   }
 
-  /** Puts messages at the end that another run has written beside this conversation. */
-  append(messages: readonly ChatMessage[]): void {
+  /**
+   * Has the agent do something that the conversation doesn't wait for, without what was said in it. Request and answer
+   * join the conversation when it is done. Answers why it can't start, if it can't.
+   */
+  runBeside(message: ComposedMessage, options: BesideOptions): string | undefined {
+    const { consumeArtifact, contextItems } = options
+    const target = this.#agent.targetOf()
+    const { driverId } = target
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files)
+    if (refusal || !this.isOpen) return refusal ?? 'The conversation is closed.'
+    const prompt = attachmentOnlyPrompt(message.text, files)
+    const text = composePromptText(contextItems, driverId, prompt)
+    const binding = { ...this.#setup.bindRun(), consumeArtifact, defersTaskCreation: false }
+    const run = startBesideRun({
+      binding,
+      changed: options.changed,
+      client: this.#client,
+      contextItems,
+      ended: (outcome, messages, failure) => {
+        this.#besideRuns.delete(run)
+        this.#userInputs.close(run.runId)
+        if (outcome === 'completed') this.#append(messages)
+        options.ended(outcome, failure)
+      },
+      request: createUserMessage({ files, text }, contextItems),
+      takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
+      target,
+      workspacePath: this.#workspacePath,
+    })
+    this.#besideRuns.add(run)
+    return undefined
+  }
+
+  #append(messages: readonly ChatMessage[]): void {
     const run = this.#run
     this.#changeMessages(before => {
-      // What the running turn writes stays the last.
-      const end = run ? before.findIndex(({ id }) => id === run.assistantMessage.id) - 1 : before.length
-      return before.toSpliced(Math.max(0, end), 0, ...messages)
+      // The running turn writes at the end, with its request before it.
+      const isTurn = ({ id }: ChatMessage) => id === run?.assistantMessage.id
+      const turn = run ? before.findIndex(isTurn) - 1 : -1
+      return before.toSpliced(turn < 0 ? before.length : turn, 0, ...messages)
     })
   }
 

@@ -18,11 +18,12 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 
-/** Pages of the workspace that belong to no Task, and the chat beside one that does. */
+/** Pages of the workspace that belong to no Task, and the chat beside the others. */
 export const WORKSPACE_PAGES: {
   readonly newTask: ComponentType<StartPageProps>
   readonly scheduled?: ComponentType<StartPageProps>
-  readonly chatDock?: ComponentType<ChatDockProps>
+  readonly chatDock: ComponentType<ChatDockProps>
 } = {
+  chatDock: onDemand(() => import('../chat/dock/WorkspaceChatDock.tsx').then(dock => dock.WorkspaceChatDock)),
   newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
 }

@@ -41,7 +41,11 @@ export const MessageComposer = memo(function MessageComposer({
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
-  useEffect(() => controller.askBeforeSending(ensure), [controller, ensure])
+  useEffect(() => {
+    controller.askBeforeSending(ensure)
+    // What is sent from the queue of a chat that nobody sees goes out without asking.
+    return () => controller.askBeforeSending(async () => true)
+  }, [controller, ensure])
 
   const isInstalled = chat.drivers.some(({ id, installed }) => id === chat.selectedDriverId && installed)
   const hasChanged = result.state !== 'checking' && isInstalled === (result.state === 'notInstalled')
@@ -115,6 +119,7 @@ function useOwnBridge(
     }
     return {
       conversationId,
+      focus,
       addFiles: files => {
         attachFiles(draft, files)
         focus()
