@@ -43,6 +43,7 @@ import {
   updateWorkspace,
   wakeTasks,
 } from '../workspace/workspace-store.ts'
+import { markBegunOnThisComputer } from './begun-tasks.ts'
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
@@ -198,6 +199,9 @@ function showGroupOf(tab: WorkspaceTab, groupId: string, before: OpenWorkspace):
 
 const begunChats = new Set<string>()
 
+/** Shells and web pages start by themselves only where the user has begun them. */
+const STARTS_WHEN_SHOWN: readonly TabKind[] = ['browser', 'terminal']
+
 /**
  * Whether the chat was given its first message in this window. Stored Tasks hold such messages too, but a project's folder
  * may come from a stranger, and an agent does what it is told.
@@ -233,6 +237,7 @@ export async function createWorkspaceTab(
   }
   const { groupId, ...changes } = placed
   if (tab.agentInitialPrompt) begunChats.add(tab.id)
+  if (STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tab.id)
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
   if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
@@ -296,6 +301,7 @@ export async function transformLauncherTab(
   const url = kind === 'browser' ? values.url || DEFAULT_BROWSER_HOME_URL : undefined
   const status = kind === 'terminal' ? 'running' : undefined
   if (values.agentInitialPrompt) begunChats.add(tabId)
+  if (STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tabId)
   updateWorkspace(workspace.projectId, ({ tabs }) => ({
     tabs: convertTask(tabs, tabId, kind, { ...values, status, title, url }),
   }))
