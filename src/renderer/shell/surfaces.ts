@@ -31,6 +31,6 @@ export const WORKSPACE_PAGES: {
   readonly scheduled?: ComponentType<StartPageProps>
   readonly chatDock: ComponentType<ChatDockProps>
 } = {
-  chatDock: onDemand(() => import('../chat/dock/WorkspaceChatDock.tsx').then(dock => dock.WorkspaceChatDock)),
+  chatDock: onDemand(() => import('../chat/index.ts').then(chat => chat.WorkspaceChatDock)),
   newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
 }
