@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback } from 'react'
+import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
@@ -8,14 +8,21 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
+  /** Shown around what was said, and no part of it. */
+  before?: readonly ChatMessage[]
+  after?: readonly ChatMessage[]
   /** What runs beside the conversation. */
   children?: ReactNode
 }
 
 /** A whole chat: what was said, and the message box under it, in one column. */
-export function AgentChatView({ active, children, controller }: AgentChatViewProps) {
+export function AgentChatView({ active, after, before, children, controller }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
+  const messages = useMemo(
+    () => (before || after ? [...(before ?? []), ...chat.messages, ...(after ?? [])] : chat.messages),
+    [after, before, chat.messages],
+  )
   const edit = useCallback(
     (message: ChatMessage) => {
       if (bridge.current?.conversationId !== controller.snapshot.get().conversationId) return
@@ -31,7 +38,7 @@ export function AgentChatView({ active, children, controller }: AgentChatViewPro
         conversationId={chat.conversationId}
         hasQueue={chat.queuedMessages.length > 0}
         isStreaming={chat.status === 'streaming'}
-        messages={chat.messages}
+        messages={messages}
         onEdit={chat.loaded ? edit : undefined}
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />

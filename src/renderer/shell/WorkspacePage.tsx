@@ -76,7 +76,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   const shownTab = !startPage && !preview && isRouted ? findTask(tabs, shownTabIdOf(search)) : undefined
   const awakeTabs = useMemo(() => tabs.filter(tab => awakeTabIds.has(tab.id)), [awakeTabIds, tabs])
   const NewTask = WORKSPACE_PAGES.newTask
-  const Scheduled = WORKSPACE_PAGES.scheduled ?? ComingSoonPage
+  const Scheduled = WORKSPACE_PAGES.scheduled
   return (
     <>
       {/* While a page loads, the rest of the window stays. */}

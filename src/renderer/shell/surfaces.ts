@@ -28,9 +28,12 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
 /** Pages of the workspace that belong to no Task, and the chat beside the others. */
 export const WORKSPACE_PAGES: {
   readonly newTask: ComponentType<StartPageProps>
-  readonly scheduled?: ComponentType<StartPageProps>
+  readonly scheduled: ComponentType<StartPageProps>
   readonly chatDock: ComponentType<ChatDockProps>
 } = {
   chatDock: onDemand(() => import('../chat/index.ts').then(chat => chat.WorkspaceChatDock)),
+  scheduled: onDemand(() =>
+    import('../schedules/index.ts').then(schedules => schedules.loadScheduledTasksPage()),
+  ),
   newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
 }

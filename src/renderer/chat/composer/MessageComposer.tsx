@@ -41,11 +41,7 @@ export const MessageComposer = memo(function MessageComposer({
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
-  useEffect(() => {
-    controller.askBeforeSending(ensure)
-    // What is sent from the queue of a chat that nobody sees goes out without asking.
-    return () => controller.askBeforeSending(async () => true)
-  }, [controller, ensure])
+  useEffect(() => controller.askBeforeSending(ensure), [controller, ensure])
 
   const isInstalled = chat.drivers.some(({ id, installed }) => id === chat.selectedDriverId && installed)
   const hasChanged = result.state !== 'checking' && isInstalled === (result.state === 'notInstalled')
