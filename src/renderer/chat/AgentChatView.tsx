@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
+import { joinTexts } from './messages/message-parts.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
 import { editablePromptOf } from './messages/user-prompt.ts'
 import { ConversationView } from './view/ConversationView.tsx'
@@ -20,7 +21,7 @@ export function AgentChatView({ active, after, before, children, controller }: A
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
   const messages = useMemo(
-    () => (before || after ? [...(before ?? []), ...chat.messages, ...(after ?? [])] : chat.messages),
+    () => (before || after ? around(chat.messages, before, after) : chat.messages),
     [after, before, chat.messages],
   )
   const edit = useCallback(
@@ -47,4 +48,16 @@ export function AgentChatView({ active, after, before, children, controller }: A
       </div>
     </div>
   )
+}
+
+/** What stands in front may be the first message already: nobody reads it twice. */
+function around(
+  messages: readonly ChatMessage[],
+  before: readonly ChatMessage[] = [],
+  after: readonly ChatMessage[] = [],
+): readonly ChatMessage[] {
+  const [first, ...rest] = messages
+  const last = before.at(-1)
+  const isRepeated = first?.role === 'user' && last && joinTexts(first.parts) === joinTexts(last.parts)
+  return [...before, ...(isRepeated ? rest : messages), ...after]
 }

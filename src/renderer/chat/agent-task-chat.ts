@@ -62,7 +62,8 @@ export class AgentTaskChat {
       id: agentConversationId(tab.id),
       loaded: record => this.#loaded(record),
       marksOf: (message, before) => this.#scheduleMarks(message, before),
-      placeholderOf,
+      placeholderOf: driverId =>
+        tab.scheduledTaskId === undefined ? placeholderOf(driverId) : 'Message this chat…',
       tellStatus: status => {
         const { id: tabId, projectId } = this.#tab
         sendWindowEvent('corvana:workspace-agent-session-status-change', { projectId, status, tabId })

@@ -1,11 +1,14 @@
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
 import { type ChatMessage, EmbeddedChat, NewChatController, useTaskChat } from '../chat/index.ts'
 import { toast } from '../controls/toast.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
 import { describeSchedule } from '../tools/schedules/recurrence.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'
+import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { useWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
 import { createScheduledChat, findReusableScheduledTaskTab } from './scheduled-runs.ts'
 
@@ -20,6 +23,17 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   useEffect(() => {
     if (tabId !== undefined) wakeTasks(projectId, [tabId])
   }, [projectId, tabId])
+  const status = useStoreValue(agentStatuses, ({ sessions }) => (tabId ? sessions.get(tabId) : undefined))
+  useEffect(() => {
+    // What is read here is read.
+    if (tabId && (status === 'completed' || status === 'failed')) {
+      sendWindowEvent('corvana:workspace-agent-session-status-change', {
+        projectId,
+        status: 'stopped',
+        tabId,
+      })
+    }
+  }, [projectId, status, tabId])
   const chat = useTaskChat(tabId)
   const [first] = useState(
     () =>

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { onDemand } from '../base/on-demand.ts'
+import { loadScheduledTasksPage } from '../schedules/index.ts'
 import type { ChatDockProps, StartPageProps, SurfaceProps } from '../surface/surface-props.ts'
 
 export interface Surface {
@@ -32,8 +33,6 @@ export const WORKSPACE_PAGES: {
   readonly chatDock: ComponentType<ChatDockProps>
 } = {
   chatDock: onDemand(() => import('../chat/index.ts').then(chat => chat.WorkspaceChatDock)),
-  scheduled: onDemand(() =>
-    import('../schedules/index.ts').then(schedules => schedules.loadScheduledTasksPage()),
-  ),
+  scheduled: onDemand(loadScheduledTasksPage),
   newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
 }
