@@ -7,6 +7,8 @@ import { backgroundEffectsRouter } from './routers/background-effects.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
 import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
+import { groupNamingRouter } from './routers/group-naming.ts'
+import { linkPreviewRouter } from './routers/link-preview.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
@@ -26,6 +28,8 @@ export const rpcHandler = {
   backgroundEffects: backgroundEffectsRouter,
   shell: shellRouter,
   onboarding: onboardingRouter,
+  groupNaming: groupNamingRouter,
+  linkPreview: linkPreviewRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

@@ -166,7 +166,6 @@ export interface WindowEvents {
     replacement?: string
     errorText?: string
   }
-  'corvana:group-naming-prompt': { prompt: string; scopeId: string }
   /** Conversations of a project were changed outside their chats. */
   'corvana:workspace-conversations-changed': { projectPath: string }
   'corvana:workspace-agent-session-status-change': {

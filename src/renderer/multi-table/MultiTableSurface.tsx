@@ -9,11 +9,13 @@ import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { useSurfaceTools } from '../tools/use-surface-tools.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { MultiTableEditor } from './MultiTableEditor.tsx'
 import { selectedRecordCount, selectionReport, type TableSelection } from './selection-report.ts'
 import { setMultiTableSelection } from './table-selections.ts'
 import { TableSession } from './table-session.ts'
+import { tableBridge } from './table-tools.ts'
 
 /** A Task of kind `multi-table`: one table, saved while it is edited. */
 export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -23,6 +25,8 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
   useEffect(() => session.followTask(tab), [session, tab])
   const selectInChat = useChatSelection(tab.id)
   const isReady = status === 'ready'
+  const [bridge] = useState(() => tableBridge(session))
+  useSurfaceTools({ active, tab }, isReady ? bridge : undefined)
 
   return (
     <>

@@ -30,6 +30,7 @@ import {
   openFileAsTask,
   transformLauncherTab,
 } from '../tasks/create-task.ts'
+import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
@@ -230,6 +231,7 @@ export function connectWorkspaceShell(): () => void {
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
     followAgentStatuses(),
+    followGroupNames(),
     followProjectFiles(),
     followSchedules(),
     guardUnsavedWorkspace(),
