@@ -40,6 +40,7 @@ const RENDERER = [
   'multi-table',
   'document',
   'chat',
+  'schedules',
   'canvas',
   'new-task',
   'sidebar',
@@ -52,7 +53,16 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'canvas', 'new-task']
+const SURFACES = [
+  'preview',
+  'design-system',
+  'multi-table',
+  'document',
+  'chat',
+  'schedules',
+  'canvas',
+  'new-task',
+]
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -21,6 +21,7 @@ import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
 import {
@@ -232,6 +233,7 @@ export function connectWorkspaceShell(): () => void {
     followAgentStatuses(),
     followGroupNames(),
     followProjectFiles(),
+    followSchedules(),
     guardUnsavedWorkspace(),
     feedHistoryMenu(),
   ]
