@@ -17,6 +17,7 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
   'rpc',
   'start',
   'testing',
@@ -43,6 +44,7 @@ const RENDERER = [
   'schedules',
   'canvas',
   'new-task',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -62,6 +64,7 @@ const SURFACES = [
   'schedules',
   'canvas',
   'new-task',
+  'browser',
 ]
 
 /** Rooms that not every higher one may use, with those that may. */

@@ -4,6 +4,7 @@ import { agentRouter } from './routers/agent.ts'
 import { appRouter } from './routers/app.ts'
 import { authRouter } from './routers/auth.ts'
 import { backgroundEffectsRouter } from './routers/background-effects.ts'
+import { browserRouter } from './routers/browser.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
 import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
@@ -26,6 +27,7 @@ export const rpcHandler = {
   auth: authRouter,
   cloud: cloudRouter,
   backgroundEffects: backgroundEffectsRouter,
+  browser: browserRouter,
   shell: shellRouter,
   onboarding: onboardingRouter,
   groupNaming: groupNamingRouter,

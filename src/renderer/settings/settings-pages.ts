@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { AppearancePage } from './AppearancePage.tsx'
 import { ArchiveSettingsPage } from './ArchiveSettingsPage.tsx'
+import { BrowserSettingsPage } from './BrowserSettingsPage.tsx'
 import { GeneralSettingsPage } from './GeneralSettingsPage.tsx'
 import { KeyboardShortcutsPage } from './KeyboardShortcutsPage.tsx'
 import type { SettingsCategoryId } from './settings-navigation.ts'
@@ -9,6 +10,7 @@ import type { SettingsCategoryId } from './settings-navigation.ts'
 export const SETTINGS_PAGES: { readonly [id in SettingsCategoryId]?: ComponentType } = {
   general: GeneralSettingsPage,
   appearance: AppearancePage,
+  browser: BrowserSettingsPage,
   shortcuts: KeyboardShortcutsPage,
   'archived-data': ArchiveSettingsPage,
 }
