@@ -8,6 +8,8 @@ import { browserRouter } from './routers/browser.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
 import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
+import { groupNamingRouter } from './routers/group-naming.ts'
+import { linkPreviewRouter } from './routers/link-preview.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
@@ -28,6 +30,8 @@ export const rpcHandler = {
   browser: browserRouter,
   shell: shellRouter,
   onboarding: onboardingRouter,
+  groupNaming: groupNamingRouter,
+  linkPreview: linkPreviewRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

@@ -10,6 +10,7 @@ import { AgentTaskChat } from './agent-task-chat.ts'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
+import { HidesScheduleCards } from './view/ScheduledTaskCard.tsx'
 
 export function AgentTabConversation({
   active,
@@ -31,7 +32,7 @@ export function AgentTabConversation({
   useEffect(() => chat.connect(), [chat])
   useEffect(() => chat.followTab(tab), [chat, tab])
   return (
-    <>
+    <HidesScheduleCards value={tab.scheduledTaskId !== undefined}>
       <WorkspaceTabHeader tab={tab} />
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
@@ -40,6 +41,6 @@ export function AgentTabConversation({
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>
-    </>
+    </HidesScheduleCards>
   )
 }

@@ -1,5 +1,5 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
   AlertDialog,
@@ -67,7 +67,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   useLayoutEffect(() => workspaceCovered.set(isCovered), [isCovered])
 
   return (
-    <WorkspaceChatProvider hasDock={WORKSPACE_PAGES.chatDock !== undefined}>
+    <WorkspaceChatProvider hasDock>
       <TooltipProvider>
         <ReleaseAgentSessionsOnWorkspaceChange />
         <div className="relative flex h-full flex-col overflow-hidden bg-background">
@@ -85,8 +85,15 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               <div className="contents" id="workspace-sidebar-slot">
                 <WorkspaceSidebar search={canvasSearch} />
               </div>
-              <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
+              {/* The window's buttons lie over whatever is at the right edge. */}
+              <main
+                className="relative flex min-w-0 flex-1 has-data-[chat-expanded=true]:*:first:[--window-controls-width:0px]"
+                id="workspace-page-frame"
+              >
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />
+                <Suspense>
+                  <ChatDock hidden={canvasSearch.sidebarPage !== undefined} />
+                </Suspense>
               </main>
             </div>
           )}
@@ -101,6 +108,8 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
     </WorkspaceChatProvider>
   )
 }
+
+const ChatDock = WORKSPACE_PAGES.chatDock
 
 function ShellMessageDialog() {
   const message = useStoreValue(shellMessage)

@@ -22,6 +22,7 @@ import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
 import {
@@ -30,6 +31,7 @@ import {
   openFileAsTask,
   transformLauncherTab,
 } from '../tasks/create-task.ts'
+import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
@@ -234,7 +236,9 @@ export function connectWorkspaceShell(): () => void {
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
     followAgentStatuses(),
+    followGroupNames(),
     followProjectFiles(),
+    followSchedules(),
     guardUnsavedWorkspace(),
     feedHistoryMenu(),
     followWebPages(),

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { onDemand } from '../base/on-demand.ts'
 import { loadBrowserSurface } from '../browser/index.ts'
+import { loadScheduledTasksPage } from '../schedules/index.ts'
 import type { ChatDockProps, StartPageProps, SurfaceProps } from '../surface/surface-props.ts'
 
 export interface Surface {
@@ -27,11 +28,13 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
 }
 
-/** Pages of the workspace that belong to no Task, and the chat beside one that does. */
+/** Pages of the workspace that belong to no Task, and the chat beside the others. */
 export const WORKSPACE_PAGES: {
   readonly newTask: ComponentType<StartPageProps>
-  readonly scheduled?: ComponentType<StartPageProps>
-  readonly chatDock?: ComponentType<ChatDockProps>
+  readonly scheduled: ComponentType<StartPageProps>
+  readonly chatDock: ComponentType<ChatDockProps>
 } = {
+  chatDock: onDemand(() => import('../chat/index.ts').then(chat => chat.WorkspaceChatDock)),
+  scheduled: onDemand(loadScheduledTasksPage),
   newTask: onDemand(() => import('../new-task/index.ts').then(start => start.NewTaskPage)),
 }
