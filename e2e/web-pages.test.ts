@@ -261,7 +261,7 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await uncover()
   await fills('/docs')
   await page.locator('[data-web-page-place] img').waitFor({ state: 'detached' })
-  await cover('data-sonner-toast', 'top: 50px; right: 10px; width: 340px; height: 60px')
+  await cover('data-sonner-toast', 'top: 50px; left: 400px; width: 340px; height: 60px')
   await expect.poll(shownViews).toMatchObject([{ y: 118 }])
   await uncover()
   await fills('/docs')

@@ -270,7 +270,7 @@ export class Conversation implements ChatController {
     messages: readonly ChatMessage[],
     target: RunTarget,
     {
-      binding,
+      binding: bound,
       contextItems = [],
       isAgentReady,
       reset = false,
@@ -286,6 +286,8 @@ export class Conversation implements ChatController {
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
