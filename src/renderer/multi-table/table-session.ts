@@ -67,7 +67,7 @@ export class TableSession {
   }
 
   /** Whatever stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
-  readonly holdCell = (cell: OpenCell): (() => void) => {
+  readonly holdCell = (cell: OpenCell): ((isKept: boolean) => void) => {
     let taken = this.document.get()
     let isStored = false
     this.#openCells.add(cell)
@@ -79,11 +79,11 @@ export class TableSession {
       isStored = true
       this.resource.changed()
     })
-    return () => {
+    return isKept => {
       stopHolding()
       this.#openCells.delete(cell)
       // What was taken back may have been stored by now.
-      if (isStored) this.resource.changed()
+      if (isStored && !isKept) this.resource.changed()
     }
   }
 
