@@ -7,6 +7,7 @@ import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useSurfaceTools } from '../tools/use-surface-tools.ts'
 import { MultiTableEditor } from './MultiTableEditor.tsx'
+import { TableExportItems } from './TableExportItems.tsx'
 import { TableSession } from './table-session.ts'
 import { tableBridge } from './table-tools.ts'
 import { useTableSelectionInChat } from './use-chat-selection.ts'
@@ -24,7 +25,10 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
 
   return (
     <>
-      <WorkspaceTabHeader tab={tab} />
+      <WorkspaceTabHeader
+        menuItems={isReady && <TableExportItems getTable={session.takeTable} />}
+        tab={tab}
+      />
       <SaveFailure session={session.resource} />
       {status === 'error' && <LoadFailure session={session.resource} />}
       {status === 'loading' && !document && (

@@ -87,6 +87,10 @@ export class TableSession {
     }
   }
 
+  /** The table with what stands in open cells, for whoever takes it elsewhere. */
+  readonly takeTable = (): MultiTableDocument =>
+    this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
+
   readonly announceTitle = (title: string): void => {
     dispatchTitleDraftEvent('corvana:workspace-title-draft', {
       ...(title === '' && { preserveEmptyTitle: true }),
@@ -182,7 +186,7 @@ export class TableSession {
   }
 
   #write(isFile: boolean): string {
-    const document = this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
+    const document = this.takeTable()
     const text = isFile ? this.#writer.toFileText(document) : this.#writer.toTaskText(document)
     this.#written = { document, text }
     return text
