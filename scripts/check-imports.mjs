@@ -18,6 +18,7 @@ const MAIN = [
   'agent',
   'windows',
   'browser',
+  'exports',
   'rpc',
   'start',
   'testing',
