@@ -17,6 +17,7 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'terminal',
   'rpc',
   'start',
   'testing',
@@ -38,6 +39,7 @@ const RENDERER = [
   'preview',
   'design-system',
   'document',
+  'terminal',
   'chat',
   'new-task',
   'sidebar',
@@ -50,7 +52,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'document', 'chat', 'new-task']
+const SURFACES = ['preview', 'design-system', 'document', 'terminal', 'chat', 'new-task']
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

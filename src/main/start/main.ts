@@ -7,6 +7,7 @@ import { finishBeforeExit } from '../base/unfinished-work.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { hasOpenRpcPorts, rpcPortsClosed, startRpcServerListener } from '../rpc/rpc-server.ts'
+import { registerTerminalMessages } from '../terminal/terminal-messages.ts'
 import { buildAppMenu } from '../windows/app-menu.ts'
 import { appFiles, locateAppFiles } from '../windows/app-page.ts'
 import { appState } from '../windows/app-state.ts'
@@ -52,6 +53,7 @@ const readySteps: readonly ReadyStep[] = [
     run: () => {
       registerMainWindowMessages()
       registerOverlayMessages()
+      registerTerminalMessages()
     },
   },
   { name: "serve the project's files", run: installProjectSchemes },

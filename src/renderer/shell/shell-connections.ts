@@ -31,6 +31,7 @@ import {
 } from '../tasks/create-task.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
+import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
@@ -229,6 +230,7 @@ export function connectWorkspaceShell(): () => void {
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
     followAgentStatuses(),
+    endAbandonedTerminals(),
     followProjectFiles(),
     guardUnsavedWorkspace(),
     feedHistoryMenu(),

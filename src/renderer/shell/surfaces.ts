@@ -16,6 +16,7 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
   document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
+  terminal: surface(() => import('../terminal/index.ts').then(terminal => terminal.TerminalSurface)),
 }
 
 /** Pages of the workspace that belong to no Task, and the chat beside one that does. */
