@@ -147,7 +147,9 @@ function TerminalSessionView({
     [id, task],
   )
   useEffect(() => {
-    if (takesKeyboard) task.sessions.focus(id)
+    // Who goes through the tabs by keyboard makes their pane the active one, and stays there.
+    const isAmongTabs = document.activeElement?.role === 'tab'
+    if (takesKeyboard && !isAmongTabs) task.sessions.focus(id)
   }, [id, takesKeyboard, task])
   return (
     <div

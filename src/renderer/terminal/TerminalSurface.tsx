@@ -49,7 +49,14 @@ function TerminalPanes({ active, tab }: { active: boolean; tab: WorkspaceTab }) 
   useEffect(() => () => task.dispose(), [task])
   const state = useStoreValue(task.state)
   return (
-    <div ref={frame} className="flex min-h-0 flex-1 bg-background">
+    <div
+      ref={frame}
+      className="flex min-h-0 flex-1 bg-background"
+      // A boundary takes the keyboard when it is dragged, and leaves it nowhere afterwards.
+      onBlur={({ relatedTarget, target }) => {
+        if (!relatedTarget && target.role === 'separator') setTimeout(() => task.focusActiveTerminal())
+      }}
+    >
       <TerminalNode active={active} node={state.layout.root} state={state} task={task} />
     </div>
   )

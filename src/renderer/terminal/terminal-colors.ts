@@ -47,13 +47,15 @@ const isDark = () => document.documentElement.classList.contains('dark')
 
 /** The colours of the page around the terminal. */
 export function terminalColors(surroundings: Element | null): ITheme {
-  const { backgroundColor, color } = surroundings ? getComputedStyle(surroundings) : {}
-  const foreground = color || '#18181b'
+  const style = surroundings && getComputedStyle(surroundings)
+  const background = style?.backgroundColor || '#fff'
+  const foreground = style?.color || '#18181b'
   return {
     ...(isDark() ? DARK : LIGHT),
-    background: backgroundColor || '#fff',
+    background,
     cursor: foreground,
     foreground,
+    overviewRulerBorder: background,
   }
 }
 

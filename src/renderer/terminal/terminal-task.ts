@@ -11,6 +11,7 @@ import {
   findTerminalPane,
   focusTerminalPane,
   newTerminalLayoutId,
+  paneActiveTerminalId,
   paneTerminalIds,
   resizeTerminalSplit,
   setTerminalTitle,
@@ -66,6 +67,11 @@ export class TerminalTask {
 
   titleOf({ defaultTitles, layout }: TerminalTaskState, sessionId: string): string {
     return layout.titles?.[sessionId] ?? defaultTitles[sessionId] ?? this.#taskTitle
+  }
+
+  focusActiveTerminal(): void {
+    const pane = findTerminalPane(this.#layout.root, this.#layout.activePaneId)
+    if (pane) this.sessions.focus(paneActiveTerminalId(pane))
   }
 
   focusPane(paneId: string): void {
