@@ -1,6 +1,7 @@
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
+import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
 
 /** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */
 export function rendererConfig({ root, outDir }) {
@@ -10,6 +11,7 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
+    envPrefix: PAGE_SETTINGS,
     plugins: [react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },

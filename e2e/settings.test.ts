@@ -19,6 +19,7 @@ test('a deleted note comes back from the Archive, which stays until the user lea
 
   const settings = page.getByRole('button', { name: '打开设置' })
   await settings.press('Enter')
+  await page.getByRole('button', { exact: true, name: 'Archive' }).press('Enter')
   await page.getByRole('button', { name: 'Restore' }).click()
   await page.getByText('Restored Spring launch.').waitFor()
   const search = page.getByRole('searchbox', { name: 'Search Archive' })

@@ -201,6 +201,7 @@ test('an archived chat comes back from the Archive to its place, with its messag
     writeFileSync(path.join(broken, '.corvana', name), 'damaged')
 
   await page.getByRole('button', { name: '打开设置' }).click()
+  await page.getByRole('button', { exact: true, name: 'Archive' }).click()
   await page.getByRole('alert').getByText('Archive could not be loaded. Try again shortly.').waitFor()
   const archive = page.getByRole('region', { name: 'atlas' })
   await archive.getByText('The key').waitFor()

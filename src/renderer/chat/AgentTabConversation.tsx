@@ -6,7 +6,7 @@ import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { isBegunHere } from '../tasks/create-task.ts'
 import { AgentChatView } from './AgentChatView.tsx'
-import { AgentChatController } from './agent-chat-controller.ts'
+import { AgentTaskChat } from './agent-task-chat.ts'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
@@ -17,9 +17,9 @@ export function AgentTabConversation({
   workspacePath,
 }: Pick<SurfaceProps, 'active' | 'tab'> & { workspacePath: string }) {
   const contextItems = useRef<readonly ContextItem[]>([])
-  const [controller] = useState(
+  const [chat] = useState(
     () =>
-      new AgentChatController({
+      new AgentTaskChat({
         agents: agentDirectory,
         client: ipc.client,
         isBegunHere: isBegunHere(tab.id),
@@ -28,15 +28,15 @@ export function AgentTabConversation({
         workspacePath,
       }),
   )
-  useEffect(() => controller.connect(), [controller])
-  useEffect(() => controller.followTab(tab), [controller, tab])
+  useEffect(() => chat.connect(), [chat])
+  useEffect(() => chat.followTab(tab), [chat, tab])
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>
-            <AgentChatView active={active} controller={controller} />
+            <AgentChatView active={active} controller={chat.conversation} />
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>

@@ -1,4 +1,3 @@
-import { BlockNoteView } from '@blocknote/shadcn'
 import { useEffect, useState } from 'react'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
@@ -8,8 +7,8 @@ import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { DocumentView } from './DocumentView.tsx'
 import { DocumentSession } from './document-session.ts'
-import './document.css'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -44,7 +43,7 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
               <Spinner aria-label="Loading document" />
             </div>
           )}
-          <BlockNoteView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
+          <DocumentView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
         </div>
       )}
     </>

@@ -10,19 +10,14 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { resolveMediaUrl, uploadMediaFile } from '../surface/media-url.tsx'
 import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import { dispatchTitleDraftEvent, titleTargetOf } from '../workspace/title-drafts.ts'
-import { multiImageDrop } from './added-files.ts'
-import { copiedWords } from './copied-words.ts'
-import { handleDocumentPaste } from './document-paste.ts'
-import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
+import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
-import { followLink } from './follow-link.ts'
+import { createLiveEditor } from './live-editor.ts'
 import { ShownText } from './shown-text.ts'
-import { writeBelow } from './write-below.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
 const TITLE_COMMIT_DELAY_MS = 700
@@ -52,27 +47,7 @@ export class DocumentSession {
   #isApplying = false
 
   constructor(tab: WorkspaceTab, store: TextStore = storedDocuments) {
-    this.editor = createDocumentEditor({
-      extensions: [copiedWords(), multiImageDrop(), writeBelow()],
-      links: {
-        onClick: ({ target }) => {
-          const href = target instanceof Element && target.closest('a')?.getAttribute('href')
-          if (href) void followLink(this.editor, href, this.resource.tab.filePath)
-        },
-      },
-      pasteHandler: paste => handleDocumentPaste(this.editor, paste),
-      placeholders: {
-        checkListItem: 'To-do',
-        default: 'Type / to run a command',
-        emptyDocument: 'Type / to run a command',
-        // The title has one of its own, in the stylesheet.
-        heading: '',
-      },
-      resolveFileUrl: address =>
-        resolveMediaUrl(address, this.resource.tab.projectId, this.resource.tab.filePath),
-      tabBehavior: 'prefer-indent',
-      uploadFile: file => uploadMediaFile(file, this.resource.tab.projectId),
-    })
+    this.editor = createLiveEditor({ hasTitle: true, place: () => this.resource.tab })
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new ShownText(this.editor, change => this.#change(change))
     this.resource = new ResourceSession(

@@ -14,7 +14,14 @@ const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => (
 /** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
 export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
+  canvas: {
+    ...surface(() => import('../canvas/index.ts').then(canvas => canvas.loadCanvasSurface())),
+    keepsLayout: true,
+  },
   document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
+  'multi-table': surface(() =>
+    import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),
+  ),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
   terminal: surface(() => import('../terminal/index.ts').then(terminal => terminal.TerminalSurface)),
 }

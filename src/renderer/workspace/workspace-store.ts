@@ -1,4 +1,4 @@
-import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
+import { groupOfTask, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { findTask, normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
@@ -73,16 +73,19 @@ export function workspaceFromRecord(
   const tabs = normalizeProjectTasks(record?.tabs, projectId)
   const showsFiles = workspaceSidebarSectionOf(record?.layout) === 'files'
   const activeTabId = (!showsFiles && findTask(tabs, record?.activeTabId)?.id) || null
+  const groups = normalizeTaskGroups(tabs, record?.groups)
+  const shownGroup = activeTabId === null ? undefined : groupOfTask(groups, activeTabId)
   return {
     projectId,
     rootPath,
     tabs,
-    groups: normalizeTaskGroups(tabs, record?.groups),
+    groups,
     closedDrafts: record?.closedDrafts ?? [],
     layout: record?.layout ?? {},
     activeTabId,
     activeGroupId: activeTabId === null ? record?.activeGroupId : undefined,
-    expandedGroupIds: new Set(),
+    // The shown Task's row can be seen, as after choosing it.
+    expandedGroupIds: new Set(shownGroup && [shownGroup.id]),
     awakeTabIds: new Set(),
     pinnedOpen: true,
     selection: { nodeIds: [], besideTabId: null },

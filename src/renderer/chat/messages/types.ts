@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/conversation.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
 import type { ReadableStore } from '../../controls/value-store.ts'
+import type { RunBinding, RunWatcher } from '../run/run-binding.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */
 
@@ -118,6 +119,10 @@ export interface SendOptions {
   reasoningEffort?: ReasoningEffort | null
   /** Called as soon as the conversation keeps the message itself, which is before it is known whether it can be sent. */
   onTaken?: () => void
+  /** What the agent works on, where it isn't what the conversation belongs to at the time. */
+  binding?: RunBinding
+  marks?: Pick<ChatMessageMetadata, 'scheduledTaskContext'>
+  watcher?: RunWatcher
 }
 
 /** Written while a run streamed; it is sent when that run has ended. */
@@ -127,6 +132,8 @@ export interface QueuedChatMessage extends ComposedMessage {
   driverId: AgentDriverId
   model: string | null
   reasoningEffort?: ReasoningEffort | null
+  /** Missing after a restart: it is then bound when it is sent. */
+  binding?: RunBinding
 }
 
 export interface QueuedChatMessageView extends QueuedChatMessage {

@@ -1,25 +1,16 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
-import type { AgentConversation } from '../../shared/conversation.ts'
+import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
-import {
-  type AgentSessionStatus,
-  onWindowEvent,
-  sendWindowEvent,
-  type WindowEvents,
-} from '../base/window-events.ts'
+import type { AgentSessionStatus } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
-import { agentConversationId } from '../workspace/agent-session-archive.ts'
 import { ChatAgent } from './chat-agent.ts'
-import { ChatTitle } from './chat-title.ts'
-import { isEmptyDraft } from './composer/composer-draft.ts'
-import { discardDraft, draftOf } from './composer/kept-drafts.ts'
-import { ConversationKeeper } from './conversation-keeper.ts'
+import type { ConversationTitle } from './chat-title.ts'
+import { ConversationKeeper, type KeptConversation } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import {
   addCanvasImageAttachments,
@@ -30,8 +21,7 @@ import {
   runAttachmentRefs,
 } from './messages/attachments.ts'
 import type { ChatClient } from './messages/chat-client.ts'
-import { composePromptText } from './messages/context-items.ts'
-import { isDefaultTabTitle } from './messages/conversation-title.ts'
+import { composePromptText, contextRefusal, contextWithoutCurrentFile } from './messages/context-items.ts'
 import {
   agentStreamMessages,
   createRunAssistantMessage,
@@ -45,63 +35,74 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
-import { readUnsent, writeUnsent } from './messages/unsent.ts'
 import { ChatRun, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
+import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
-import { AGENT_TAB_TOOLS, createRunToolExecutor } from './run/run-tools.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
 
-export interface AgentChatOptions {
-  client: ChatClient
+export interface ConversationSetup {
   agents: AgentDirectory
-  tab: WorkspaceTab
+  client: ChatClient
   workspacePath: string
-  /** The Task's first message was written in this window, and goes to the agent by itself. */
-  isBegunHere?: boolean
-  /** What goes along with a message that wasn't written in the message box. */
-  readContext?: () => readonly ContextItem[]
+  /** Also the name of the agent's session. */
+  id: string
+  title: ConversationTitle
+  /** The agent that it is meant for. Without one it follows the user's choice for new chats. */
+  driverId?: AgentDriverId
+  /** Nothing of it can be stored yet. */
+  isNew?: boolean
+  /** What the agent may reach, asked for when a message is written. */
+  bindRun: () => RunBinding
+  tellStatus: (status: AgentSessionStatus) => void
+  /** It has been read, and can be written in. */
+  loaded?: (record: AgentConversation | null) => void
+  /** The agents on this machine, or what is known of them, have changed. */
+  agentsChanged?: () => void
+  /** What is stored along with the messages and the title. */
+  readMarks?: KeptConversation['readMarks']
+  saved?: KeptConversation['saved']
+  /** For the empty message box, once the conversation has been read. */
+  placeholderOf: (driverId: AgentDriverId) => string
+  /** An empty one takes the keyboard when it is shown, also before it is known to be empty. */
+  awaitsFirstMessage?: (loaded: boolean) => boolean
 }
 
 const MAX_TITLE_PROMPT_LENGTH = 16_384
 
-/** The conversation of one agent Task: it is loaded, written, answered and saved here, whatever its view does. */
-export class AgentChatController implements ChatController {
+/** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
+export class Conversation implements ChatController {
+  readonly id: string
+  readonly #setup: ConversationSetup
   readonly #client: ChatClient
   readonly #agents: AgentDirectory
   readonly #workspacePath: string
-  readonly #conversationId: string
   readonly #agent: ChatAgent
-  readonly #title: ChatTitle
-  readonly #followUps: FollowUps
+  readonly #title: ConversationTitle
+  /** What waits for the end of the turn. */
+  readonly followUps: FollowUps
   readonly #userInputs: UserInputRequests
-  readonly #isBegunHere: boolean
-  readonly #readContext: () => readonly ContextItem[]
   readonly #snapshot: ValueStore<ChatSnapshot>
-  #tab: WorkspaceTab
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
   #run: ChatRun | undefined
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
-  #isArchiving = false
-  #isInitialPromptSent = false
+  #isClosing = false
 
-  constructor(options: AgentChatOptions) {
-    const { agents, client, isBegunHere = false, readContext = () => [], tab, workspacePath } = options
+  constructor(setup: ConversationSetup) {
+    const { agents, client, driverId, id, title, workspacePath } = setup
+    this.id = id
+    this.#setup = setup
     this.#agents = agents
     this.#client = client
-    this.#tab = tab
     this.#workspacePath = workspacePath
-    this.#isBegunHere = isBegunHere
-    this.#readContext = readContext
-    this.#conversationId = agentConversationId(tab.id)
-    this.#agent = new ChatAgent(agents, tab)
-    this.#title = new ChatTitle(tab, tab.agentInitialPrompt !== undefined, () => this.#keeper?.changed())
-    this.#followUps = new FollowUps({
+    this.#agent = new ChatAgent(agents, driverId)
+    this.#title = title
+    this.followUps = new FollowUps({
       changed: () => this.#update(),
-      conversationId: this.#conversationId,
-      isOpen: () => this.#keeper !== undefined && !this.#isArchiving,
+      conversationId: id,
+      isOpen: () => this.isOpen,
       run: () => this.#run,
       send: (message, options) => this.#send(message, options),
     })
@@ -113,22 +114,27 @@ export class AgentChatController implements ChatController {
     return this.#snapshot
   }
 
-  /** Loads the conversation and takes part in the window until the answered function is called. */
+  /** It has been read, and takes messages. */
+  get isOpen(): boolean {
+    return this.#keeper !== undefined && !this.#isClosing
+  }
+
+  get isRunning(): boolean {
+    return this.#run !== undefined
+  }
+
+  /** Loads the conversation and keeps it until the answered function is called. */
   readonly connect = (): (() => void) => {
     const connection = new AbortController()
     const disposers = [
       () => connection.abort(),
-      this.#title.listen(),
       this.#agent.listen({
         changed: () => {
           this.#update()
-          this.#sendInitialPrompt()
+          this.#setup.agentsChanged?.()
         },
         mayFollowDefault: () =>
-          !this.#tab.agentDriverId && !this.#run && this.#snapshot.get().messages.length === 0,
-      }),
-      onWindowEvent('corvana:workspace-agent-archive-prepare', request => {
-        if (request.tabId === this.#tab.id) this.#prepareArchive(request)
+          !this.#setup.driverId && !this.#run && this.#snapshot.get().messages.length === 0,
       }),
       this.#leave,
     ]
@@ -144,7 +150,7 @@ export class AgentChatController implements ChatController {
     this.#finishSaving()
     this.#keeper?.end()
     if (this.#run) {
-      this.#tellStatus('stopped')
+      this.#setup.tellStatus('stopped')
       this.#userInputs.close(this.#run.runId)
       this.#run.abandon()
     }
@@ -153,18 +159,14 @@ export class AgentChatController implements ChatController {
     this.#update([], 'idle')
   }
 
-  /** Takes over what the workspace changed about the Task. */
-  readonly followTab = (tab: WorkspaceTab): void => {
-    this.#tab = tab
-    this.#title.followTab(tab.title)
-  }
-
   /** False: the conversation can't be written in. */
   async #load(connection: AbortSignal): Promise<boolean> {
     const { conversations } = this.#client
-    let record: AgentConversation | null
+    let record: AgentConversation | null = null
     try {
-      record = await conversations.read({ id: this.#conversationId, projectPath: this.#workspacePath })
+      if (!this.#setup.isNew) {
+        record = await conversations.read({ id: this.id, projectPath: this.#workspacePath })
+      }
     } catch (error) {
       if (connection.aborted) return false
       console.warn('Failed to load a conversation.', error)
@@ -176,17 +178,20 @@ export class AgentChatController implements ChatController {
         closeButton: true,
         description: errorMessage(error, ''),
         duration: Number.POSITIVE_INFINITY,
-        id: this.#conversationId,
+        id: this.id,
       })
-      connection.addEventListener('abort', () => toast.dismiss(this.#conversationId), { once: true })
+      connection.addEventListener('abort', () => toast.dismiss(this.id), { once: true })
       return false
     }
     if (connection.aborted) return false
+    const { loaded, readMarks, saved } = this.#setup
     this.#keeper = new ConversationKeeper({
       client: conversations,
-      id: this.#conversationId,
+      id: this.id,
       read: () => ({ messages: this.#snapshot.get().messages, title: this.#title.current }),
+      readMarks,
       record,
+      saved,
       workspacePath: this.#workspacePath,
     })
     const stored = record ? conversationRecordToUiMessages(record) : []
@@ -195,40 +200,43 @@ export class AgentChatController implements ChatController {
     const isUnanswered = stored.at(-1)?.role === 'user'
     const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
     this.#update(isUnanswered ? [...stored, unsaid()] : stored)
-    this.#followUps.restore()
-    if (record && record.title !== this.#title.current) {
-      // What the Task is called counts, unless it has only the name that it was made with.
-      if (isDefaultTabTitle(this.#title.current)) this.#title.commit(record.title)
-      else this.#keeper.changed()
-    }
-    this.#sendInitialPrompt()
+    this.followUps.restore()
+    loaded?.(record)
     return true
   }
 
   readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
     const isEmpty = !message.text.trim() && message.files.length === 0
-    if (this.#isArchiving || isEmpty) return false
+    if (this.#isClosing || isEmpty) return false
+    // What is in view may be another page by the time that the message can be sent.
+    const { binding = this.#setup.bindRun() } = options
     if (!this.#keeper && !(await this.#loading)) return false
     if (this.#agents.snapshot.get().checking) await this.#agents.checked()
-    if (!this.#run) return this.#send(message, options)
+    if (!this.#run) return this.#send(message, { ...options, binding })
     const { contextItems = [] } = options
-    const { target } = this.#run
+    const run = this.#run
     const files = addCanvasImageAttachments(message.files, contextItems)
-    if (this.#isRefused(attachmentCheckError(target.driverId, files))) return false
-    this.#followUps.enqueue(message, contextItems, target)
+    if (this.#isRefused(attachmentCheckError(run.target.driverId, files))) return false
+    this.followUps.enqueue(message, contextItems, run.target, run.binding)
     return true
   }
 
+  /** Keeps a message for the user that couldn't be sent. From the queue it can be taken back for editing. */
+  keep(message: ComposedMessage, options: SendOptions): void {
+    this.followUps.enqueue(message, options.contextItems ?? [], this.#agent.targetOf(options))
+  }
+
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
-    const { contextItems = [] } = options
+    const { binding = this.#setup.bindRun(), contextItems: given = [], marks, watcher } = options
+    const target = this.#agent.targetOf(options)
+    const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
     const files = addCanvasImageAttachments(message.files, contextItems)
     const promptText = attachmentOnlyPrompt(message.text.trim(), files)
-    if (!promptText) return false
+    if (!promptText || this.#isRefused(contextRefusal(target.driverId, contextItems))) return false
     const before = this.#snapshot.get().messages
-    const target = this.#agent.targetOf(options)
     const text = composePromptText(contextItems, target.driverId, promptText)
-    const sent = [...before, createUserMessage({ files, text }, contextItems)]
-    const isStarted = this.#startRun(sent, target, { contextItems })
+    const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
+    const isStarted = this.#startRun(sent, target, { binding, contextItems, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
@@ -242,7 +250,7 @@ export class AgentChatController implements ChatController {
   }
 
   readonly regenerate = async (messageId: string): Promise<boolean> => {
-    if (this.#isArchiving) return false
+    if (this.#isClosing) return false
     await this.stop()
     const { messages } = this.#snapshot.get()
     const index = messages.findIndex(({ id, role }) => id === messageId && role === 'assistant')
@@ -254,17 +262,28 @@ export class AgentChatController implements ChatController {
     const hasFailed = parts.some(part => part.type === 'data-run-failure')
     const target = this.#agent.targetOf(hasFailed ? {} : { driverId, model, reasoningEffort })
     // The agent remembers the answer that is being taken back, so it is told the conversation anew.
-    return this.#startRun(messages.slice(0, request + 1), target, { reset: true })
+    const binding = this.#setup.bindRun()
+    return this.#startRun(messages.slice(0, request + 1), target, { binding, reset: true })
   }
 
   /** Answers false, with the transcript as it was, when the agent can't run now. */
   async #startRun(
     messages: readonly ChatMessage[],
     target: RunTarget,
-    { contextItems = [], reset = false }: { contextItems?: readonly ContextItem[]; reset?: boolean },
+    {
+      binding,
+      contextItems = [],
+      reset = false,
+      watcher,
+    }: {
+      binding: RunBinding
+      contextItems?: readonly ContextItem[]
+      reset?: boolean
+      watcher?: RunWatcher
+    },
   ): Promise<boolean> {
     const keeper = this.#keeper
-    if (!keeper || this.#isArchiving || this.#run) return false
+    if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
     const refusal =
@@ -281,39 +300,28 @@ export class AgentChatController implements ChatController {
         takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },
-      {
-        contextItems,
-        execute: createRunToolExecutor({
-          projectId: this.#tab.projectId,
-          tabId: this.#tab.id,
-          workspacePath: this.#workspacePath,
-        }),
-        target,
-        toolSurface: AGENT_TAB_TOOLS.toolSurface,
-        workspacePath: this.#workspacePath,
-      },
+      { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
     const before = this.#snapshot.get().messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
-    this.#tellStatus('running')
+    this.#setup.tellStatus('running')
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
     const isReady = await this.#isAgentReady(driverId)
     if (!isReady && this.#run === run) {
       run.abandon()
       this.#run = undefined
-      this.#followUps.hold()
+      this.followUps.hold()
       this.#update(before, 'idle')
-      this.#tellStatus('stopped')
+      this.#setup.tellStatus('stopped')
       return false
     }
     keeper.changed()
     void run.stream({
-      ...AGENT_TAB_TOOLS,
       ...runAttachmentRefs(request),
       messages: agentStreamMessages(messages),
       permissionMode: RUN_PERMISSION_MODE,
-      session: { id: this.#conversationId, reset },
+      session: { id: this.id, reset },
       supportsUserInput: true,
     })
     return true
@@ -325,8 +333,8 @@ export class AgentChatController implements ChatController {
     this.#userInputs.close(run.runId)
     this.#keeper?.changed()
     this.#update(this.#snapshot.get().messages, outcome === 'failed' ? 'error' : 'idle')
-    this.#tellStatus(outcome)
-    const drain = () => void this.#followUps.drain()
+    this.#setup.tellStatus(outcome)
+    const drain = () => void this.followUps.drain()
     agentFree.then(drain, drain)
   }
 
@@ -335,45 +343,14 @@ export class AgentChatController implements ChatController {
     await this.#run?.stop().catch(error => console.warn('Failed to stop an Agent run.', error))
   }
 
-  #tellStatus(status: AgentSessionStatus): void {
-    const { id: tabId, projectId } = this.#tab
-    sendWindowEvent('corvana:workspace-agent-session-status-change', { projectId, status, tabId })
-  }
-
-  /** A Task may be made with its first message. */
-  #sendInitialPrompt(): void {
-    const { agentInitialModel, agentInitialPrompt, agentInitialReasoningEffort } = this.#tab
-    if (!agentInitialPrompt || this.#isInitialPromptSent || !this.#keeper) return
-    if (this.#agents.snapshot.get().checking || this.#snapshot.get().messages.length > 0) return
-    this.#isInitialPromptSent = true
-    const wasQueued = this.#followUps.removeText(agentInitialPrompt)
-    // The user has had it in hand: what he deleted or wrote anew since doesn't come back.
-    if (!wasQueued && readUnsent(this.#handedOver)) return
-    if (!this.#isBegunHere && !wasQueued) {
-      // Whoever made the project's folder may have written it, so the user reads it first.
-      const draft = draftOf(this.#conversationId)
-      if (!isEmptyDraft(draft.content.get())) return
-      draft.addPrompt(agentInitialPrompt)
-      writeUnsent(this.#handedOver, true)
-      return
-    }
-    const message = { text: agentInitialPrompt, files: [] }
-    const options = {
-      contextItems: this.#readContext(),
-      model: agentInitialModel,
-      reasoningEffort: agentInitialReasoningEffort,
-    }
-    void this.#send(message, options).then(isSent => {
-      if (isSent) return
-      // It was written in a place that is gone by now. From the queue it can be taken back for editing.
-      this.#followUps.enqueue(message, options.contextItems, this.#agent.targetOf(options))
-      writeUnsent(this.#handedOver, true)
+  /** Puts messages at the end that another run has written beside this conversation. */
+  append(messages: readonly ChatMessage[]): void {
+    const run = this.#run
+    this.#changeMessages(before => {
+      // What the running turn writes stays the last.
+      const end = run ? before.findIndex(({ id }) => id === run.assistantMessage.id) - 1 : before.length
+      return before.toSpliced(Math.max(0, end), 0, ...messages)
     })
-  }
-
-  /** Where it is noted that the Task's first message was left to the user. */
-  get #handedOver(): string {
-    return `handed-over:${this.#conversationId}`
   }
 
   #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
@@ -385,20 +362,20 @@ export class AgentChatController implements ChatController {
     }
     return this.#title.find(messages, {
       generate: () => this.#client.agent.generateConversationTitle(request),
-      isWanted: () => this.#keeper === keeper && !this.#isArchiving,
+      isWanted: () => this.#keeper === keeper && !this.#isClosing,
     })
   }
 
   readonly steer = (
     message: ComposedMessage,
     { contextItems = [] }: Pick<SendOptions, 'contextItems'> = {},
-  ): Promise<boolean> => this.#followUps.steer(message, contextItems)
+  ): Promise<boolean> => this.followUps.steer(message, contextItems)
 
-  readonly steerQueued: ChatController['steerQueued'] = id => this.#followUps.steerQueued(id)
-  readonly sendQueued: ChatController['sendQueued'] = id => this.#followUps.sendHeld(id)
-  readonly removeQueued: ChatController['removeQueued'] = id => this.#followUps.remove(id)
-  readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.#followUps.reorder(id, to)
-  readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.#followUps.recall(id, restore)
+  readonly steerQueued: ChatController['steerQueued'] = id => this.followUps.steerQueued(id)
+  readonly sendQueued: ChatController['sendQueued'] = id => this.followUps.sendHeld(id)
+  readonly removeQueued: ChatController['removeQueued'] = id => this.followUps.remove(id)
+  readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.followUps.reorder(id, to)
+  readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.followUps.recall(id, restore)
 
   readonly answerUserInput: ChatController['answerUserInput'] = (requestId, answer) =>
     this.#userInputs.answer(requestId, answer)
@@ -429,39 +406,33 @@ export class AgentChatController implements ChatController {
     this.#keeper?.finish()
   }
 
-  #prepareArchive({
-    cancels,
-    commits,
-    flushes,
-  }: WindowEvents['corvana:workspace-agent-archive-prepare']): void {
-    if (this.#isArchiving) {
-      flushes.push(async () => {
-        throw new Error('This Agent Session is already archiving.')
-      })
-      return
-    }
-    this.#isArchiving = true
-    flushes.push(async () => {
-      await this.#run?.stop()
-      await this.#keeper?.pause()
-    })
-    commits.push(() => {
-      // What isn't sent yet comes back with the chat, unless there is nothing to bring back from the archive.
-      if (!this.#keeper || this.#snapshot.get().messages.length > 0) return
-      const { agentInitialPrompt } = this.#tab
-      // A chat that is opened again tries its first message again.
-      if (agentInitialPrompt && this.#followUps.removeText(agentInitialPrompt))
-        writeUnsent(this.#handedOver, undefined)
-      this.#followUps.clear()
-      discardDraft(this.#conversationId)
-    })
-    cancels.push(restored => {
-      if (!this.#isArchiving) return
-      this.#isArchiving = false
-      this.#keeper?.resume(restored)
-      this.#followUps.hold()
-      this.#update()
-    })
+  /** Something that is stored with the messages is another now. */
+  changed(): void {
+    this.#keeper?.changed()
+  }
+
+  /**
+   * Stops the turn and ends all saving: somebody else writes the conversation from here on, or removes it. Without
+   * `save` what hasn't been written yet is left out.
+   */
+  async close({ save }: { save: boolean }): Promise<void> {
+    this.#isClosing = true
+    await this.#run?.stop()
+    await this.#keeper?.pause({ save })
+  }
+
+  /** From its close until it is opened again. */
+  get isClosing(): boolean {
+    return this.#isClosing
+  }
+
+  /** Takes a close back. `restored`: the conversation as it was written back meanwhile. */
+  reopen(restored?: SavedConversation): void {
+    if (!this.#isClosing) return
+    this.#isClosing = false
+    this.#keeper?.resume(restored)
+    this.followUps.hold()
+    this.#update()
   }
 
   #changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]): void {
@@ -479,33 +450,24 @@ export class AgentChatController implements ChatController {
   }
 
   #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {
+    const { awaitsFirstMessage, placeholderOf } = this.#setup
     const agent = this.#agent.fields()
     const run = this.#run
     const loaded = this.#keeper !== undefined
     return {
       ...agent,
-      // A chat that was just made can be written in before it is known to be empty. Nobody has named it yet, or its
-      // first message is on its way, and the next one may follow at once.
-      awaitsFirstMessage:
-        messages.length === 0 && (loaded || this.#isBegunHere || isDefaultTabTitle(this.#tab.title)),
+      awaitsFirstMessage: messages.length === 0 && (awaitsFirstMessage?.(loaded) ?? loaded),
       canSteer: run?.canSteer ?? false,
-      conversationId: this.#conversationId,
+      conversationId: this.id,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,
       effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
       loaded,
       messages,
-      placeholder: placeholderOf(loaded, agent.selectedDriverId),
-      queuedMessages: this.#followUps.describe(),
+      placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
+      queuedMessages: this.followUps.describe(),
       status,
       takesAttachments: true,
       userInputs: this.#userInputs.cards,
     }
   }
-}
-
-function placeholderOf(loaded: boolean, driverId: AgentDriverId): string {
-  if (!loaded) return 'Loading conversation…'
-  return driverId === 'pi'
-    ? "Tell Corvana Agent what you'd like to accomplish…"
-    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
 }

@@ -6,8 +6,9 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { AgentDirectory } from '../agents/agent-directory.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { AgentChatController } from './agent-chat-controller.ts'
+import { AgentTaskChat } from './agent-task-chat.ts'
 import { draftOf } from './composer/kept-drafts.ts'
+import type { Conversation } from './conversation.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { joinTexts } from './messages/message-parts.ts'
 
@@ -79,23 +80,23 @@ const client = {
 
 let disconnect = () => {}
 
-async function open(tab: Partial<WorkspaceTab> = {}, isBegunHere = false): Promise<AgentChatController> {
-  const controller = new AgentChatController({
+async function open(tab: Partial<WorkspaceTab> = {}, isBegunHere = false): Promise<Conversation> {
+  const chat = new AgentTaskChat({
     agents: new AgentDirectory(client.agent),
     client,
     isBegunHere,
     tab: { id: 'chat', kind: 'agent', title: 'New Chat 1', projectId: 'atlas', ...tab },
     workspacePath: '/atlas',
   })
-  disconnect = controller.connect()
+  disconnect = chat.connect()
   await settle()
-  return controller
+  return chat.conversation
 }
 
 /** Lets everything happen that doesn't wait for time. */
 const settle = () => vi.advanceTimersByTimeAsync(0)
 const say = (text: string) => ({ text, files: [] })
-const transcript = (controller: AgentChatController) =>
+const transcript = (controller: Conversation) =>
   controller.snapshot.get().messages.map(message => `${message.role}: ${joinTexts(message.parts)}`)
 const warnings = () => vi.mocked(toast.warning).mock.calls.map(([text]) => text)
 

@@ -1,0 +1,21 @@
+import { useBlockNoteEditor } from '@blocknote/react'
+import { BlockNoteView } from '@blocknote/shadcn'
+import { documentMenus, replacedKitMenus } from './document-menus.ts'
+import type { DocumentEditor } from './document-schema.ts'
+import './document.css'
+
+/** A document's text with its menus, for an editor of `createLiveEditor`. What is around it scrolls. */
+export function DocumentView({ className, editor }: { className?: string; editor: DocumentEditor }) {
+  return (
+    <BlockNoteView className={className} editor={editor} {...replacedKitMenus}>
+      {Object.entries(documentMenus).map(([name, Menu]) => (
+        <Menu key={name} />
+      ))}
+    </BlockNoteView>
+  )
+}
+
+/** The editor around a menu or a block. */
+export function useDocumentEditor(): DocumentEditor {
+  return useBlockNoteEditor() as unknown as DocumentEditor
+}

@@ -1,0 +1,8 @@
+/** What other surfaces use of tables. Nothing here loads the editor before it is needed. */
+
+export const loadMultiTableSurface = () =>
+  import('./MultiTableSurface.tsx').then(({ MultiTableSurface }) => MultiTableSurface)
+
+/** The editor for tables inside documents and on the canvas. Its host keeps the table. */
+export const loadMultiTableEditor = () =>
+  import('./MultiTableEditor.tsx').then(({ MultiTableEditor }) => MultiTableEditor)
