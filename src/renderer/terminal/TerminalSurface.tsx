@@ -36,7 +36,7 @@ function ForeignTerminal({ tab }: { tab: WorkspaceTab }) {
 }
 
 function TerminalPanes({ active, tab }: { active: boolean; tab: WorkspaceTab }) {
-  const frame = useRef<HTMLDivElement>(null)
+  const frame = useRef<HTMLElement>(null)
   const [task] = useState(
     () =>
       new TerminalTask(tab, sessionId => {
@@ -49,8 +49,9 @@ function TerminalPanes({ active, tab }: { active: boolean; tab: WorkspaceTab }) 
   useEffect(() => () => task.dispose(), [task])
   const state = useStoreValue(task.state)
   return (
-    <div
+    <section
       ref={frame}
+      aria-label="Terminals"
       className="flex min-h-0 flex-1 bg-background"
       // A boundary takes the keyboard when it is dragged, and leaves it nowhere afterwards.
       onBlur={({ relatedTarget, target }) => {
@@ -58,7 +59,7 @@ function TerminalPanes({ active, tab }: { active: boolean; tab: WorkspaceTab }) 
       }}
     >
       <TerminalNode active={active} node={state.layout.root} state={state} task={task} />
-    </div>
+    </section>
   )
 }
 

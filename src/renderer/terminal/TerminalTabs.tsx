@@ -52,7 +52,7 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
         : 'Close pane'
   return (
     <div
-      aria-label="Terminals"
+      aria-label="Terminal tabs"
       className="[scrollbar-width:none] flex h-full min-w-0 flex-1 items-center gap-0.5 overflow-x-auto px-1"
       role="tablist"
       onKeyDown={moveBetweenTabs}
