@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -154,4 +154,109 @@ test('a paste follows what is shown, and is one step', async () => {
     rows: [{}, { cells: { Hidden: 'b', Name: 'Out' } }, {}, {}],
     title: 'People',
   })
+})
+
+test('records and columns go where they are dragged, and columns are as wide', async () => {
+  const people = tableWith(
+    ['A', 'B', 'C'],
+    ['1', '2', '3', '4', '5', '6'].map(text => [text]),
+  )
+  const { folder, page } = await shared.open({ files: { 'People.table': fileOf(people) } })
+  await openFile(page, 'People.table')
+  const select = (row: number) =>
+    rowsOf(page)
+      .nth(row - 1)
+      .getByRole('checkbox', { name: 'Select record' })
+  await select(2).click()
+  await select(5).click({ modifiers: ['Shift'] })
+  const handle = (await rowsOf(page).nth(2).getByRole('button', { name: 'Row actions' }).boundingBox())!
+  const last = (await rowsOf(page).nth(5).boundingBox())!
+  await page.mouse.move(handle.x + 5, handle.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(handle.x + 8, last.y + 20)
+  await page.mouse.move(handle.x + 8, last.y + last.height - 4)
+  await page.getByText('4 rows', { exact: true }).waitFor()
+  await page.mouse.up()
+  expect(await columnOf(page, 1)).toEqual(['1', '6', '2', '3', '4', '5'])
+
+  const header = (name: string) => page.locator(`th[data-multi-table-column-id="${name}"]`)
+  const a = (await header('A').boundingBox())!
+  const c = (await header('C').boundingBox())!
+  await page.mouse.move(a.x + 60, a.y + 18)
+  await page.mouse.down()
+  await page.mouse.move(c.x + 100, c.y + 18)
+  await page.mouse.move(c.x + 120, c.y + 18)
+  await page.mouse.up()
+  const names = () =>
+    page
+      .locator('th[data-multi-table-column-id]')
+      .evaluateAll(headers => headers.map(element => element.getAttribute('data-multi-table-column-id')))
+  expect(await names()).toEqual(['select', 'B', 'C', 'A', 'actions'])
+  expect(await page.locator('[data-multi-table-column-highlight]').count()).toBe(0)
+
+  const b = (await header('B').boundingBox())!
+  await page.mouse.move(b.x + b.width - 3, b.y + 18)
+  await page.mouse.down()
+  await page.mouse.move(b.x + b.width - 303, b.y + 18)
+  await page.mouse.up()
+  expect((await header('B').boundingBox())!.width).toBe(48)
+  const saved = () => JSON.parse(readFileSync(path.join(folder, 'People.table'), 'utf8')).document
+  await expect.poll(() => saved().fields[1]).toMatchObject({ id: 'B', width: 48 })
+})
+
+test('a file of an older version, or of something else, stays as it is until it is edited', async () => {
+  const older = JSON.stringify({
+    columns: [{ id: 'a', name: 'Name', type: 'text' }],
+    rows: [{ id: 'r', a: 'Anna' }],
+    title: 'X',
+  })
+  const files = {
+    'Notes.table': '{ "notes": [1] }',
+    'Old.table': older,
+    'Plain.table': JSON.stringify(tableWith(['A'], [['1']])),
+  }
+  const { folder, page } = await shared.open({ files })
+  const stored = (name: string) => readFileSync(path.join(folder, name), 'utf8')
+  await openFile(page, 'Notes.table')
+  await page.getByText('Unable to load this table.').waitFor()
+  await page.getByRole('treeitem', { name: 'Plain.table' }).click()
+  await cellOf(page, 1, 1).click()
+  expect(await page.getByLabel('Table title').inputValue()).toBe('Plain')
+  expect(stored('Plain.table')).toBe(files['Plain.table'])
+  expect(stored('Notes.table')).toBe(files['Notes.table'])
+
+  // Another program writes while something here is not saved yet.
+  await page.keyboard.type('mine')
+  const others = tableWith(['A'], [['1'], ['theirs']])
+  writeFileSync(path.join(folder, 'Plain.table'), fileOf(others))
+  await page.keyboard.press('Enter')
+  await expect.poll(() => columnOf(page, 1)).toEqual(['mine', 'theirs'])
+  await expect
+    .poll(() => JSON.parse(stored('Plain.table')).document.rows)
+    .toMatchObject([{ cells: { A: 'mine' } }, { cells: { A: 'theirs' } }])
+})
+
+test('ten thousand records are walked through by keyboard, and an open cell that is scrolled away is stored', async () => {
+  const many = tableWith(
+    ['Name'],
+    Array.from({ length: 10_000 }, (_, index) => [`${index + 1}`]),
+  )
+  const { page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
+  await openFile(page, 'Many.table')
+  await cellOf(page, 1, 1).click()
+  for (let step = 0; step < 60; step++) await page.keyboard.press('ArrowDown')
+  const active = page.locator('[role=gridcell][tabindex="0"]')
+  expect(await active.textContent()).toBe('61')
+  const isInView = () =>
+    active.evaluate(cell => {
+      const { left, top } = cell.getBoundingClientRect()
+      return cell === document.activeElement && cell.contains(document.elementFromPoint(left + 20, top + 20))
+    })
+  expect(await isInView()).toBe(true)
+  await page.keyboard.type('typed')
+  await page.locator('[data-multi-table-scroll-area]').evaluate(area => area.scrollTo(0, 200_000))
+  await page.getByText('5020', { exact: true }).first().waitFor()
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowDown')
+  expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
 })
