@@ -18,6 +18,8 @@ const MAIN = [
   'agent',
   'windows',
   'browser',
+  'exports',
+  'terminal',
   'rpc',
   'start',
   'testing',
@@ -40,6 +42,7 @@ const RENDERER = [
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
   'schedules',
   'canvas',
@@ -65,6 +68,10 @@ const SURFACES = [
   'canvas',
   'new-task',
   'browser',
+  'terminal',
+  'chat',
+  'canvas',
+  'new-task',
 ]
 
 /** Rooms that not every higher one may use, with those that may. */

@@ -8,6 +8,7 @@ import { installBrowserViews, serveBrowserViews } from '../browser/index.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { hasOpenRpcPorts, rpcPortsClosed, startRpcServerListener } from '../rpc/rpc-server.ts'
+import { registerTerminalMessages } from '../terminal/terminal-messages.ts'
 import { buildAppMenu } from '../windows/app-menu.ts'
 import { appFiles, locateAppFiles } from '../windows/app-page.ts'
 import { appState } from '../windows/app-state.ts'
@@ -53,6 +54,7 @@ const readySteps: readonly ReadyStep[] = [
     run: () => {
       registerMainWindowMessages()
       registerOverlayMessages()
+      registerTerminalMessages()
     },
   },
   { name: 'serve web pages', run: serveBrowserViews },

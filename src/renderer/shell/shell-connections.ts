@@ -34,6 +34,7 @@ import {
 import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
+import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
@@ -237,6 +238,7 @@ export function connectWorkspaceShell(): () => void {
     ),
     followAgentStatuses(),
     followGroupNames(),
+    endAbandonedTerminals(),
     followProjectFiles(),
     followSchedules(),
     guardUnsavedWorkspace(),

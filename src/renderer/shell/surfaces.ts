@@ -26,6 +26,7 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
     import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),
   ),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
+  terminal: surface(() => import('../terminal/index.ts').then(terminal => terminal.TerminalSurface)),
 }
 
 /** Pages of the workspace that belong to no Task, and the chat beside the others. */

@@ -250,7 +250,8 @@ export async function createWorkspaceTab(
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
   if (options.renameAfterCreate || options.agentInitialPrompt) wakeTasks(projectId, [tab.id])
   const renames = options.renameAfterCreate || (options.source === 'link' && options.activate !== false)
-  if (renames && kind !== 'browser' && kind !== 'agent') {
+  // Who opens a terminal types a command, not its name.
+  if (renames && kind !== 'browser' && kind !== 'agent' && kind !== 'terminal') {
     updateWorkspace(projectId, () => ({ renameRequest: { kind: 'tab', id: tab.id } }))
   }
   trackTaskCreated(kind, groupId !== undefined, options.source)
