@@ -18,7 +18,7 @@ import { TabIcon } from '../icons/TabIcon.tsx'
 import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
-import { changeChatFrame, chatFrame } from './chat-frame.ts'
+import { chatFrame, revealChat } from './chat-frame.ts'
 import { TitleInput } from './TitleInput.tsx'
 
 export interface WorkspaceTabHeaderProps {
@@ -80,8 +80,7 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
             data-slot="open-chat"
             variant="secondary"
             onClick={() => {
-              // Whoever asks for it in a narrow window wants to see it.
-              changeChatFrame({ isSqueezedOut: false })
+              revealChat()
               openChat()
             }}
           >
