@@ -18,6 +18,7 @@ const MAIN = [
   'agent',
   'windows',
   'terminal',
+  'office',
   'rpc',
   'start',
   'testing',

@@ -7,6 +7,7 @@ import { backgroundEffectsRouter } from './routers/background-effects.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
 import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
+import { officeRouter } from './routers/office.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
@@ -26,6 +27,7 @@ export const rpcHandler = {
   backgroundEffects: backgroundEffectsRouter,
   shell: shellRouter,
   onboarding: onboardingRouter,
+  office: officeRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

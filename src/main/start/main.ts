@@ -5,6 +5,7 @@ import { acceptSignInCallbackUrl } from '../account/login-challenge.ts'
 import { setAppPaths } from '../base/app-paths.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
+import { installOfficeEditors } from '../office/office.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { hasOpenRpcPorts, rpcPortsClosed, startRpcServerListener } from '../rpc/rpc-server.ts'
 import { registerTerminalMessages } from '../terminal/terminal-messages.ts'
@@ -96,6 +97,7 @@ else app.quit()
 function start(): void {
   followDeepLinks()
   installOverlayWindows()
+  installOfficeEditors()
   installQuitSequence({ hasOpenPorts: hasOpenRpcPorts, portsClosed: rpcPortsClosed })
 
   app.on('activate', (_event, hasVisibleWindows) => {
