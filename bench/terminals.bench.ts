@@ -42,28 +42,36 @@ beforeAll(async () => {
   await page.getByRole('tab', { name: /flood — / }).waitFor()
 })
 
-it(`shows a typed letter while ${LINES} lines run through the pane beside it`, async () => {
-  const bare = await bareFlood()
-  await page.getByRole('button', { name: /^Split .* right$/ }).click()
-  await expect.poll(() => page.getByRole('tab', { name: /flood — / }).count()).toBe(2)
-  await page.locator('.xterm').first().click()
-  await page.keyboard.type(`seq 1 ${LINES}; echo do"ne"\r`)
-  const start = performance.now()
-  await page.locator('.xterm').last().click()
+/** How long letters took to show, the fastest first. */
+async function typeLetters(isDone: () => Promise<boolean>): Promise<number[]> {
   await watchKeyboardPane()
-  const isDone = async () => (await page.locator('.xterm-rows').first().innerText()).includes('done')
   while (!(await isDone())) {
     await page.keyboard.press('x')
     await page.waitForTimeout(150)
   }
-  const flood = performance.now() - start
-  const times = (
-    await page.evaluate(() => (window as unknown as { echoTimes: number[] }).echoTimes)
-  ).toSorted((a, b) => a - b)
-  console.log(
-    `${LINES} lines: ${flood.toFixed(0)} ms drawn, ${bare.toFixed(0)} ms read by nobody; ${times.length} letters`,
+  const times = await page.evaluate(() => (window as unknown as { echoTimes: number[] }).echoTimes)
+  return times.toSorted((a, b) => a - b)
+}
+
+const middle = (times: number[]) => times[Math.floor(times.length / 2)]!
+
+it(`shows a typed letter while ${LINES} lines run through the pane beside it`, async () => {
+  const bare = await bareFlood()
+  await page.getByRole('button', { name: /^Split .* right$/ }).click()
+  await expect.poll(() => page.getByRole('tab', { name: /flood — / }).count()).toBe(2)
+  let letters = 0
+  const alone = await typeLetters(async () => letters++ > 20)
+  await page.locator('.xterm').first().click()
+  await page.keyboard.type(`seq 1 ${LINES}; echo do"ne"\r`)
+  const start = performance.now()
+  await page.locator('.xterm').last().click()
+  const times = await typeLetters(async () =>
+    (await page.locator('.xterm-rows').first().innerText()).includes('done'),
   )
-  within('a letter beside the flood', times[Math.floor(times.length / 2)]!, 100)
+  const flood = performance.now() - start
+  console.log(`${LINES} lines: ${flood.toFixed(0)} ms drawn, ${bare.toFixed(0)} ms read by nobody`)
+  console.log(`a letter with nothing beside it: ${middle(alone).toFixed(1)} ms`)
+  within('a letter beside the flood', middle(times), 100)
   within('the slowest letter', times.at(-1)!, 300)
 })
 

@@ -55,7 +55,10 @@ it('tells nothing of a shell that was replaced', async () => {
   expect(started[0]!.calls).toEqual(['kill'])
   started[0]!.onExit({ exitCode: 0 })
   expect(shown.exit).not.toHaveBeenCalled()
+  started[1]!.onData('the ')
+  started[1]!.onData('last words')
   started[1]!.onExit({ exitCode: 3 })
+  expect(shown.data.mock.calls.map(([, data]) => data).join('')).toBe('the last words')
   expect(shown.exit).toHaveBeenCalledWith('a', { exitCode: 3 })
 })
 
