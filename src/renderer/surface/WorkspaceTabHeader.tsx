@@ -14,7 +14,7 @@ import {
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
-import { TabIcon } from '../icons/TabIcon.tsx'
+import { TaskIcon } from '../tasks/TaskIcon.tsx'
 import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
@@ -46,7 +46,7 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
   return (
     <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-(--workspace-header-inset)">
       <div className="flex min-w-0 items-center gap-2 px-1.5 text-muted-foreground [&>svg]:size-4 [&>svg]:shrink-0">
-        <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
+        <TaskIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
         {renaming ? (
           <div className="w-72 font-medium text-foreground">
             <TitleInput
