@@ -20,6 +20,7 @@ const MAIN = [
   'browser',
   'exports',
   'terminal',
+  'office',
   'rpc',
   'start',
   'testing',

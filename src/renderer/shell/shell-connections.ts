@@ -119,6 +119,13 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   },
   'corvana:workspace-tab-status-change': ({ status, tabId }) =>
     updateTabs(tabs => setTerminalTaskStatus(tabs, tabId, status)),
+  'corvana:office-path-changed': ({ filePath, projectId, tabId }) => {
+    const workspace = getWorkspaceOf(projectId)
+    if (!workspace) return
+    // Saved under another name, in the editor: the new file is what is shown from now on.
+    if (!findTask(workspace.tabs, tabId)) void openFilePreview(filePath)
+    else updateTabs(tabs => tabs.map(tab => (tab.id === tabId ? withFile(tab, filePath) : tab)))
+  },
   'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
     if (isTerminalLayout(layout)) updateTabs(tabs => setTerminalTaskLayout(tabs, tabId, layout))
   },
@@ -141,6 +148,10 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tabs-change': ({ projectId }) => {
     logFailure('Failed to load project workspace tabs.', readAgain(projectId))
   },
+}
+
+function withFile({ sessionAsset, ...tab }: WorkspaceTab, filePath: string): WorkspaceTab {
+  return { ...tab, filePath, title: lastPathSegment(filePath) }
 }
 
 /** A file that is only looked at becomes a Task by being pinned. */

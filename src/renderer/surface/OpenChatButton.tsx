@@ -2,7 +2,7 @@ import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
-import { changeChatFrame, chatFrame } from './chat-frame.ts'
+import { chatFrame, revealChat } from './chat-frame.ts'
 
 /** The way to the chat beside a page. While that is open there is none. */
 export function OpenChatButton() {
@@ -19,8 +19,7 @@ export function OpenChatButton() {
       data-slot="open-chat"
       variant="secondary"
       onClick={() => {
-        // Whoever asks for it in a narrow window wants to see it.
-        changeChatFrame({ isSqueezedOut: false })
+        revealChat()
         openChat()
       }}
     >

@@ -135,7 +135,7 @@ function OpenConversation({
     <ComposerBridgeProvider>
       <ComposerContextProvider active items={contextItems}>
         <FileDropArea>
-          <AgentChatView active controller={controller}>
+          <AgentChatView active isBeside controller={controller}>
             <CanvasTaskCards conversationId={controller.snapshot.get().conversationId} tasks={canvasTasks} />
           </AgentChatView>
           <KeyboardTaker />
