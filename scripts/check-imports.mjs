@@ -17,6 +17,7 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'exports',
   'rpc',
   'start',
   'testing',

@@ -14,6 +14,7 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import { dispatchTitleDraftEvent, titleTargetOf } from '../workspace/title-drafts.ts'
+import { storeOpenCells } from './blocks/open-cells.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { createLiveEditor } from './live-editor.ts'
@@ -78,6 +79,7 @@ export class DocumentSession {
   #connect(): () => void {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
     const stops = [
+      this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
       () => clearTimeout(this.#titleTimer),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
