@@ -8,6 +8,7 @@ import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
 import { lastingNesting } from './lists/nesting.ts'
+import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { writeBelow } from './write-below.ts'
@@ -23,6 +24,7 @@ export const documentExtensions = (): Extension[] => [
   headingEnter(),
   lastingNesting(),
   multiImageDrop(),
+  nestedBlocks(),
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
