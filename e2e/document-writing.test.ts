@@ -52,6 +52,8 @@ test('an article that is pasted into a new note names it, whatever it begins wit
 test('no key takes the title away', async () => {
   const { editor, file, page } = await openFile('Plan.md', '# Plan\n\nOne.\n\nTwo halves.\n\nThree.\n')
   await editor.getByText('Plan').click()
+  // A click settles a moment after the button is up, faster than anybody types.
+  await page.waitForTimeout(100)
   await page.keyboard.press('Home')
   await page.keyboard.press('Shift+ArrowDown')
   await page.keyboard.press('Shift+ArrowDown')

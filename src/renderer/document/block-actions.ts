@@ -84,6 +84,18 @@ export function blockPosition(document: DocumentNode, id: string): number | unde
 
 type DocumentNode = DocumentEditor['prosemirrorState']['doc']
 
+/** An empty line above or below, with the cursor in it. */
+export function insertLineBeside(
+  editor: DocumentEditor,
+  block: DocumentBlock,
+  side: 'after' | 'before',
+): void {
+  editor.transact(() => {
+    const [line] = editor.insertBlocks([{ type: 'paragraph' }], block, side)
+    editor.setTextCursorPosition(line!, 'start')
+  })
+}
+
 /** The document's first block stays; a title loses its text. */
 export function deleteBlocks(editor: DocumentEditor, block: DocumentBlock): void {
   const [first] = editor.document

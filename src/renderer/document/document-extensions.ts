@@ -8,6 +8,7 @@ import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
 import { lastingNesting } from './lists/nesting.ts'
+import { highlightKey } from './menus/highlight-key.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
@@ -22,6 +23,7 @@ export const documentExtensions = (): Extension[] => [
   dividerEnter(),
   documentPlaceholders(),
   headingEnter(),
+  highlightKey(),
   lastingNesting(),
   multiImageDrop(),
   nestedBlocks(),

@@ -94,11 +94,11 @@ export class DocumentTitleSync {
   /** Goes along with what the user has made of the title. */
   follow(title: string): void {
     if (title === this.#title) return
-    const before = this.#kept ?? this.#title
     this.#title = title
     if (!this.namesTask) return
     this.#refusal.set(undefined)
-    this.#kept = this.#isUsable() ? undefined : before
+    const { filePath } = this.#text.tab()
+    this.#kept = filePath && !this.#isUsable(filePath) ? fileTitleOf(filePath) : undefined
     if (this.#kept === undefined) {
       dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#detail(), source: 'document' })
     } else {
@@ -140,10 +140,8 @@ export class DocumentTitleSync {
     this.#refusal.set(undefined)
   }
 
-  #isUsable(): boolean {
-    const { filePath } = this.#text.tab()
-    if (!filePath || !this.#title) return true
-    return refusalOf(checkFileTitle(filePath, this.#title)) === undefined
+  #isUsable(filePath: string): boolean {
+    return !this.#title || refusalOf(checkFileTitle(filePath, this.#title)) === undefined
   }
 
   #detail() {
