@@ -1,6 +1,7 @@
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
+import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
 
 /**
  * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
@@ -23,6 +24,7 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
+    envPrefix: PAGE_SETTINGS,
     plugins: [documentKitStyles, react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },

@@ -13,7 +13,7 @@ import {
   createDocumentVideoBlockSpec,
   createPdfBlockSpec,
 } from './blocks/media-blocks.tsx'
-import { createMultiTableBlockSpec } from './blocks/multi-table-block.ts'
+import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
 import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
 

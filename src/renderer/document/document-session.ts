@@ -13,6 +13,7 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { storeOpenCells } from './blocks/open-cells.ts'
 import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
@@ -87,6 +88,7 @@ export class DocumentSession {
   #connect(): () => void {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
     const stops = [
+      this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
       ...this.title.connect(),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
