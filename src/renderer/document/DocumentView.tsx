@@ -8,6 +8,7 @@ import './headings/headings.css'
 import './lists/lists.css'
 import './menus/menus.css'
 import './selection/selection.css'
+import './table/table.css'
 
 /** A document's text with its menus, for an editor of `createLiveEditor`. What is around it scrolls. */
 export function DocumentView({ className, editor }: { className?: string; editor: DocumentEditor }) {

@@ -12,13 +12,13 @@ import {
 } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import {
-  blockPosition,
   copyBlocks,
   type DocumentBlock,
   deleteBlocks,
   duplicateBlocks,
   insertLineBeside,
 } from './block-actions.ts'
+import { blockPosition } from './block-index.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
 /**

@@ -12,6 +12,7 @@ import { highlightKey } from './menus/highlight-key.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
+import { duplicateTableKey } from './table/duplicate-key.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -22,6 +23,7 @@ export const documentExtensions = (): Extension[] => [
   copiedWords(),
   dividerEnter(),
   documentPlaceholders(),
+  duplicateTableKey(),
   headingEnter(),
   highlightKey(),
   lastingNesting(),

@@ -1,7 +1,7 @@
 import { filterSuggestionItems, SideMenuExtension } from '@blocknote/core/extensions'
 import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from '@blocknote/react'
 import { flip, offset, size } from '@floating-ui/react'
-import { MessageSquareQuoteIcon } from 'lucide-react'
+import { DatabaseIcon, MessageSquareQuoteIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -17,7 +17,11 @@ const ROW_MARGIN = 24
 export function DocumentSlashMenu() {
   const editor = useDocumentEditor()
   const items = useMemo(
-    () => getSlashMenuItems(editor, <MessageSquareQuoteIcon className="size-[18px]" />),
+    () =>
+      getSlashMenuItems(editor, {
+        callout: <MessageSquareQuoteIcon className="size-[18px]" />,
+        database: <DatabaseIcon className="size-[18px]" />,
+      }),
     [editor],
   )
   const getItems = useCallback(

@@ -1,5 +1,6 @@
 import { insertOrUpdateBlockForSlashMenu } from '@blocknote/core/extensions'
 import { type DefaultReactSuggestionItem, getDefaultReactSlashMenuItems } from '@blocknote/react'
+import { createDatabaseBlockDocument } from '../blocks/block-table.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
 export const SLASH_MENU_GROUPS = ['Suggested', 'Basic blocks', 'Media', 'Advanced'] as const
@@ -36,6 +37,7 @@ const SLASH_MENU_ITEM_META: Readonly<Record<string, ItemMeta>> = {
   video: ['Video', 'Media'],
   audio: ['Audio', 'Media'],
   file: ['File', 'Media'],
+  database: ['Database', 'Advanced'],
   code_block: ['Code', 'Advanced', '```'],
   emoji: ['Emoji', 'Advanced'],
 }
@@ -75,20 +77,30 @@ function insertCallout(editor: DocumentEditor): void {
 
 export function getSlashMenuItems(
   editor: DocumentEditor,
-  calloutIcon: SlashMenuItem['icon'],
+  icons: Record<'callout' | 'database', SlashMenuItem['icon']>,
 ): SlashMenuItem[] {
   const kitItems = getDefaultReactSlashMenuItems(editor as never) as (DefaultReactSuggestionItem & {
     key: string
   })[]
   const callout = {
     aliases: ['callout', 'note', 'highlight'],
-    icon: calloutIcon,
+    icon: icons.callout,
     key: 'callout',
     onItemClick: () => insertCallout(editor),
     title: 'Callout',
   }
+  const database = {
+    aliases: ['database', 'table'],
+    icon: icons.database,
+    key: 'database',
+    onItemClick: () => {
+      const block = { type: 'multiTable', props: { document: createDatabaseBlockDocument() } }
+      insertOrUpdateBlockForSlashMenu(editor as never, block as never)
+    },
+    title: 'Database',
+  }
   const place = (key: string) => (ORDER.includes(key) ? ORDER.indexOf(key) : ORDER.length)
-  return [...kitItems, callout]
+  return [...kitItems, callout, database]
     .filter(({ key }) => !LEFT_OUT.has(key))
     .map(({ aliases = [], icon, key, onItemClick, title: kitTitle }): SlashMenuItem => {
       const [title, group, markdownSyntax = ''] = SLASH_MENU_ITEM_META[key] ?? [kitTitle, 'Advanced']
