@@ -149,13 +149,16 @@ export function openLinkAsTask(
   pushToWindow(mainWindow(), IPC_CHANNELS.BROWSER_OPEN_TAB, opened)
 }
 
-/** Whoever has just chosen the page in the sidebar searches it without a click in it. */
-export function findFromMainPage(window: BrowserWindow): void {
+/** Whoever has just chosen the page in the sidebar searches and zooms it without a click in it. */
+export function takeKeysOfMainPage(window: BrowserWindow): void {
   window.webContents.on('before-input-event', (event, input) => {
-    const shown = isFindKey(input) && [...pages.values()].find(page => !page.isGone && page.isShown)
+    const zoom = zoomChangeFor(input)
+    if (!(zoom || isFindKey(input))) return
+    const shown = [...pages.values()].find(page => !page.isGone && page.isShown)
     if (!shown) return
     event.preventDefault()
-    void openFind(shown)
+    if (zoom) zoomPage(shown, zoom)
+    else void openFind(shown)
   })
 }
 

@@ -6,11 +6,11 @@ import { pageAddress } from './browser-page.ts'
 import { browserSession, guardBrowserSession } from './browser-session.ts'
 import {
   endAllPages,
-  findFromMainPage,
   followWindowSize,
   hideAllPages,
   openLinkAsTask,
   prepareSpare,
+  takeKeysOfMainPage,
 } from './browser-views.ts'
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
@@ -24,7 +24,7 @@ export function installBrowserViews(): void {
   attachToMainWindow({
     created: window => {
       followWindowSize(window)
-      findFromMainPage(window)
+      takeKeysOfMainPage(window)
       // A page that is loaded anew asks for its web pages again.
       window.webContents.on('did-navigate', endAllPages)
     },
