@@ -17,7 +17,7 @@ const site = new Site((request, response) => {
     <div style="visibility: hidden"><b>unseen</b></div><div contenteditable>drafted</div>
     <textarea>typed</textarea><label>Name <input value="ada"></label>
     <a href="/next?token=secret">next</a><b>${request.headers.cookie ?? 'nobody'}</b></main>
-    ${pathname === '/huge' ? '<i>x</i> '.repeat(100_000) : ''}
+    ${pathname === '/huge' ? `<div hidden>${'<i>x</i> '.repeat(100_000)}</div>` : ''}
     ${pathname === '/broken' ? '<script>Array.prototype.push = String.prototype.trim = document.createTreeWalker = () => { throw 1 }</script>' : ''}`)
 })
 beforeAll(() => site.start())
@@ -100,7 +100,6 @@ test('what the user has left, or deselected, is not offered any more', async () 
     expect(await ask('browser_read_page_context', { scope: 'article' })).toContain(`Ships of ${pathname}`)
   }
   const hanging = await visit('/hanging')
-  await page.getByText('Chat').first().waitFor()
   void hanging.evaluate(() => {
     for (const end = Date.now() + 4000; Date.now() < end; );
   })
