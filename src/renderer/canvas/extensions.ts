@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { ExternalContent } from './ExternalContent.ts'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
@@ -65,6 +66,8 @@ export const CANVAS_IN_FRONT: Record<string, ComponentType> = {}
 /** What needs the editor and draws nothing, or draws elsewhere. */
 export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
+
+  ExternalContent,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
