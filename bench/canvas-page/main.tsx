@@ -1,3 +1,4 @@
+import { getAssetUrlsByImport } from '@tldraw/assets/imports.vite'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import {
@@ -18,6 +19,9 @@ interface Times {
   ours: number
 }
 export type CanvasTimes = Record<'open' | 'pan' | 'save' | 'zoom', Times>
+
+/** Without them the bare kit would load its icons and fonts from the web. */
+const ASSET_URLS = getAssetUrlsByImport()
 
 const tab = { id: 'canvas-1', kind: 'canvas', projectId: 'bench', title: 'Sketch' } as const
 const root = createRoot(document.body.appendChild(document.createElement('div')))
@@ -62,7 +66,9 @@ async function openBare(text: string): Promise<Editor> {
   const follow = (mounted: Editor) => {
     editor = mounted
   }
-  await show(<Tldraw options={{ maxShapesPerPage: 10_000 }} store={store} onMount={follow} />)
+  await show(
+    <Tldraw assetUrls={ASSET_URLS} options={{ maxShapesPerPage: 10_000 }} store={store} onMount={follow} />,
+  )
   return editor!
 }
 
@@ -96,14 +102,14 @@ async function measure(count: number): Promise<CanvasTimes> {
   const times = {} as CanvasTimes
   for (const name of ['open', 'pan', 'save', 'zoom'] as const) times[name] = { baseline: 0, ours: 0 }
   // The first round warms up what both share.
-  for (let round = 0; round < 4; round++) {
+  for (let round = 0; round < 3; round++) {
     for (const side of ['baseline', 'ours'] as const) {
       let editor!: Editor
       const open = await time(async () => {
         editor = side === 'ours' ? await openOurs(text) : await openBare(text)
       })
-      const pan = await time(() => moveCamera(editor, 40, () => 0.5))
-      const zoom = await time(() => moveCamera(editor, 40, frame => 0.3 + frame * 0.02))
+      const pan = await time(() => moveCamera(editor, 20, () => 0.5))
+      const zoom = await time(() => moveCamera(editor, 20, frame => 0.3 + frame * 0.04))
       const save = await time(() => {
         for (let run = 0; run < 5; run++) {
           editor.updateInstanceState({ isHoveringCanvas: run % 2 === 0 })
