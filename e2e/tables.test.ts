@@ -260,3 +260,48 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   await page.keyboard.press('ArrowDown')
   expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
 })
+
+test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
+  const table = JSON.stringify(
+    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3']]), title: 'Database' },
+    null,
+    2,
+  )
+  const before = '# Plan\n\n* one\n* two\n\n'
+  const fence = (text: string) => `\`\`\`multitable\n${text}\n\`\`\``
+  const note = `${before}${fence(table)}\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`
+  const { folder, page } = await shared.open({ files: { 'Plan.md': note } })
+  const errors: string[] = []
+  page.on('pageerror', error => errors.push(error.message))
+  await openFile(page, 'Plan.md')
+  await page.getByText('Unsupported multi-table document.').waitFor()
+  await cellOf(page, 1, 1).click()
+  const texts = ['a', 'b', 'c']
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  expect(await columnOf(page, 1)).toEqual(texts)
+  for (const expected of [
+    ['a', 'b', '3'],
+    ['a', '2', '3'],
+    ['1', '2', '3'],
+  ]) {
+    await page.keyboard.press('Control+z')
+    expect(await columnOf(page, 1)).toEqual(expected)
+  }
+  for (const expected of [['a', '2', '3'], ['a', 'b', '3'], texts]) {
+    await page.keyboard.press('Control+Shift+z')
+    expect(await columnOf(page, 1)).toEqual(expected)
+  }
+  await cellOf(page, 1, 2).click()
+  await page.keyboard.type('open')
+  await page.getByText('Last line.').click()
+  expect(await columnOf(page, 2)).toEqual(['open', '', ''])
+  expect(await page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
+  const stored = () => readFileSync(path.join(folder, 'Plan.md'), 'utf8')
+  await expect.poll(stored).toContain('"open"')
+  expect(stored().startsWith(before)).toBe(true)
+  expect(stored().endsWith(`\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`)).toBe(true)
+  expect(errors).toEqual([])
+})

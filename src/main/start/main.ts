@@ -4,6 +4,7 @@ import { acceptSignOutCallbackUrl } from '../account/browser-sign-out.ts'
 import { acceptSignInCallbackUrl } from '../account/login-challenge.ts'
 import { setAppPaths } from '../base/app-paths.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
+import { installBrowserViews, serveBrowserViews } from '../browser/index.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
 import { installOfficeEditors } from '../office/office.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
@@ -57,6 +58,7 @@ const readySteps: readonly ReadyStep[] = [
       registerTerminalMessages()
     },
   },
+  { name: 'serve web pages', run: serveBrowserViews },
   { name: "serve the project's files", run: installProjectSchemes },
   { name: "tell the page of changes in the project's folder", run: pushFileChanges },
 ]
@@ -97,6 +99,7 @@ else app.quit()
 function start(): void {
   followDeepLinks()
   installOverlayWindows()
+  installBrowserViews()
   installOfficeEditors()
   installQuitSequence({ hasOpenPorts: hasOpenRpcPorts, portsClosed: rpcPortsClosed })
 

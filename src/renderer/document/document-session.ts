@@ -14,16 +14,15 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import { dispatchTitleDraftEvent, titleTargetOf } from '../workspace/title-drafts.ts'
+import { storeOpenCells } from './blocks/open-cells.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { createLiveEditor } from './live-editor.ts'
+import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
 const TITLE_COMMIT_DELAY_MS = 700
-
-/** Marks changes that put stored text into the editor: they are no edits and can't be undone. */
-const RESOURCE_LOAD = 'corvana:document-resource-load'
 
 type Block = DocumentEditor['document'][number]
 
@@ -80,6 +79,7 @@ export class DocumentSession {
   #connect(): () => void {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
     const stops = [
+      this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
       () => clearTimeout(this.#titleTimer),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {

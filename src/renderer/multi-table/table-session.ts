@@ -67,7 +67,7 @@ export class TableSession {
   }
 
   /** Whatever stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
-  readonly holdCell = (cell: OpenCell): (() => void) => {
+  readonly holdCell = (cell: OpenCell): ((isKept: boolean) => void) => {
     let taken = this.document.get()
     let isStored = false
     this.#openCells.add(cell)
@@ -79,13 +79,17 @@ export class TableSession {
       isStored = true
       this.resource.changed()
     })
-    return () => {
+    return isKept => {
       stopHolding()
       this.#openCells.delete(cell)
       // What was taken back may have been stored by now.
-      if (isStored) this.resource.changed()
+      if (isStored && !isKept) this.resource.changed()
     }
   }
+
+  /** The table with what stands in open cells, for whoever takes it elsewhere. */
+  readonly takeTable = (): MultiTableDocument =>
+    this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
 
   readonly announceTitle = (title: string): void => {
     dispatchTitleDraftEvent('corvana:workspace-title-draft', {
@@ -182,7 +186,7 @@ export class TableSession {
   }
 
   #write(isFile: boolean): string {
-    const document = this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
+    const document = this.takeTable()
     const text = isFile ? this.#writer.toFileText(document) : this.#writer.toTaskText(document)
     this.#written = { document, text }
     return text

@@ -45,7 +45,7 @@ const KINDS = {
     copyable: 'unsaved',
     createLabel: 'New Database',
     file: { extension: '.table', type: 'table' },
-    tools: { carriedOut: [], host: 'resource-tab', surface: 'multitable' },
+    tools: { carriedOut: ['multitable'], host: 'resource-tab', surface: 'multitable' },
   },
   browser: {
     agentLabel: 'Browser',

@@ -1,16 +1,20 @@
 import { COLORS_DEFAULT, createBlockSpec, defaultProps, parseDefaultProps } from '@blocknote/core'
-import { cellValueText, parseMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { createReactBlockSpec } from '@blocknote/react'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
+import { MultiTableBlockView } from './MultiTableBlockView.tsx'
 import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from './multi-table-text.ts'
 
-export const createMultiTableBlockSpec = createBlockSpec(
-  {
-    type: 'multiTable' as const,
-    propSchema: { document: { default: '' as string }, backgroundColor: defaultProps.backgroundColor },
-    content: 'none' as const,
-  },
-  {
-    meta: { isolating: true, selectable: false },
+const CONFIG = {
+  type: 'multiTable' as const,
+  propSchema: { document: { default: '' as string }, backgroundColor: defaultProps.backgroundColor },
+  content: 'none' as const,
+}
+const META = { isolating: true, selectable: false }
+
+/** Read and copied as text, and shown with the editor of tables. */
+export function createMultiTableBlockSpec() {
+  const spec = createBlockSpec(CONFIG, {
+    meta: META,
     runsBefore: ['codeBlock'],
     parse: element => {
       const { backgroundColor } = parseDefaultProps(element)
@@ -21,13 +25,7 @@ export const createMultiTableBlockSpec = createBlockSpec(
       if (!code || codeElementLanguage(code) !== MULTI_TABLE_LANGUAGE) return undefined
       return { document: canonicalMultiTableText(code.textContent ?? ''), backgroundColor }
     },
-    render: ({ props }) => {
-      const dom = document.createElement('div')
-      dom.dataset.multiTableBlock = ''
-      dom.contentEditable = 'false'
-      dom.append(readOnlyTable(props.document))
-      return { dom }
-    },
+    render: () => ({ dom: document.createElement('div') }),
     toExternalHTML: ({ props }) => {
       const { dom } = codeElementOf(MULTI_TABLE_LANGUAGE, props.document)
       if (props.backgroundColor !== 'default') {
@@ -36,8 +34,13 @@ export const createMultiTableBlockSpec = createBlockSpec(
       }
       return { dom }
     },
-  },
-)
+  })()
+  const { implementation } = createReactBlockSpec(CONFIG, {
+    meta: META,
+    render: MultiTableBlockView as never,
+  })()
+  return { ...spec, implementation: { ...spec.implementation, render: implementation.render } }
+}
 
 /** A copied block carries its text as it is; encoded text is decoded. JSON never starts with a percent sign. */
 function decodeCopiedDocument(text: string): string {
@@ -47,27 +50,4 @@ function decodeCopiedDocument(text: string): string {
   } catch {
     return text
   }
-}
-
-function readOnlyTable(text: string): HTMLElement {
-  const outcome = parseMultiTableDocument(text)
-  if (outcome.kind === 'invalid') {
-    const message = document.createElement('p')
-    message.textContent = 'Unsupported multi-table document.'
-    return message
-  }
-  const { fields, rows } = outcome.document
-  const table = document.createElement('table')
-  const header = table.createTHead().insertRow()
-  for (const field of fields) {
-    const cell = document.createElement('th')
-    cell.textContent = field.name
-    header.append(cell)
-  }
-  const body = table.createTBody()
-  for (const row of rows) {
-    const line = body.insertRow()
-    for (const field of fields) line.insertCell().textContent = cellValueText(row.cells[field.id] ?? '')
-  }
-  return table
 }
