@@ -305,3 +305,33 @@ test('a table in a document is edited in its place, and the text around it stays
   expect(stored().endsWith(`\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`)).toBe(true)
   expect(errors).toEqual([])
 })
+
+test('a table is exported where the user says, and a name of another kind is refused', async () => {
+  const people = tableWith(['Name'], [['-5'], ['Müller']])
+  const { application, folder, page } = await shared.open({ files: { 'People.table': fileOf(people) } })
+  await openFile(page, 'People.table')
+  const answer = (name: string) =>
+    application.main(
+      ({ dialog }, filePath) => {
+        dialog.showSaveDialog = async () => ({ canceled: false, filePath })
+      },
+      path.join(folder, name),
+    )
+  const exportAs = async (format: string) => {
+    await page.getByRole('button', { name: 'Task actions' }).click()
+    await page.getByRole('menuitem', { name: 'Export' }).click()
+    await page.getByRole('menuitem', { name: format }).click()
+  }
+  await answer('people')
+  await exportAs('CSV')
+  await page.getByText('Table exported as .csv').waitFor()
+  expect(readFileSync(path.join(folder, 'people.csv'), 'utf8')).toBe("\ufeffName\r\n'-5\r\nMüller\r\n")
+  await exportAs('PDF')
+  await page.getByText('Table exported as .pdf').waitFor()
+  expect(readFileSync(path.join(folder, 'people.pdf')).subarray(0, 5).toString()).toBe('%PDF-')
+  expect(await page.locator('[data-workspace-print-root]').count()).toBe(0)
+  await answer('people.txt')
+  await exportAs('Spreadsheet')
+  await page.getByText('Could not export table.').waitFor()
+  await page.getByText('Choose a .xlsx file name.').waitFor()
+})
