@@ -3,6 +3,19 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
 
+/**
+ * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
+ * `src/renderer/document/kit-styles.css` does the same without.
+ */
+export const documentKitStyles = {
+  name: 'document-kit-styles',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /@blocknote\/shadcn\/.*\.css/ },
+    handler: code => ({ code: code.replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, ''), map: null }),
+  },
+}
+
 /** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */
 export function rendererConfig({ root, outDir }) {
   return {
@@ -12,7 +25,7 @@ export function rendererConfig({ root, outDir }) {
     logLevel: 'warn',
     publicDir: false,
     envPrefix: PAGE_SETTINGS,
-    plugins: [react(), tailwindcss()],
+    plugins: [documentKitStyles, react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },
     build: {

@@ -17,7 +17,9 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
   'exports',
+  'terminal',
   'rpc',
   'start',
   'testing',
@@ -40,9 +42,12 @@ const RENDERER = [
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
+  'schedules',
   'canvas',
   'new-task',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -53,7 +58,21 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'canvas', 'new-task']
+const SURFACES = [
+  'preview',
+  'design-system',
+  'multi-table',
+  'document',
+  'chat',
+  'schedules',
+  'canvas',
+  'new-task',
+  'browser',
+  'terminal',
+  'chat',
+  'canvas',
+  'new-task',
+]
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -8,6 +8,7 @@ import {
   type TLShape,
   type TldrawOptions,
 } from 'tldraw'
+import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   actionShortcutsLocation: 'menu',
@@ -16,6 +17,7 @@ export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   maxPages: 1,
   maxShapesPerPage: 10_000,
   selectLockedShapes: false,
+  onClipboardPasteRaw: canvasPlainTextPaste,
   snapThreshold: 8,
 }
 

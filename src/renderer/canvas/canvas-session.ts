@@ -6,6 +6,7 @@ import {
   getSnapshot,
   loadSnapshot,
   react,
+  TLDOCUMENT_ID,
   type TLEditorSnapshot,
   TLINSTANCE_ID,
   type TLRecord,
@@ -13,6 +14,7 @@ import {
 } from 'tldraw'
 import { createCanvasSchema, fontsOf } from '../../shared/canvas/schema.ts'
 import {
+  canvasFile,
   canvasFileText,
   isNewCanvas,
   migrateCanvasSnapshot,
@@ -24,8 +26,14 @@ import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import { type TextStore, UnreadableContent } from '../surface/stored-text.ts'
+import {
+  canvasAppearanceKey,
+  resolveCanvasAppearance,
+  withAppearance,
+} from './appearance/canvas-appearance.ts'
 import { createCanvasAssetStore } from './canvas-assets.ts'
 import { addCanvasFonts } from './canvas-fonts.ts'
+import { PendingUploads } from './pending-uploads.ts'
 
 /** Quiet after the last change, and the base of the times after which a failed save is tried again. */
 const SAVE_TIMES = { delay: 500, maxDelay: 5000, retries: 3 }
@@ -42,6 +50,9 @@ export class CanvasSession {
   /** Somebody has worked here since it was opened: only then is a moved view worth a save. */
   #isTouched = false
   #wasOpened = false
+  /** How it looks was kept elsewhere until now. */
+  #isMigrated = false
+  readonly #uploads = new PendingUploads()
 
   constructor(tab: WorkspaceTab, texts?: TextStore) {
     this.store = createTLStore({
@@ -58,11 +69,17 @@ export class CanvasSession {
         format: 'json',
         isEmpty: () => !this.store.allRecords().some(({ typeName }) => typeName === 'shape'),
         noun: 'canvas',
+        opened: () => {
+          // Looking at a file leaves it as it is.
+          if (this.#isMigrated && !this.resource.tab.filePath) this.resource.changed('view')
+          this.#isMigrated = false
+        },
         read: text => this.#read(text),
         write: ({ filePath }) => {
           const snapshot = getSnapshot(this.store)
           return filePath === undefined ? JSON.stringify(snapshot) : canvasFileText(snapshot)
         },
+        writeLive: () => JSON.stringify(canvasFile(getSnapshot(this.store))),
       },
       { ...SAVE_TIMES, ...(texts && { store: texts }) },
     )
@@ -92,6 +109,9 @@ export class CanvasSession {
         this.resource.changed()
       }),
       this.#followView(),
+      ...this.#uploads.follow(this.store),
+      this.resource.holdEdits(() => this.#uploads.settled()),
+      this.#askToAwaitUploads(),
     )
     return () => disposeAll(stops)
   }
@@ -107,6 +127,15 @@ export class CanvasSession {
     })
   }
 
+  /** Without its file a picture would be stored as a gap. A window that closes can't wait, so it asks. */
+  #askToAwaitUploads(): () => void {
+    const ask = (event: BeforeUnloadEvent) => {
+      if (!this.#uploads.isEmpty) event.preventDefault()
+    }
+    window.addEventListener('beforeunload', ask)
+    return () => window.removeEventListener('beforeunload', ask)
+  }
+
   #read(text: string | undefined): void {
     const canvas = parseCanvas(text)
     if (canvas) addCanvasFonts(fontsOf(canvas.document.store))
@@ -117,7 +146,7 @@ export class CanvasSession {
       : { document: { schema: store.schema.serialize(), store: {} } }
     const load = () => {
       loadSnapshot(store, snapshot as unknown as TLEditorSnapshot, { forceOverwriteSessionState: true })
-      store.update(TLINSTANCE_ID, instance => ({ ...instance, isGridMode: false, isToolLocked: false }))
+      this.#settleAppearance()
     }
     try {
       if (editor) {
@@ -129,6 +158,23 @@ export class CanvasSession {
       throw new UnreadableContent('It holds something that this version can’t show.', { cause })
     }
     this.#wasOpened = true
+  }
+
+  /** There is one pattern under a canvas, and it isn't the kit's grid. */
+  #settleAppearance(): void {
+    const { store } = this
+    const { id, projectId } = this.resource.tab
+    const { isGridMode = false } = store.get(TLINSTANCE_ID) ?? {}
+    store.update(TLINSTANCE_ID, instance => ({ ...instance, isGridMode: false, isToolLocked: false }))
+    const { meta } = store.get(TLDOCUMENT_ID)!
+    const { appearance, isMigrated } = resolveCanvasAppearance(
+      meta,
+      canvasAppearanceKey(projectId, id),
+      isGridMode,
+    )
+    if (!isMigrated) return
+    store.update(TLDOCUMENT_ID, document => ({ ...document, meta: withAppearance(meta, appearance) }))
+    this.#isMigrated = true
   }
 }
 

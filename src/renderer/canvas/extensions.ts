@@ -1,15 +1,17 @@
 import type { ComponentType } from 'react'
-import type { TLAnyShapeUtilConstructor, TLComponents } from 'tldraw'
+import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+import { CanvasBackground } from './appearance/CanvasBackground.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
+import { CanvasTextClipboard } from './text-clipboard.ts'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
 /**
  * Where what belongs to a canvas plugs in, one line each. `index.ts` tells how to write what stands here.
  */
 
-type KitShapeType = 'frame' | 'geo' | 'image' | 'note' | 'text'
+type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 
 /** How each type of shape looks and behaves. One that is a plain box still waits for its view. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
@@ -23,6 +25,9 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   'flow-edge': plainBox('flow-edge'),
 
   'flow-node': plainBox('flow-node'),
+
+  // The page may not frame the web: a link stays a bookmark.
+  embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
 
   geo: CanvasGeoShapeUtil,
 
@@ -39,6 +44,10 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
 /** Components of the kit that have another one in their place, or none. */
 export const CANVAS_KIT_COMPONENTS: TLComponents = {
+  Background: CanvasBackground,
+
+  Grid: null,
+
   HelperButtons: null,
 
   HelpMenu: null,
@@ -54,7 +63,9 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {}
 
 /** What needs the editor and draws nothing, or draws elsewhere. */
-export const CANVAS_COMPANIONS: Record<string, ComponentType> = {}
+export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
+  CanvasTextClipboard,
+}
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
 

@@ -16,3 +16,20 @@ export function followKeyboardFocus(editor: Editor): () => void {
   follow()
   return () => document.removeEventListener('focusin', follow)
 }
+
+/** The wheel moves what lies under the pointer, also while somebody writes in the chat beside it. */
+export function followWheel(editor: Editor): () => void {
+  const container = editor.getContainer()
+  const move = (event: WheelEvent) => {
+    const { target } = event
+    if (editor.getIsFocused() || !(target instanceof Element) || !target.closest('.tl-canvas')) return
+    event.preventDefault()
+    event.stopPropagation()
+    // The kit looks whether it is focused when the event comes, and at nothing else.
+    editor.updateInstanceState({ isFocused: true })
+    target.dispatchEvent(new WheelEvent(event.type, event))
+    editor.updateInstanceState({ isFocused: false })
+  }
+  container.addEventListener('wheel', move, { capture: true, passive: false })
+  return () => container.removeEventListener('wheel', move, { capture: true })
+}

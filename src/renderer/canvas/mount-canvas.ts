@@ -1,9 +1,14 @@
-import type { Editor } from 'tldraw'
+import type { Editor, TLEventInfo } from 'tldraw'
 import { disposeAll } from '../../shared/disposers.ts'
+import { trackCanvasShapeCreated } from '../base/analytics.ts'
+import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
-import { followKeyboardFocus } from './keyboard-focus.ts'
+import { registerBookmarks } from './external-content.ts'
+import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { updateCanvasProjectPreview } from './project-preview.ts'
+import { installLockAwareSelection } from './selection-guard.ts'
 
 /** Connects a canvas that has just been put on the page. The answered function ends it. */
 export function mountCanvas(editor: Editor, session: CanvasSession): () => void {
@@ -14,19 +19,31 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   showSomething(editor)
   editor.clearHistory()
 
-  const follow = ({ type }: { type: string }) => {
-    if (type !== 'misc') session.touched()
+  registerBookmarks(editor)
+
+  let isTouched = false
+  const follow = (event: TLEventInfo) => {
+    if (event.type === 'misc') return
+    isTouched = true
+    session.touched()
+    const isEscape = event.type === 'keyboard' && event.name === 'key_down' && event.key === 'Escape'
+    if (isEscape) editor.cancel()
   }
   editor.on('event', follow)
-  const unfollowFocus = followKeyboardFocus(editor)
-  return () =>
-    disposeAll([
-      unfollowFocus,
-      () => editor.off('event', follow),
-      () => {
-        if (session.editor === editor) session.editor = undefined
-      },
-    ])
+  const stops = [
+    () => editor.off('event', follow),
+    editor.sideEffects.registerAfterCreateHandler('shape', ({ type }, source) => {
+      if (source === 'user' && isTouched && getEditOrigin().origin === 'user') trackCanvasShapeCreated(type)
+    }),
+    installLockAwareSelection(editor),
+    followKeyboardFocus(editor),
+    followWheel(editor),
+    () => {
+      if (session.editor === editor) session.editor = undefined
+      void updateCanvasProjectPreview(editor, session.resource.tab.projectId)
+    },
+  ]
+  return () => disposeAll(stops)
 }
 
 /** Nobody should look for a drawing on an empty canvas. */

@@ -7,9 +7,11 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { isBegunHere } from '../tasks/create-task.ts'
 import { AgentChatView } from './AgentChatView.tsx'
 import { AgentTaskChat } from './agent-task-chat.ts'
+import { ChatCredits } from './ChatCredits.tsx'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
+import { HidesScheduleCards } from './view/ScheduledTaskCard.tsx'
 
 export function AgentTabConversation({
   active,
@@ -31,8 +33,11 @@ export function AgentTabConversation({
   useEffect(() => chat.connect(), [chat])
   useEffect(() => chat.followTab(tab), [chat, tab])
   return (
-    <>
-      <WorkspaceTabHeader tab={tab} />
+    <HidesScheduleCards value={tab.scheduledTaskId !== undefined}>
+      <WorkspaceTabHeader
+        actions={<ChatCredits active={active} controller={chat.conversation} />}
+        tab={tab}
+      />
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>
@@ -40,6 +45,6 @@ export function AgentTabConversation({
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>
-    </>
+    </HidesScheduleCards>
   )
 }

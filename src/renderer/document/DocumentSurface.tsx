@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
@@ -9,6 +9,8 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { DocumentView } from './DocumentView.tsx'
 import { DocumentSession } from './document-session.ts'
+import { DocumentOutline } from './headings/DocumentOutline.tsx'
+import { hydrateHeadingSections } from './headings/heading-sections.ts'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -26,6 +28,9 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
     return () => cancelAnimationFrame(frame)
   }, [active, isBeingNamed, session, status])
 
+  const scrollContainerRef = useRef<HTMLDivElement>(null)
+  const isDrawn = useDrawn(session, status === 'ready')
+
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
@@ -33,21 +38,41 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
       {status === 'error' ? (
         <LoadFailure session={session.resource} />
       ) : (
-        <div
-          aria-busy={status === 'loading'}
-          className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
-          inert={status === 'loading'}
-        >
-          {status === 'loading' && (
-            <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
-              <Spinner aria-label="Loading document" />
-            </div>
-          )}
-          <DocumentView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
+        <div className="relative flex min-h-0 flex-1 flex-col" inert={status === 'loading'}>
+          {isDrawn && <DocumentOutline editor={session.editor} scrollContainerRef={scrollContainerRef} />}
+          <div
+            ref={scrollContainerRef}
+            aria-busy={status === 'loading'}
+            className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
+          >
+            {status === 'loading' && (
+              <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
+                <Spinner aria-label="Loading document" />
+              </div>
+            )}
+            <DocumentView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
+          </div>
         </div>
       )}
     </>
   )
+}
+
+/** What stands beside the text waits until the text itself can be read. */
+function useDrawn({ editor }: DocumentSession, isReady: boolean): boolean {
+  const [isDrawn, setDrawn] = useState(false)
+  useEffect(() => {
+    if (!isReady) return
+    const request = requestIdleCallback(
+      () => {
+        hydrateHeadingSections(editor)
+        setDrawn(true)
+      },
+      { timeout: 500 },
+    )
+    return () => cancelIdleCallback(request)
+  }, [editor, isReady])
+  return isDrawn
 }
 
 function historyOf({ editor }: DocumentSession): EditHistory {

@@ -15,6 +15,7 @@ import {
 } from './blocks/media-blocks.tsx'
 import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
+import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
 
 /**
  * The one schema of every document editor, in a Task, on a canvas or detached. The type names are stored in documents
@@ -33,6 +34,7 @@ export const documentSchema = BlockNoteSchema.create({
     image: createDocumentImageBlockSpec(),
     linkPreview: createLinkPreviewBlockSpec(),
     multiTable: createMultiTableBlockSpec(),
+    numberedListItem: createNumberedListItemSpec(),
     pdf: createPdfBlockSpec(),
     video: createDocumentVideoBlockSpec(),
   },

@@ -18,13 +18,11 @@ import { storeOpenCells } from './blocks/open-cells.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { createLiveEditor } from './live-editor.ts'
+import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
 
 /** A Task takes its name from its document once nothing was typed there for this long. */
 const TITLE_COMMIT_DELAY_MS = 700
-
-/** Marks changes that put stored text into the editor: they are no edits and can't be undone. */
-const RESOURCE_LOAD = 'corvana:document-resource-load'
 
 type Block = DocumentEditor['document'][number]
 

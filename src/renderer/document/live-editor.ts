@@ -3,6 +3,7 @@ import { documentExtensions, titledDocumentExtensions } from './document-extensi
 import { handleDocumentPaste } from './document-paste.ts'
 import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { followLink } from './follow-link.ts'
+import { tellSelectedBody } from './selection/body-selection.ts'
 
 /** Where a document belongs: media are kept in its project, and links lead from its file's folder. */
 export interface DocumentPlace {
@@ -31,6 +32,9 @@ export function openDocumentLink(editor: DocumentEditor, href: string): void {
 /** An editor that somebody writes in, as `DocumentView` draws it. */
 export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): DocumentEditor {
   const editor: DocumentEditor = createDocumentEditor({
+    // They mark every block that a change moves, to draw it between its old and its new place.
+    animations: false,
+    disableExtensions: ['placeholder'],
     extensions: [...documentExtensions(), ...(hasTitle ? titledDocumentExtensions() : [])],
     links: {
       onClick: ({ target }) => {
@@ -39,17 +43,11 @@ export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): Docume
       },
     },
     pasteHandler: paste => handleDocumentPaste(editor, paste),
-    placeholders: {
-      checkListItem: 'To-do',
-      default: 'Type / to run a command',
-      emptyDocument: 'Type / to run a command',
-      // The title has one of its own, in the stylesheet.
-      heading: '',
-    },
     resolveFileUrl: address => resolveMediaUrl(address, place().projectId, place().filePath),
     tabBehavior: 'prefer-indent',
     uploadFile: file => uploadMediaFile(file, place().projectId),
   })
+  tellSelectedBody(editor)
   places.set(editor, place)
   return editor
 }

@@ -22,6 +22,8 @@ export interface ResourceContent {
   read: (text: string | undefined, tab: WorkspaceTab) => void | Promise<void>
   /** The whole content as it is to be stored: for a Task with a file that is the file's text. */
   write: (tab: WorkspaceTab) => string
+  /** What others read who ask for what is open, where that isn't the stored text. */
+  writeLive?: () => string
   /**
    * Brings what somebody else has written into the open editor, beside what was edited there since `base`. Without it,
    * what nobody edited is read anew, and the user is asked whether to write over the rest.
@@ -266,7 +268,7 @@ export class ResourceSession {
     await Promise.all(this.#takeInOpenEdits())
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
-    return { content: this.content.write(this.#tab), format }
+    return { content: this.content.writeLive?.() ?? this.content.write(this.#tab), format }
   }
 
   #followRename(rename: FileRename): void {

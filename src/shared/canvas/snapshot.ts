@@ -39,8 +39,10 @@ export function isNewCanvas(value: unknown): boolean {
   )
 }
 
+export const canvasFile = (snapshot: unknown) => ({ type: 'canvas', version: 1, data: snapshot })
+
 export function canvasFileText(snapshot: unknown): string {
-  return `${JSON.stringify({ type: 'canvas', version: 1, data: snapshot }, null, 2)}\n`
+  return `${JSON.stringify(canvasFile(snapshot), null, 2)}\n`
 }
 
 const OLD_CARD = { w: 220, h: 88 }

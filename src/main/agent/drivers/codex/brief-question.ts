@@ -4,9 +4,19 @@ import { TITLE_INSTRUCTIONS, titlePrompt } from '../title-prompt.ts'
 import type { CodexNotification, CodexTurn, ThreadResponse } from './protocol.ts'
 import { codexClient } from './shared-client.ts'
 
-/** Asks the model in a thread that is not kept and that can reach neither files nor commands. */
-export async function generateCodexTitle(request: DriverTitleRequest): Promise<string | null> {
-  const { signal } = request
+const TIME_LIMIT_MS = 60_000
+
+export const generateCodexTitle = (request: DriverTitleRequest): Promise<string | null> =>
+  askCodexBriefly(TITLE_INSTRUCTIONS, titlePrompt(request), request.signal)
+
+/**
+ * A small question of the application's own, in a thread that is not kept and that can reach neither files nor commands.
+ */
+export async function askCodexBriefly(
+  instructions: string,
+  question: string,
+  signal = AbortSignal.timeout(TIME_LIMIT_MS),
+): Promise<string | null> {
   const client = await codexClient()
   const release = await client.acquireRun()
   let unsubscribe = () => {}
@@ -15,7 +25,7 @@ export async function generateCodexTitle(request: DriverTitleRequest): Promise<s
     const { thread } = await client.request<ThreadResponse>('thread/start', {
       approvalPolicy: 'never',
       cwd: await folderWithoutProject(),
-      developerInstructions: TITLE_INSTRUCTIONS,
+      developerInstructions: instructions,
       environments: [],
       ephemeral: true,
       sandbox: 'read-only',
@@ -37,17 +47,17 @@ export async function generateCodexTitle(request: DriverTitleRequest): Promise<s
         return false
       })
     })
-    const input = [{ type: 'text', text: titlePrompt(request), text_elements: [] }]
+    const input = [{ type: 'text', text: question, text_elements: [] }]
     const begun = client.request<{ turn: CodexTurn }>('turn/start', { threadId, input, effort: 'low' })
     const stopped = new Promise<null>(resolve => {
       signal.addEventListener('abort', () => resolve(null), { once: true })
     })
-    const title = await Promise.race([begun.then(() => answer), stopped])
+    const answered = await Promise.race([begun.then(() => answer), stopped])
     if (signal.aborted) {
       const { turn } = await begun
       await client.request('turn/interrupt', { threadId, turnId: turn.id }, { fatalOnTimeout: false })
     }
-    return title
+    return answered
   } finally {
     unsubscribe()
     release()
