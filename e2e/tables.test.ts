@@ -241,7 +241,7 @@ test('ten thousand records are walked through by keyboard, and an open cell that
     ['Name'],
     Array.from({ length: 10_000 }, (_, index) => [`${index + 1}`]),
   )
-  const { page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
+  const { folder, page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
   await openFile(page, 'Many.table')
   await cellOf(page, 1, 1).click()
   for (let step = 0; step < 60; step++) await page.keyboard.press('ArrowDown')
@@ -259,6 +259,9 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('ArrowDown')
   expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
+  const stored = () => JSON.parse(readFileSync(path.join(folder, 'Many.table'), 'utf8')).document.rows
+  await expect.poll(() => stored()[60].cells).toEqual({ Name: 'typed' })
+  expect(stored()).toHaveLength(10_000)
 })
 
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
