@@ -322,20 +322,21 @@ test('the tree stays as it is while others change the folder or something fails'
       throw new Error('no file manager')
     }
   })
-  const problem = page.getByRole('alert').getByText('Unable to reveal the item in Finder.')
-  await chooseFromMenu(row('x.txt'), 'Reveal in Finder')
+  const problem = page.getByRole('alert').getByText('Unable to reveal the item in the file manager.')
+  await chooseFromMenu(row('x.txt'), 'Show in file manager')
   await problem.waitFor()
   expect(await rows()).toEqual(['a', 'b', 'deep.txt', 'new.txt', 'many', 'x.txt'])
-  await chooseFromMenu(row('x.txt'), 'Reveal in Finder')
+  await chooseFromMenu(row('x.txt'), 'Show in file manager')
   await problem.waitFor({ state: 'detached' })
   expect(await application.main(({ recorded }) => recorded.revealed)).toEqual([at('x.txt')])
 
-  await row('x.txt').focus()
+  await row('new.txt').click({ modifiers: ['Control'] })
+  await row('x.txt').click({ modifiers: ['Control'] })
   await page.keyboard.press('Control+c')
   await folderRow('a').focus()
   await page.keyboard.press('Control+v')
   await row('x copy.txt').waitFor()
-  expect(visible('a')).toEqual(['b', 'x copy.txt'])
+  expect(visible('a')).toEqual(['b', 'new copy.txt', 'x copy.txt'])
 
   // Beside all rows the menu is about the project's own folder. A link that the tree doesn't list takes a name too.
   symlinkSync('nowhere', at('New Folder'))

@@ -123,7 +123,8 @@ test('what is dragged lands where the line shows', async () => {
   const last = await titles()
   ;({ application, page } = await shared.startAgain())
   await row('Open').click()
-  await expect.poll(titles).toEqual(last)
+  // The group of the shown Task is open.
+  await expect.poll(titles).toEqual(last.flatMap(title => (title === 'Other' ? ['Other', 'C'] : title)))
 })
 
 test('a menu acts on what was chosen, and a pinned Task can be unpinned', async () => {
@@ -201,6 +202,7 @@ test('an archived chat comes back from the Archive to its place, with its messag
     writeFileSync(path.join(broken, '.corvana', name), 'damaged')
 
   await page.getByRole('button', { name: '打开设置' }).click()
+  await page.getByRole('button', { exact: true, name: 'Archive' }).click()
   await page.getByRole('alert').getByText('Archive could not be loaded. Try again shortly.').waitFor()
   const archive = page.getByRole('region', { name: 'atlas' })
   await archive.getByText('The key').waitFor()

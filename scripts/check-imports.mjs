@@ -17,6 +17,10 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
+  'exports',
+  'terminal',
+  'office',
   'rpc',
   'start',
   'testing',
@@ -39,9 +43,12 @@ const RENDERER = [
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
+  'schedules',
   'canvas',
   'new-task',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -52,7 +59,21 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'canvas', 'new-task']
+const SURFACES = [
+  'preview',
+  'design-system',
+  'multi-table',
+  'document',
+  'chat',
+  'schedules',
+  'canvas',
+  'new-task',
+  'browser',
+  'terminal',
+  'chat',
+  'canvas',
+  'new-task',
+]
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -77,8 +77,11 @@ async function readDraft(draft: DraftReference): Promise<{ workspacePath: string
 function draftFileContent(fileType: WorkspaceFileType, data: unknown): string {
   if (fileType === 'canvas') return serialiseRecord({ data, type: fileType, version: 1 })
   if (fileType === 'table') {
-    const isWrapped = typeof data === 'object' && data !== null && 'document' in data
-    return serialiseRecord({ document: isWrapped ? data.document : data, type: fileType, version: 1 })
+    const isObject = typeof data === 'object' && data !== null
+    // A new table that nobody has changed yet stores nothing, in the project as in a file.
+    const isNew = isObject && Object.keys(data).length === 0
+    const document = isObject && 'document' in data ? data.document : isNew ? undefined : data
+    return serialiseRecord({ document, type: fileType, version: 1 })
   }
   if (typeof data !== 'string')
     throw new UserError('The document draft cannot be saved because its content is invalid.')

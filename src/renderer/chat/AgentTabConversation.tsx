@@ -6,10 +6,12 @@ import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { isBegunHere } from '../tasks/create-task.ts'
 import { AgentChatView } from './AgentChatView.tsx'
-import { AgentChatController } from './agent-chat-controller.ts'
+import { AgentTaskChat } from './agent-task-chat.ts'
+import { ChatCredits } from './ChatCredits.tsx'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
+import { HidesScheduleCards } from './view/ScheduledTaskCard.tsx'
 
 export function AgentTabConversation({
   active,
@@ -17,9 +19,9 @@ export function AgentTabConversation({
   workspacePath,
 }: Pick<SurfaceProps, 'active' | 'tab'> & { workspacePath: string }) {
   const contextItems = useRef<readonly ContextItem[]>([])
-  const [controller] = useState(
+  const [chat] = useState(
     () =>
-      new AgentChatController({
+      new AgentTaskChat({
         agents: agentDirectory,
         client: ipc.client,
         isBegunHere: isBegunHere(tab.id),
@@ -28,18 +30,21 @@ export function AgentTabConversation({
         workspacePath,
       }),
   )
-  useEffect(() => controller.connect(), [controller])
-  useEffect(() => controller.followTab(tab), [controller, tab])
+  useEffect(() => chat.connect(), [chat])
+  useEffect(() => chat.followTab(tab), [chat, tab])
   return (
-    <>
-      <WorkspaceTabHeader tab={tab} />
+    <HidesScheduleCards value={tab.scheduledTaskId !== undefined}>
+      <WorkspaceTabHeader
+        actions={<ChatCredits active={active} controller={chat.conversation} />}
+        tab={tab}
+      />
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>
-            <AgentChatView active={active} controller={controller} />
+            <AgentChatView active={active} controller={chat.conversation} />
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>
-    </>
+    </HidesScheduleCards>
   )
 }

@@ -1,6 +1,5 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import { disposeAll } from '../../shared/disposers.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import {
   effortAfterModelChange,
   fallbackInstalledDriver,
@@ -26,9 +25,9 @@ export class ChatAgent {
   #models = readModelSelectionByDriver()
   #effort = readCodexReasoningEffort()
 
-  constructor(agents: AgentDirectory, tab?: WorkspaceTab) {
+  constructor(agents: AgentDirectory, driverId?: AgentDriverId) {
     this.#agents = agents
-    this.#chosen = tab?.agentDriverId ?? readDefaultAgentDriver() ?? 'codex'
+    this.#chosen = driverId ?? readDefaultAgentDriver() ?? 'codex'
   }
 
   get selected(): AgentDriverId {

@@ -8,10 +8,41 @@ import {
 } from './messages/conversation-title.ts'
 import type { ChatMessage } from './messages/types.ts'
 
+export interface FoundTitle {
+  /** Asks the agent for a title. */
+  generate: () => Promise<string | null>
+  isWanted: () => boolean
+}
+
+export interface ConversationTitle {
+  readonly current: string
+  /** Takes a title from the first request, and a better one as soon as the agent has made it. */
+  find(messages: readonly ChatMessage[], found: FoundTitle): Promise<void>
+}
+
+/** The title of a conversation that has it for itself. */
+export class OwnTitle implements ConversationTitle {
+  constructor(
+    public current: string,
+    private readonly changed: () => void,
+  ) {}
+
+  async find(messages: readonly ChatMessage[], { generate, isWanted }: FoundTitle): Promise<void> {
+    this.#set(conversationTitleFromMessages(messages))
+    this.#set((await retryOnce(generate, isWanted)) ?? this.current)
+  }
+
+  #set(title: string): void {
+    if (!title.trim() || title === this.current) return
+    this.current = title.trim()
+    this.changed()
+  }
+}
+
 /**
  * The title that a chat shares with its Task. Whatever the user calls it stays; until then the chat finds one itself.
  */
-export class ChatTitle {
+export class TaskChatTitle implements ConversationTitle {
   readonly #tabId: string
   readonly #changed: () => void
   #current: string
@@ -61,11 +92,7 @@ export class ChatTitle {
     this.#choose(title)
   }
 
-  /** Takes a title from the first request, and a better one as soon as the agent has made it. */
-  async find(
-    messages: readonly ChatMessage[],
-    { generate, isWanted }: { generate: () => Promise<string | null>; isWanted: () => boolean },
-  ): Promise<void> {
+  async find(messages: readonly ChatMessage[], { generate, isWanted }: FoundTitle): Promise<void> {
     if (this.isUsers) return
     this.commit(conversationTitleFromMessages(messages))
     const better = await retryOnce(generate, () => isWanted() && !this.isUsers)

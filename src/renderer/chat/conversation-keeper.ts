@@ -23,6 +23,10 @@ export interface KeptConversation {
   record: AgentConversation | null
   /** What there is to keep at the moment. */
   read: () => { messages: readonly ChatMessage[]; title: string }
+  /** What is stored along with it. */
+  readMarks?: () => Pick<AgentConversation, 'scopeId' | 'unread'>
+  /** Told after every save that worked, and with nothing after one that was refused. */
+  saved?: (saved?: SavedConversation) => void
 }
 
 /** Keeps the file of one conversation in step with its transcript. */
@@ -75,13 +79,13 @@ export class ConversationKeeper {
     this.#stopWaiting()
   }
 
-  /** Saves once more, and then nothing until `resume`: somebody else writes the conversation from here on. */
-  async pause(): Promise<void> {
+  /** Saves once more, if asked to, and then nothing until `resume`: from here on somebody else has the file. */
+  async pause({ save }: { save: boolean }): Promise<void> {
     this.#isPaused = true
     this.#timer.cancel()
     this.#stopWaiting()
     await this.#saver.settled()
-    await this.#save()
+    if (save) await this.#save()
   }
 
   /** `restored`: the conversation as it was written back meanwhile. */
@@ -95,6 +99,7 @@ export class ConversationKeeper {
     if (this.#isPaused) return
     this.#stopWaiting()
     this.#save().catch(error => {
+      this.#conversation.saved?.()
       if (!isRetry) reportConversationSaveError(error)
       if (this.#isPaused || !mayBeSavedLater(error)) return
       // Whoever has made room on the disk needn't come back here and write something.
@@ -110,17 +115,19 @@ export class ConversationKeeper {
   }
 
   async #save(): Promise<void> {
-    const { id, read } = this.#conversation
+    const { id, read, readMarks, saved } = this.#conversation
     const { messages, title } = read()
     if (messages.length === 0) return
     const stored = uiMessagesToConversationMessages(messages)
     const length = stored.reduce((sum, message) => sum + storedLength(message), 0)
     this.#restsUntil = Date.now() + Math.min(REST.longestMs, length * REST.msPerCharacter)
-    await this.#saver.save({
+    const written = await this.#saver.save({
+      ...readMarks?.(),
       id,
       createdAt: this.#createdAt,
       messages: stored,
       title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
     })
+    saved?.(written)
   }
 }

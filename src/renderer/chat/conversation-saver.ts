@@ -10,6 +10,8 @@ export interface ConversationContent {
   title: string
   createdAt: string
   messages: ConversationMessage[]
+  scopeId?: string
+  unread?: boolean
 }
 
 export function toBaseRevision({
@@ -43,7 +45,7 @@ export class ConversationSaver {
     this.#base = record ? toBaseRevision(record) : undefined
   }
 
-  async save(content: ConversationContent): Promise<void> {
+  async save(content: ConversationContent): Promise<SavedConversation> {
     const revision = Math.max(this.#base?.revision ?? 0, this.#written) + 1
     this.#written = revision
     const saving = this.#client.save({
@@ -58,8 +60,10 @@ export class ConversationSaver {
     })
     this.#inFlight.add(saving)
     try {
-      const saved = toBaseRevision(await saving)
+      const stored = await saving
+      const saved = toBaseRevision(stored)
       if (saved && saved.revision >= (this.#base?.revision ?? 0)) this.#base = saved
+      return stored
     } finally {
       this.#inFlight.delete(saving)
     }

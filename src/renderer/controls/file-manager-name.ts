@@ -1,2 +1,6 @@
-/** What the system calls the program that shows its files, short enough for one line of a menu. */
-export const FILE_MANAGER_NAME = navigator.platform.startsWith('Win') ? 'Explorer' : 'Finder'
+const isMac = navigator.platform.startsWith('Mac')
+
+/** The program that shows the system's files, as a sentence names it. Only macOS has one name for it everywhere. */
+export const FILE_MANAGER_NAME = isMac ? 'Finder' : 'the file manager'
+
+export const REVEAL_LABEL = isMac ? 'Reveal in Finder' : 'Show in file manager'

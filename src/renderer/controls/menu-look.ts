@@ -2,16 +2,16 @@ import { cn } from './cn.ts'
 
 /** The common look of dropdown menus, context menus, menu bars, select lists and command lists. */
 export const menuPanelClass = cn(
-  'scrollbar-thin z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-lg border bg-popover p-1',
-  'text-popover-foreground text-sm shadow-floating outline-none',
+  'scrollbar-thin z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-2xl border bg-popover p-1.5',
+  'text-popover-foreground text-xs shadow-floating outline-none',
   'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
 )
 
 export const menuItemClass = cn(
-  'relative flex min-h-7 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 outline-none',
+  'relative flex min-h-8 cursor-default select-none items-center gap-2 rounded-[10px] px-2 py-1 font-medium outline-none',
   'data-[highlighted]:bg-accent data-[highlighted]:text-accent-foreground',
   'data-[disabled]:pointer-events-none data-[disabled]:opacity-60',
-  "[&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0",
+  "[&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:stroke-[1.5] [&_svg]:shrink-0",
   "[&>svg:not([class*='text-'])]:text-muted-foreground",
 )
 
@@ -26,6 +26,6 @@ export const menuCheckMarkClass = 'absolute left-2 flex size-4 items-center just
 
 export const menuLabelClass = 'px-2 py-1 font-medium text-muted-foreground text-xs'
 
-export const menuSeparatorClass = '-mx-1 my-1 h-px bg-border'
+export const menuSeparatorClass = 'mx-1.5 my-1 h-px bg-border'
 
 export const menuShortcutClass = 'ml-auto pl-4 text-muted-foreground text-xs tabular-nums'

@@ -73,7 +73,7 @@ export function SelectContent({
         <Primitive.ScrollUpButton className="flex h-5 shrink-0 items-center justify-center text-muted-foreground">
           <ChevronUpIcon className="size-3.5" />
         </Primitive.ScrollUpButton>
-        <Primitive.Viewport className="p-1">{children}</Primitive.Viewport>
+        <Primitive.Viewport className="p-1.5">{children}</Primitive.Viewport>
         <Primitive.ScrollDownButton className="flex h-5 shrink-0 items-center justify-center text-muted-foreground">
           <ChevronDownIcon className="size-3.5" />
         </Primitive.ScrollDownButton>

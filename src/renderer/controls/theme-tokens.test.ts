@@ -16,11 +16,12 @@ test('light and dark set every variable that a design system can set', () => {
   }
 })
 
-/** A colour of its own would stay when a design system restyles everything around it. */
+/** A colour of its own would stay when a design system restyles everything around it. The picker shows all there are. */
 test('controls take their colours from the theme alone', () => {
   const foreign =
     /(?:#[\da-f]{3,8}\b|\b(?:rgba?|hsla?|oklch)\(|\b(?:bg|text|border|ring|fill|stroke|outline|shadow)-(?:white|black|\w+-\d{2,3}\b))/i
-  for (const name of readdirSync(folder).filter(name => /\.tsx?$/.test(name) && !name.includes('.test.'))) {
+  const isControl = (name: string) => /^(?!color-picker|.*\.test\.).*\.tsx?$/.test(name)
+  for (const name of readdirSync(folder).filter(isControl)) {
     const lines = readFileSync(path.join(folder, name), 'utf8').split('\n')
     expect(
       lines.filter(line => foreign.test(line)),

@@ -1,6 +1,7 @@
 import type { ComponentType, DragEvent, PointerEvent } from 'react'
 import type {
   MultiTableCellValue,
+  MultiTableDocument,
   MultiTableField,
   MultiTableFieldChange,
   MultiTableFieldType,
@@ -34,7 +35,7 @@ export interface CellEditorProps {
   /** With the options that were made or deleted since the edit began. */
   field: MultiTableField
   value: EditableCellValue
-  /** The key that opened the edit, if one did. In text and number fields it is the value already. */
+  /** The key that opened the edit, if one did. In text, number and person fields it is the value already. */
   typeAhead: string | undefined
   onChange: (value: EditableCellValue) => void
   onOptionsChange: (options: string[]) => void
@@ -48,6 +49,14 @@ export interface CellEditorProps {
 }
 
 export type OpenFile = (relativePath: string, name: string) => void
+
+/** A cell that is being edited, for the host that may have to store everything at any time. */
+export interface OpenCell {
+  /** A table with what stands in the cell now. Neither the host's table nor the edit changes. */
+  apply: (document: MultiTableDocument) => MultiTableDocument
+  /** Puts what stands there into the host's table. The edit goes on, and takes it out again when it is given up. */
+  store: () => void
+}
 
 export interface CellKind {
   display: ComponentType<CellDisplayProps>

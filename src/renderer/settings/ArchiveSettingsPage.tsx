@@ -17,6 +17,7 @@ import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
 import {
   deleteArchivedChat,
   deleteClosedTask,
@@ -37,7 +38,7 @@ import {
   expiryText,
   groupArchive,
 } from './archive-entries.ts'
-import { SETTINGS_CARD_CLASS } from './SettingsRow.tsx'
+import { SETTINGS_CARD_CLASS, SettingsHeader } from './SettingsRow.tsx'
 
 const LOAD_FAILURE = 'Archive could not be loaded. Try again shortly.'
 const EMPTY: ArchiveLists = { chats: [], tasks: [] }
@@ -46,7 +47,8 @@ const timeFormat = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', tim
 const shownTime = (time: string) => (Date.parse(time) ? timeFormat.format(new Date(time)) : time)
 
 /** Archived chats and closed Tasks of all projects, to bring back or to delete for good. */
-export function ArchiveSettingsPage({ currentWorkspacePath }: { currentWorkspacePath?: string }) {
+export function ArchiveSettingsPage() {
+  const currentWorkspacePath = useWorkspace(workspace => workspace?.rootPath)
   const [lists, setLists] = useState(EMPTY)
   const [isLoading, setLoading] = useState(true)
   const [isBusy, setBusy] = useState(false)
@@ -141,8 +143,7 @@ export function ArchiveSettingsPage({ currentWorkspacePath }: { currentWorkspace
   const groups = groupArchive(lists, query)
   return (
     <>
-      <header className="mb-5 flex h-8 items-center justify-between gap-4">
-        <h1 className="font-semibold text-xl">Archive</h1>
+      <SettingsHeader title="Archive">
         {lists.chats.length > 0 && (
           <Button
             disabled={isBusy}
@@ -152,7 +153,7 @@ export function ArchiveSettingsPage({ currentWorkspacePath }: { currentWorkspace
             Delete all chats
           </Button>
         )}
-      </header>
+      </SettingsHeader>
       <InputGroup>
         <InputGroupAddon>
           <SearchIcon aria-hidden />

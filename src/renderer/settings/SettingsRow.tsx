@@ -1,4 +1,5 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Field, FieldContent, FieldDescription, FieldLabel } from '../controls/field.tsx'
 
@@ -36,5 +37,52 @@ export function SettingsRow({
       </FieldContent>
       {children}
     </Field>
+  )
+}
+
+/** The title of a page of Settings, with what concerns the whole page beside it. */
+export function SettingsHeader({ children, title }: { children?: ReactNode; title: string }) {
+  return (
+    <header className="mb-5 flex h-8 items-center justify-between gap-4">
+      <h1 className="truncate font-semibold text-xl">{title}</h1>
+      {children}
+    </header>
+  )
+}
+
+export interface SettingsSectionProps {
+  /** The rows. */
+  children: ReactNode
+  /** What the card holds, for screen readers: the heading alone says less than the eye sees. */
+  description?: string
+  heading: string
+  /** Where the page's title says it already. */
+  isHeadingHidden?: boolean
+  /** The card's own title, for screen readers, where the heading isn't it. */
+  title?: string
+}
+
+/** A heading and its card of settings. */
+export function SettingsSection({
+  children,
+  description,
+  heading,
+  isHeadingHidden = false,
+  title = heading,
+}: SettingsSectionProps) {
+  const headingId = useId()
+  return (
+    <section aria-labelledby={headingId} className="mb-7">
+      <h2 className={isHeadingHidden ? 'sr-only' : 'mb-2 px-1 font-medium'} id={headingId}>
+        {heading}
+      </h2>
+      <Card className={SETTINGS_CARD_CLASS}>
+        <div className="sr-only">
+          {title !== heading && <p>{title}</p>}
+          {description && <p>{description}</p>}
+        </div>
+        {children}
+      </Card>
+    </section>
   )
 }

@@ -19,8 +19,8 @@ function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
   const visible = visibleTasks(workspace)
   const index = visible.findIndex(tab => tab.id === workspace.activeTabId)
   // With no Task shown, "next" is the first and "previous" the last.
-  const from = index === -1 && by === -1 ? 0 : index
-  const tab = visible[(from + by + visible.length) % visible.length]
+  const from = index === -1 && by === -1 ? visible.length : index
+  const tab = visible[from + by]
   if (tab) void selectTask(tab.id)
 }
 

@@ -1,5 +1,5 @@
 import { PanelLeftIcon } from 'lucide-react'
-import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
+import { Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
 import { ipc } from '../base/ipc.ts'
 import { onDemand } from '../base/on-demand.ts'
@@ -14,12 +14,8 @@ import { type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.t
 import { macWindowControlMetrics } from './MacTrafficLights.tsx'
 import { useSidebarStyle } from './sidebar-appearance.ts'
 import { headerInsetBesideToggle, sidebarHeaderInset, useSidebarFrame } from './sidebar-frame.ts'
-import {
-  resolveSidebarTheme,
-  type SidebarStyle,
-  sidebarAppearanceCssVariables,
-  sidebarGlassBackground,
-} from './sidebar-theme.ts'
+import { sidebarColorsClass } from './sidebar-row.ts'
+import { sidebarLook } from './sidebar-theme.ts'
 import { TasksSection } from './TasksSection.tsx'
 import { SidebarSectionPanel } from './TasksSectionControls.tsx'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
@@ -89,9 +85,8 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
         aria-hidden={!isShown}
         aria-label="Workspace"
         className={cn(
-          'relative flex shrink-0 flex-col border-sidebar-border border-r bg-sidebar text-sidebar-foreground',
-          'bg-(image:--sidebar-glass) [--dez-shell-label-color:var(--dez-sidebar-icon-color)]',
-          'dark:bg-none dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
+          sidebarColorsClass,
+          'relative flex shrink-0 flex-col border-sidebar-border border-r',
           !isShown && 'hidden',
         )}
         data-dez-theme-dark={style.themeIsDark || undefined}
@@ -152,13 +147,6 @@ function SidebarSections({ search, workspace }: { search: CanvasSearch; workspac
       </SidebarSectionPanel>
     </>
   )
-}
-
-/** The colours of the theme count in the light scheme only; the dark one has its own. */
-function sidebarLook(style: SidebarStyle): CSSProperties {
-  const { customColor, opacity, themeId } = style.dezGlass
-  const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
-  return { ...sidebarAppearanceCssVariables(style), '--sidebar-glass': glass } as CSSProperties
 }
 
 const TOGGLE_FREE_INSET = 8

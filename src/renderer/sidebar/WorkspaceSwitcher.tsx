@@ -84,7 +84,15 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
           className="w-[calc(var(--radix-dropdown-menu-trigger-width)+2.25rem)] max-w-[calc(100vw-1rem)]"
           side="top"
         >
-          <MenuHeader path={workspace.rootPath} title={title} />
+          <MenuHeader
+            path={workspace.rootPath}
+            title={title}
+            onOpenSettings={() => {
+              setOpen(false)
+              const opened = navigate({ to: '/settings', search: { category: 'workspace' } })
+              logFailure('Failed to open workspace settings.', opened)
+            }}
+          />
           <DropdownMenuSeparator />
           <section aria-label="工作区列表" className="scrollbar-thin max-h-80 overflow-y-auto">
             {projects?.map(project => (
@@ -129,15 +137,34 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
   )
 }
 
-function MenuHeader({ path, title }: { path: string; title: string }) {
+function MenuHeader({
+  onOpenSettings,
+  path,
+  title,
+}: {
+  onOpenSettings: () => void
+  path: string
+  title: string
+}) {
   const { leading, trailing } = splitPathForDisplay(path)
   return (
-    <div className="px-2 py-1.5">
-      <p className="truncate font-medium">{title}</p>
-      <p className="flex min-w-0 text-muted-foreground text-xs" title={path}>
-        <span className="truncate">{leading}</span>
-        <span className="shrink-0">{trailing}</span>
-      </p>
+    <div className="flex items-center gap-2 py-1.5 pr-1 pl-2">
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-medium">{title}</p>
+        <p className="flex min-w-0 text-muted-foreground text-xs" title={path}>
+          <span className="truncate">{leading}</span>
+          <span className="shrink-0">{trailing}</span>
+        </p>
+      </div>
+      {/* An item, so that the arrow keys reach it. */}
+      <DropdownMenuItem
+        aria-label="打开当前工作区设置"
+        className="size-7 shrink-0 justify-center p-0"
+        title="Workspace settings"
+        onSelect={onOpenSettings}
+      >
+        <SettingsIcon />
+      </DropdownMenuItem>
     </div>
   )
 }

@@ -1,5 +1,12 @@
 import { cn } from '../controls/cn.ts'
 
+/** What the rows stand on. The colours of the theme count in the light scheme only; the dark one has its own. */
+export const sidebarColorsClass = cn(
+  'bg-sidebar bg-(image:--sidebar-glass) text-sidebar-foreground',
+  '[--dez-shell-label-color:var(--dez-sidebar-icon-color)]',
+  'dark:bg-none dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
+)
+
 /** The look of every row in the sidebar. The appearance settings replace the numbers and colours. */
 export const sidebarRowClass = cn(
   'workspace-sidebar-row focus-ring-inset relative flex w-full min-w-0 cursor-default select-none items-center gap-2 text-left',

@@ -154,3 +154,10 @@ export function sidebarAppearanceCssVariables(style: SidebarStyle): CSSPropertie
     '--dez-sidebar-shadow-opacity': `${items.shadowOpacity}%`,
   } as CSSProperties
 }
+
+/** For the element with `sidebarColorsClass`, and every row in it. */
+export function sidebarLook(style: SidebarStyle): CSSProperties {
+  const { customColor, opacity, themeId } = style.dezGlass
+  const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
+  return { ...sidebarAppearanceCssVariables(style), '--sidebar-glass': glass } as CSSProperties
+}

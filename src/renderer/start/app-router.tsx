@@ -38,6 +38,8 @@ const canvasRoute = createRoute({
 const settingsRoute = createRoute({
   getParentRoute: () => rootRoute,
   path: '/settings',
+  validateSearch: ({ category }: { category?: unknown }): { category?: 'workspace' } =>
+    category === 'workspace' ? { category } : {},
   component: lazyRouteComponent(() => import('../settings/SettingsPage.tsx'), 'SettingsPage'),
 })
 

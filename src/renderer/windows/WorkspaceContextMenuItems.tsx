@@ -26,11 +26,10 @@ import {
 import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { ContextMenuItem, ContextMenuSeparator } from '../controls/context-menu.tsx'
-import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
+import { REVEAL_LABEL } from '../controls/file-manager-name.ts'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 
-export const CONTEXT_MENU_CONTENT_CLASS =
-  'w-40 min-w-0 rounded-2xl border-0 p-1.5 [&_[role=menuitem]]:h-8 [&_[role=menuitem]]:rounded-[10px] [&_[role=menuitem]]:font-medium [&_[role=menuitem]]:text-xs'
+export const CONTEXT_MENU_CONTENT_CLASS = 'w-max min-w-40 whitespace-nowrap border-0'
 
 const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, LucideIcon> = {
   archive: ArchiveIcon,
@@ -66,7 +65,7 @@ export interface WorkspaceContextMenuItemsProps {
 export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextMenuItemsProps) {
   return contextMenuBlocks(entry).map((items, index) => (
     <Fragment key={items[0]!.label}>
-      {index > 0 && <ContextMenuSeparator className="mx-1.5" />}
+      {index > 0 && <ContextMenuSeparator />}
       {items.map(({ action, icon, label }) => {
         const Icon = glyphOf(icon)
         return (
@@ -84,8 +83,8 @@ export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextM
               onSelect(action)
             }}
           >
-            <Icon strokeWidth={1.5} />
-            {label.replace('Finder', FILE_MANAGER_NAME)}
+            <Icon />
+            {action.kind === 'reveal-in-finder' ? REVEAL_LABEL : label}
           </ContextMenuItem>
         )
       })}

@@ -1,4 +1,4 @@
-import { normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
+import { groupOfTask, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { findTask, normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
@@ -55,6 +55,8 @@ const store = new ValueStore<OpenWorkspace | null | undefined>(undefined)
 
 /** The open project as it was when something was last changed that has to be saved. What was only read isn't here. */
 export const editedWorkspace = new ValueStore<OpenWorkspace | undefined>(undefined)
+/** The same for what Tasks tell of themselves, such as the titles of web pages: some change all the time. */
+export const notedWorkspace = new ValueStore<OpenWorkspace | undefined>(undefined)
 
 export const getWorkspace = store.get
 export const subscribeWorkspace = store.subscribe
@@ -73,16 +75,19 @@ export function workspaceFromRecord(
   const tabs = normalizeProjectTasks(record?.tabs, projectId)
   const showsFiles = workspaceSidebarSectionOf(record?.layout) === 'files'
   const activeTabId = (!showsFiles && findTask(tabs, record?.activeTabId)?.id) || null
+  const groups = normalizeTaskGroups(tabs, record?.groups)
+  const shownGroup = activeTabId === null ? undefined : groupOfTask(groups, activeTabId)
   return {
     projectId,
     rootPath,
     tabs,
-    groups: normalizeTaskGroups(tabs, record?.groups),
+    groups,
     closedDrafts: record?.closedDrafts ?? [],
     layout: record?.layout ?? {},
     activeTabId,
     activeGroupId: activeTabId === null ? record?.activeGroupId : undefined,
-    expandedGroupIds: new Set(),
+    // The shown Task's row can be seen, as after choosing it.
+    expandedGroupIds: new Set(shownGroup && [shownGroup.id]),
     awakeTabIds: new Set(),
     pinnedOpen: true,
     selection: { nodeIds: [], besideTabId: null },
@@ -106,12 +111,13 @@ function withChanges(workspace: OpenWorkspace, changes: Partial<OpenWorkspace>):
 export function updateWorkspace(
   projectId: string,
   change: (workspace: OpenWorkspace) => Partial<OpenWorkspace>,
+  changes = editedWorkspace,
 ): boolean {
   const workspace = getWorkspaceOf(projectId)
   if (!workspace) return false
   const changed = withChanges(workspace, change(workspace))
   // First: who hears of the change may change the project again, or leave it.
-  if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) editedWorkspace.set(changed)
+  if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) changes.set(changed)
   store.set(changed)
   return true
 }

@@ -20,6 +20,8 @@ export interface MultiTableSelection {
   range: object | null
   /** Records that are selected as a whole. */
   rows?: readonly SelectedRecord[]
+  /** How many records are selected, when only the first ones are given. */
+  recordCount?: number
 }
 
 export interface SelectedRecord {
@@ -31,8 +33,10 @@ export interface SelectedRecord {
 export function multiTableSelectionContextItem(
   selection: MultiTableSelection & { tableId: string; tableTitle: string },
 ): ContextItem | undefined {
-  const { cells, columns = [], rows = [], tableId, tableTitle } = selection
-  const { lines, omitted } = cells.length > 0 ? selectedCellRecords(cells) : selectedRowRecords(rows)
+  const { cells, columns = [], recordCount, rows = [], tableId, tableTitle } = selection
+  const listed = cells.length > 0 ? selectedCellRecords(cells) : selectedRowRecords(rows)
+  const { lines } = listed
+  const omitted = recordCount === undefined ? listed.omitted : recordCount - lines.length
   if (lines.length === 0) return undefined
   const named =
     cells.length > 0 ? cells.map(({ columnId, columnName }) => ({ id: columnId, name: columnName })) : columns
@@ -60,11 +64,11 @@ export function multiTableSelectionContextId(tableId: string): string {
 }
 
 export function multiTableSelectionLabel(selection: MultiTableSelection): string {
-  const { cells, columns = [], range, rows = [] } = selection
+  const { cells, columns = [], range, recordCount, rows = [] } = selection
   const [first] = cells
   if (!first) {
     return rows.length > 0
-      ? selectionSizeLabel(rows.length, columns.length, { alwaysBoth: true })
+      ? selectionSizeLabel(recordCount ?? rows.length, columns.length, { alwaysBoth: true })
       : 'Selection'
   }
   const columnCount = new Set(cells.map(({ columnId }) => columnId)).size
@@ -75,7 +79,7 @@ export function multiTableSelectionLabel(selection: MultiTableSelection): string
     const value = cellDisplayText(first.value).replace(/\s+/g, ' ').trim()
     return truncateWithEllipsis(value, MULTI_TABLE_CONTEXT_LIMITS.cellLabel) || `Empty ${first.columnName}`
   }
-  return selectionSizeLabel(new Set(cells.map(({ rowId }) => rowId)).size, columnCount)
+  return selectionSizeLabel(recordCount ?? new Set(cells.map(({ rowId }) => rowId)).size, columnCount)
 }
 
 export function selectionSizeLabel(

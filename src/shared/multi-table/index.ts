@@ -1,6 +1,7 @@
 export * from './attachment-list.ts'
 export { cellSearchText, cellValueText, isTruthyText, normalizeSearchText } from './cell-text.ts'
 export * from './cell-value.ts'
+export { localDayStart, readDate } from './date-reading.ts'
 export * from './default-document.ts'
 export * from './document.ts'
 export { MULTI_TABLE_DOCUMENT_SCHEMA } from './document-check.ts'
@@ -26,10 +27,11 @@ export {
   type MultiTableOptionColor,
   type OptionColorMap,
   optionColorOf,
+  PRINTED_OPTION_COLORS,
 } from './option-colors.ts'
 export * from './options.ts'
 export * from './parse-outcome.ts'
 export * from './prefixed-id.ts'
-export { serializeMultiTableDocument } from './serialized-document.ts'
+export { serializeMultiTableDocument, storableMultiTableDocument } from './serialized-document.ts'
 export { compareCellValues, sortMultiTableRows } from './sorts.ts'
 export { recoverUnknownFieldTypes } from './unknown-field-types.ts'

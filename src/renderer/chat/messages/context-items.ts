@@ -101,3 +101,19 @@ export function canSteerWithContext(
     return known && isSteerable(item) && COMPARED_FIELDS.every(field => item[field] === known[field])
   })
 }
+
+/** Why an agent can't work with this context, for the user. */
+export function contextRefusal(driverId: AgentDriverId, items: readonly ContextItem[]): string | undefined {
+  return driverId === 'pi' && items.some(({ kind }) => kind === 'file')
+    ? 'Corvana Agent cannot read workspace file paths. Remove the file context and use the workspace tools.'
+    : undefined
+}
+
+/** For a surface that lends its tools: with the path in hand an agent would change the file below the open editor. */
+export function contextWithoutCurrentFile(
+  items: readonly ContextItem[],
+  driverId: AgentDriverId,
+): readonly ContextItem[] {
+  if (driverId === 'codex') return items
+  return items.filter(({ isCurrentContext, kind }) => kind !== 'file' || !isCurrentContext)
+}

@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/conversation.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
 import type { ReadableStore } from '../../controls/value-store.ts'
+import type { RunBinding, RunWatcher } from '../run/run-binding.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */
 
@@ -118,6 +119,13 @@ export interface SendOptions {
   reasoningEffort?: ReasoningEffort | null
   /** Called as soon as the conversation keeps the message itself, which is before it is known whether it can be sent. */
   onTaken?: () => void
+  /** What the agent works on, where it isn't what the conversation belongs to at the time. */
+  binding?: RunBinding
+  watcher?: RunWatcher
+  /** Asked in place of the message box's own question, which may open a dialog. */
+  isAgentReady?: (driverId: AgentDriverId) => Promise<boolean>
+  /** False, for what nobody typed: it is refused while a run streams, and leaves nothing when its agent doesn't take it. */
+  isQueued?: boolean
 }
 
 /** Written while a run streamed; it is sent when that run has ended. */
@@ -127,6 +135,8 @@ export interface QueuedChatMessage extends ComposedMessage {
   driverId: AgentDriverId
   model: string | null
   reasoningEffort?: ReasoningEffort | null
+  /** Missing after a restart: it is then bound when it is sent. */
+  binding?: RunBinding
 }
 
 export interface QueuedChatMessageView extends QueuedChatMessage {
@@ -205,6 +215,6 @@ export interface ChatController {
   readonly selectReasoningEffort: (effort: ReasoningEffort) => void
   /** Looks again which agents and models there are. */
   readonly refreshAgents: () => Promise<void>
-  /** Asked before each message whether its agent can run now. */
-  readonly askBeforeSending: (isReady: (driverId: AgentDriverId) => Promise<boolean>) => void
+  /** Asks before each message whether its agent can run now, until the answered function is called. */
+  readonly askBeforeSending: (isReady: (driverId: AgentDriverId) => Promise<boolean>) => () => void
 }

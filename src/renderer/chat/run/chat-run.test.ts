@@ -6,6 +6,7 @@ import type { ChatClient } from '../messages/chat-client.ts'
 import { artifactToFilePart } from '../messages/message-files.ts'
 import type { ChatMessage } from '../messages/types.ts'
 import { ChatRun } from './chat-run.ts'
+import { AGENT_TAB_TOOLS } from './run-tools.ts'
 
 const picture = (id: string): MessageArtifact => ({
   assetRef: `sha256-${id}`,
@@ -42,10 +43,9 @@ test('a tool call finds every picture of the conversation, also one that this ru
       },
     },
     {
+      binding: { createExecutor: () => execute, session: AGENT_TAB_TOOLS },
       contextItems: [],
-      execute,
       target: { driverId: 'codex' },
-      toolSurface: 'group',
       workspacePath: '/atlas',
     },
   )

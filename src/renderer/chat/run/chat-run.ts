@@ -1,14 +1,18 @@
 import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent, AgentStreamRequest, SteerResult } from '../../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
-import type { ToolExecutor } from '../../tools/tool-executor.ts'
-import { runAttachmentRefs } from '../messages/attachments.ts'
+import type { MessageArtifact } from '../../../shared/conversation.ts'
+import { toast } from '../../controls/toast.tsx'
+import { type RunAttachmentRefs, runAttachmentRefs } from '../messages/attachments.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
 import { steerContextSnapshot } from '../messages/context-items.ts'
 import { artifactsOf } from '../messages/message-files.ts'
+import { joinTexts } from '../messages/message-parts.ts'
 import { createRunAssistantMessage, createUserMessage, type RunTarget } from '../messages/new-messages.ts'
 import type { ChatMessage, ComposedMessage } from '../messages/types.ts'
+import { DeferredTasks } from './deferred-tasks.ts'
 import { DeltaBuffer } from './delta-buffer.ts'
+import type { RunBinding, RunWatcher } from './run-binding.ts'
 import { consumeRunStream, createRunControl } from './run-control.ts'
 import {
   applyRunEvent,
@@ -39,8 +43,8 @@ export interface ChatRunHost {
 export interface ChatRunSetup {
   target: RunTarget
   contextItems: readonly ContextItem[]
-  execute: ToolExecutor
-  toolSurface: string
+  binding: RunBinding
+  watcher?: RunWatcher
   workspacePath: string
 }
 
@@ -62,6 +66,7 @@ const SILENT_EVENTS: ReadonlySet<AgentRunEvent['type']> = new Set([
 export class ChatRun {
   readonly runId = crypto.randomUUID()
   readonly target: RunTarget
+  readonly binding: RunBinding
   /** The empty message that the run will write, for the end of the transcript. */
   readonly assistantMessage: ChatMessage
   readonly steerContexts: ReturnType<typeof steerContextSnapshot>
@@ -73,6 +78,9 @@ export class ChatRun {
     for (const delta of deltas) this.#apply(delta)
   })
   readonly #tools: ToolCalls
+  readonly #deferred: DeferredTasks | undefined
+  readonly #watcher: RunWatcher | undefined
+  readonly #takenIn = new Set<string>()
   /** Calls go on across a steered message, so each finds the message that it stands in. */
   readonly #messageOfCall = new Map<string, string>()
   #assistantMessageId: string
@@ -82,22 +90,27 @@ export class ChatRun {
   /** The message before a steered one, while the agent still ends its sentence. */
   #unfinished: { id: string; said: string } | undefined
   #agentFree = Promise.resolve()
+  /** There while Tasks are made that the answer has announced. */
+  #finishing: Promise<void> | undefined
+  /** The agent has taken it up. */
+  isTaken = false
   #isOver = false
 
-  constructor(
-    host: ChatRunHost,
-    { contextItems, execute, target, toolSurface, workspacePath }: ChatRunSetup,
-  ) {
+  constructor(host: ChatRunHost, { binding, contextItems, target, watcher, workspacePath }: ChatRunSetup) {
     this.#host = host
+    this.binding = binding
+    this.#watcher = watcher
     this.#workspacePath = workspacePath
     this.target = target
     this.steerContexts = steerContextSnapshot(contextItems)
     this.assistantMessage = createRunAssistantMessage(target, Date.now())
     this.#assistantMessageId = this.assistantMessage.id
+    const executor = binding.createExecutor()
+    this.#deferred = binding.defersTaskCreation ? new DeferredTasks(executor) : undefined
     this.#tools = new ToolCalls({
       artifacts: () => artifactsOf(host.readMessages()),
       client: host.client,
-      execute,
+      execute: this.#deferred?.execute ?? executor,
       isCurrent: () => !this.#isOver,
       onOutcome: event => this.#handle(event),
       onUndeliverable: (errorText, toolCallId) => {
@@ -106,7 +119,7 @@ export class ChatRun {
         this.#fail(new Error(errorText))
       },
       run: { driverId: target.driverId, runId: this.runId, signal: this.#control.signal },
-      toolSurface,
+      toolSurface: binding.session.toolSurface,
     })
   }
 
@@ -115,18 +128,26 @@ export class ChatRun {
   }
 
   async stream(
-    request: Omit<AgentStreamRequest, 'driverId' | 'model' | 'reasoningEffort' | 'runId' | 'workspacePath'>,
+    request: Pick<AgentStreamRequest, 'messages' | 'permissionMode' | 'session' | 'supportsUserInput'> &
+      RunAttachmentRefs,
   ): Promise<void> {
     const { client } = this.#host
     try {
       // Stopped before it was asked for.
       this.#control.signal.throwIfAborted()
       const events = await client.agent.stream(
-        { ...request, ...this.target, runId: this.runId, workspacePath: this.#workspacePath },
+        {
+          ...request,
+          ...this.binding.session,
+          ...this.target,
+          runId: this.runId,
+          workspacePath: this.#workspacePath,
+        },
         { signal: this.#control.signal },
       )
       this.#control.attachIterator(events)
       await consumeRunStream(events, () => !this.#isOver, this.#handle)
+      await this.#finishing
       if (!this.#isOver) throw new Error('Agent stream ended early')
     } catch (error) {
       this.#fail(error)
@@ -141,6 +162,7 @@ export class ChatRun {
     if (this.#isOver) return this.#agentFree
     this.#agentFree = this.#control.stop()
     this.#deltas.flush()
+    this.#deferred?.drop(outcome => this.#apply(outcome))
     const open = [this.#assistantMessageId, ...this.#awaited]
     this.#host.updateMessages(messages =>
       open.reduce((next, id) => updateMessage(next, id, finalizeStoppedMessage), messages),
@@ -157,6 +179,7 @@ export class ChatRun {
   /** For a chat that goes away. It hears no more of the turn. */
   abandon(): void {
     this.#isOver = true
+    this.#watcher?.ended?.('stopped')
     // Nobody is left to tell; the main process ends the run of a page that is gone by itself.
     this.#control.stop().catch(() => undefined)
   }
@@ -231,6 +254,10 @@ export class ChatRun {
   }
 
   readonly #handle = (event: AgentRunEvent): void => {
+    if (!this.isTaken && event.type !== 'error') {
+      this.isTaken = true
+      this.#watcher?.started?.()
+    }
     if (SILENT_EVENTS.has(event.type) || this.#host.takeUserInput(event, this)) return
     if (event.type === 'text-delta' || event.type === 'reasoning-delta') {
       this.#deltas.add(event)
@@ -244,6 +271,7 @@ export class ChatRun {
         return
       case 'dynamic-tool-call-cancelled':
         this.#tools.cancel(event.requestId, event.reason)
+        this.#deferred?.cancel(event.requestId)
         break
       case 'tool-started':
         this.#messageOfCall.set(event.toolCallId, this.#assistantMessageId)
@@ -251,15 +279,51 @@ export class ChatRun {
       case 'dynamic-tool-call':
         this.#messageOfCall.set(event.requestId, this.#assistantMessageId)
         break
+      case 'artifact-ready':
+        void this.#takeIn(event.artifact)
+        break
       case 'done':
       case 'error':
         while (this.#awaited.length > 0) this.#advance()
+        if (event.type === 'error') this.#deferred?.drop(outcome => this.#apply(outcome))
+        else if (this.#deferred?.isWaiting) {
+          this.#finishing = this.#finish(this.#deferred, event)
+          return
+        }
     }
     this.#apply(event)
     if (event.type === 'dynamic-tool-call') {
       this.#tools.execute(event).catch(error => console.warn('Failed to return dynamic tool result.', error))
     } else if (event.type === 'done') this.#end('completed')
     else if (event.type === 'error') this.#end('failed')
+  }
+
+  async #finish(deferred: DeferredTasks, done: AgentRunEvent): Promise<void> {
+    await deferred.run(
+      outcome => this.#apply(outcome),
+      () => !this.#isOver,
+    )
+    if (!this.#isOver) this.#handle(done)
+  }
+
+  async #takeIn(artifact: MessageArtifact): Promise<void> {
+    const { consumeArtifact } = this.binding
+    if (!consumeArtifact || this.#takenIn.has(artifact.id)) return
+    this.#takenIn.add(artifact.id)
+    const { signal } = this.#control
+    try {
+      await consumeArtifact(artifact, { runId: this.runId, signal })
+    } catch (error) {
+      console.warn('Failed to consume Agent artifact on the active surface.', error)
+      if (!signal.aborted) {
+        toast.warning('The image was generated but could not be inserted into the canvas.')
+      }
+    }
+  }
+
+  /** The message that the agent writes now. */
+  #written(): ChatMessage | undefined {
+    return this.#host.readMessages().findLast(({ id }) => id === this.#assistantMessageId)
   }
 
   #apply(event: AgentRunEvent): void {
@@ -273,6 +337,10 @@ export class ChatRun {
       'toolCallId' in event ? event.toolCallId : 'requestId' in event ? event.requestId : undefined
     const id = (callId !== undefined && this.#messageOfCall.get(callId)) || this.#assistantMessageId
     this.#host.updateMessages(messages => applyRunEventToMessages(messages, id, event))
+    if (this.#watcher && (event.type === 'text-delta' || event.type === 'assistant-text-replaced')) {
+      const texts = this.#written()?.parts.filter(({ type }) => type === 'text') ?? []
+      this.#watcher.answered?.(joinTexts(texts))
+    }
   }
 
   /** Answers what is left of the text for the message that is written now. */
@@ -297,5 +365,7 @@ export class ChatRun {
   #end(outcome: RunOutcome): void {
     this.#isOver = true
     this.#host.ended(outcome, this.#agentFree)
+    const failure = this.#written()?.parts.find(part => part.type === 'data-run-failure')
+    this.#watcher?.ended?.(outcome, failure?.data.message)
   }
 }

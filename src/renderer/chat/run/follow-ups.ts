@@ -11,6 +11,7 @@ import { QueuedMessages } from '../messages/queued-messages.ts'
 import type { ChatSnapshot, ComposedMessage, QueuedChatMessage, SendOptions } from '../messages/types.ts'
 import { readUnsent, writeUnsent } from '../messages/unsent.ts'
 import type { ChatRun } from './chat-run.ts'
+import type { RunBinding } from './run-binding.ts'
 
 export interface FollowUpsHost {
   conversationId: string
@@ -44,7 +45,8 @@ export class FollowUps {
     this.#host = host
     this.#queue = new QueuedMessages(() => {
       const queued = this.#queue.getMessages(host.conversationId)
-      writeUnsent(this.#key, queued.length > 0 ? queued : undefined)
+      const kept = queued.map(({ binding: _, ...message }) => message)
+      writeUnsent(this.#key, kept.length > 0 ? kept : undefined)
       host.changed()
     })
   }
@@ -59,10 +61,17 @@ export class FollowUps {
     this.#queue.restoreMessages(this.#host.conversationId, readUnsent(this.#key) ?? [])
   }
 
-  enqueue({ files, text }: ComposedMessage, contextItems: readonly ContextItem[], target: RunTarget): void {
+  /** `binding`: of the turn that it waits for. */
+  enqueue(
+    { files, text }: ComposedMessage,
+    contextItems: readonly ContextItem[],
+    target: RunTarget,
+    binding?: RunBinding,
+  ): void {
     const { driverId, model = null, reasoningEffort } = target
     this.#isHeld = this.#host.run() === undefined
     this.#queue.enqueueMessage(this.#host.conversationId, {
+      binding,
       contextItems,
       driverId,
       files,
@@ -162,7 +171,7 @@ export class FollowUps {
     if (!run?.canSteer) return refuse('The current task does not support steering.')
 
     const sendNext = (told: string) => {
-      this.enqueue(message, contextItems, run.target)
+      this.enqueue(message, contextItems, run.target, run.binding)
       void this.drain()
       toast.success(told)
       return 'queued' as const

@@ -5,6 +5,7 @@ import { createGroupToolExecutor } from '../../tools/group-executor.ts'
 import { type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
 import { createWorkspaceToolExecutor } from '../../tools/workspace-executor.ts'
 import { getWorkspaceOf } from '../../workspace/workspace-store.ts'
+import type { RunBinding } from './run-binding.ts'
 
 /** What a chat Task asks for, in a group or not: it may be gathered in one while it runs. */
 export const AGENT_TAB_TOOLS = {
@@ -12,6 +13,10 @@ export const AGENT_TAB_TOOLS = {
   toolHost: 'canvas',
   toolSurface: 'group',
 } as const
+
+export function bindAgentTask(source: ToolSource): RunBinding {
+  return { createExecutor: () => createRunToolExecutor(source), session: AGENT_TAB_TOOLS }
+}
 
 export interface ToolSource {
   tabId: string

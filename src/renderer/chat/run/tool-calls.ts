@@ -47,7 +47,7 @@ export class ToolCalls {
     this.#open.set(requestId, cancelled)
     const track = trackAgentToolCall({ driverId, runId, toolName, toolSurface })
     try {
-      const options = { conversationArtifacts: artifacts(), runId, signal }
+      const options = { conversationArtifacts: artifacts(), requestId, runId, signal }
       const result = await settle(async () => execute(toolName, args, options))
       track(signal.aborted ? 'cancelled' : result.success ? 'completed' : 'failed')
       if (signal.aborted || !isCurrent()) return

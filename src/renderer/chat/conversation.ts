@@ -1,0 +1,525 @@
+import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
+import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tools/agent-run.ts'
+import type { ContextItem } from '../../shared/chat-context/index.ts'
+import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
+import { disposeAll } from '../../shared/disposers.ts'
+import { errorMessage } from '../../shared/error-message.ts'
+import { utf8ByteLength } from '../../shared/utf8.ts'
+import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { toast } from '../controls/toast.tsx'
+import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
+import { ChatAgent } from './chat-agent.ts'
+import type { ConversationTitle } from './chat-title.ts'
+import { ConversationKeeper } from './conversation-keeper.ts'
+import { conversationRecordToUiMessages } from './conversation-record.ts'
+import type { ConversationSetup } from './conversation-setup.ts'
+import {
+  addCanvasImageAttachments,
+  attachmentCheckError,
+  attachmentOnlyPrompt,
+  attachmentsOf,
+  conversationAttachmentError,
+  runAttachmentRefs,
+} from './messages/attachments.ts'
+import type { ChatClient } from './messages/chat-client.ts'
+import { composePromptText, contextRefusal, contextWithoutCurrentFile } from './messages/context-items.ts'
+import {
+  agentStreamMessages,
+  createRunAssistantMessage,
+  createUserMessage,
+  type RunTarget,
+} from './messages/new-messages.ts'
+import type {
+  ChatController,
+  ChatMessage,
+  ChatSnapshot,
+  ComposedMessage,
+  SendOptions,
+} from './messages/types.ts'
+import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
+import { ChatRun, type RunOutcome } from './run/chat-run.ts'
+import { FollowUps } from './run/follow-ups.ts'
+import type { RunBinding, RunWatcher } from './run/run-binding.ts'
+import { finalizeStoppedMessage } from './run/run-events.ts'
+import { UserInputRequests } from './run/user-input-requests.ts'
+
+const MAX_TITLE_PROMPT_LENGTH = 16_384
+/** Of what a run takes. The next message needs room, too. */
+const FULL_SHARE = 0.9
+
+/** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
+export class Conversation implements ChatController {
+  readonly id: string
+  readonly #setup: ConversationSetup
+  readonly #client: ChatClient
+  readonly #agents: AgentDirectory
+  readonly #workspacePath: string
+  readonly #agent: ChatAgent
+  readonly #title: ConversationTitle
+  /** What waits for the end of the turn. */
+  readonly followUps: FollowUps
+  readonly #userInputs: UserInputRequests
+  readonly #snapshot: ValueStore<ChatSnapshot>
+  /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
+  #keeper: ConversationKeeper | undefined
+  #loading: Promise<boolean> = Promise.resolve(false)
+  #run: ChatRun | undefined
+  readonly #besideRuns = new Set<ChatRun>()
+  readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
+  #isClosing = false
+
+  constructor(setup: ConversationSetup) {
+    const { agents, client, driverId, id, title, workspacePath } = setup
+    this.id = id
+    this.#setup = setup
+    this.#agents = agents
+    this.#client = client
+    this.#workspacePath = workspacePath
+    this.#agent = new ChatAgent(agents, driverId)
+    this.#title = title
+    this.followUps = new FollowUps({
+      changed: () => this.#update(),
+      conversationId: id,
+      isOpen: () => this.isOpen,
+      run: () => this.#run,
+      send: (message, options) => this.#send(message, options),
+    })
+    this.#userInputs = new UserInputRequests(client, () => this.#update())
+    this.#snapshot = new ValueStore(this.#describe([], 'idle'))
+  }
+
+  get snapshot(): ReadableStore<ChatSnapshot> {
+    return this.#snapshot
+  }
+
+  /** It has been read, and takes messages. */
+  get isOpen(): boolean {
+    return this.#keeper !== undefined && !this.#isClosing
+  }
+
+  get isRunning(): boolean {
+    return this.#run !== undefined
+  }
+
+  /** Agents are told a whole conversation, and refuse one that is too long. */
+  get isFull(): boolean {
+    const told = agentStreamMessages(this.#snapshot.get().messages)
+    const bytes = told.reduce((sum, { content }) => sum + utf8ByteLength(content), 0)
+    const { historyBytes, messages } = RUN_REQUEST_LIMITS
+    return told.length + 2 > messages || bytes > FULL_SHARE * historyBytes
+  }
+
+  /** Also with something that nobody waits for. */
+  get isBusy(): boolean {
+    return this.isRunning || this.#besideRuns.size > 0
+  }
+
+  /** Loads the conversation and keeps it until the answered function is called. */
+  readonly connect = (): (() => void) => {
+    const connection = new AbortController()
+    const disposers = [
+      () => connection.abort(),
+      this.#agent.listen({
+        changed: () => {
+          this.#update()
+          this.#setup.agentsChanged?.()
+        },
+        mayFollowDefault: () =>
+          !this.#setup.driverId && !this.#run && this.#snapshot.get().messages.length === 0,
+      }),
+      this.#leave,
+    ]
+    // The window may close before the next save is due. What a page sends while it goes may be too late already.
+    window.addEventListener('beforeunload', this.#finishSaving, { signal: connection.signal })
+    window.addEventListener('pagehide', this.#finishSaving, { signal: connection.signal })
+    this.#loading = this.#load(connection.signal)
+    void this.#agents.load()
+    return () => disposeAll(disposers)
+  }
+
+  readonly #leave = (): void => {
+    this.#finishSaving()
+    this.#keeper?.end()
+    if (this.#run) {
+      this.#setup.tellStatus('stopped')
+      this.#userInputs.close(this.#run.runId)
+      this.#run.abandon()
+    }
+    for (const run of this.#besideRuns) run.abandon()
+    this.#besideRuns.clear()
+    this.#run = undefined
+    this.#keeper = undefined
+    this.#update([], 'idle')
+  }
+
+  /** False: the conversation can't be written in. */
+  async #load(connection: AbortSignal): Promise<boolean> {
+    const { conversations } = this.#client
+    let record: AgentConversation | null = null
+    try {
+      if (!this.#setup.isNew) {
+        record = await conversations.read({ id: this.id, projectPath: this.#workspacePath })
+      }
+    } catch (error) {
+      if (connection.aborted) return false
+      console.warn('Failed to load a conversation.', error)
+      const retry = () => {
+        this.#loading = this.#load(connection)
+      }
+      toast.error('Unable to load this conversation. It will not be overwritten.', {
+        action: { label: 'Try again', onClick: retry },
+        closeButton: true,
+        description: errorMessage(error, ''),
+        duration: Number.POSITIVE_INFINITY,
+        id: this.id,
+      })
+      connection.addEventListener('abort', () => toast.dismiss(this.id), { once: true })
+      return false
+    }
+    if (connection.aborted) return false
+    const { loaded, readMarks, saved } = this.#setup
+    this.#keeper = new ConversationKeeper({
+      client: conversations,
+      id: this.id,
+      read: () => ({ messages: this.#snapshot.get().messages, title: this.#title.current }),
+      readMarks,
+      record,
+      saved,
+      workspacePath: this.#workspacePath,
+    })
+    const stored = record ? conversationRecordToUiMessages(record) : []
+    this.#agent.continueWith(stored)
+    // The application ended before the agent said anything. Without an answer there would be nothing to retry.
+    const isUnanswered = stored.at(-1)?.role === 'user'
+    const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
+    this.#update(isUnanswered ? [...stored, unsaid()] : stored)
+    this.followUps.restore()
+    this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
+    loaded?.(record)
+    return true
+  }
+
+  readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
+    const isEmpty = !message.text.trim() && message.files.length === 0
+    if (this.#isClosing || isEmpty) return false
+    // What is in view may be another page by the time that the message can be sent.
+    const { binding = this.#setup.bindRun() } = options
+    if (!this.#keeper && !(await this.#loading)) return false
+    if (this.#agents.snapshot.get().checking) await this.#agents.checked()
+    if (!this.#run) return this.#send(message, { ...options, binding })
+    if (options.isQueued === false) return false
+    const { contextItems = [] } = options
+    const run = this.#run
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    if (this.#isRefused(attachmentCheckError(run.target.driverId, files))) return false
+    this.followUps.enqueue(message, contextItems, run.target, run.binding)
+    return true
+  }
+
+  /** Keeps a message for the user that couldn't be sent. From the queue it can be taken back for editing. */
+  keep(message: ComposedMessage, options: SendOptions): void {
+    this.followUps.enqueue(message, options.contextItems ?? [], this.#agent.targetOf(options))
+  }
+
+  async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
+    const {
+      binding = this.#setup.bindRun(),
+      contextItems: given = [],
+      isAgentReady,
+      isQueued,
+      watcher,
+    } = options
+    const target = this.#agent.targetOf(options)
+    const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const promptText = attachmentOnlyPrompt(message.text.trim(), files)
+    if (!promptText || this.#isRefused(contextRefusal(target.driverId, contextItems))) return false
+    const before = this.#snapshot.get().messages
+    const text = composePromptText(contextItems, target.driverId, promptText)
+    const marks = this.#setup.marksOf?.(message, before)
+    const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
+    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
+    const isShown = this.#snapshot.get().messages !== before
+    if (isShown) options.onTaken?.()
+    const isFirst = !before.some(message => message.role === 'user')
+    if (isFirst && isShown) {
+      this.#setup.begun?.(promptText)
+      void this.#findTitle(sent, promptText, target.driverId)
+    }
+    return isStarted
+  }
+
+  #isRefused(problem: string | undefined): boolean {
+    if (problem) toast.warning(problem)
+    return problem !== undefined
+  }
+
+  readonly regenerate = async (messageId: string): Promise<boolean> => {
+    if (this.#isClosing) return false
+    await this.stop()
+    const { messages } = this.#snapshot.get()
+    const index = messages.findIndex(({ id, role }) => id === messageId && role === 'assistant')
+    const request = messages.slice(0, Math.max(index, 0)).findLastIndex(message => message.role === 'user')
+    if (request === -1) return false
+    const { metadata = {}, parts } = messages[index]!
+    const { driverId, model = null, reasoningEffort = null } = metadata
+    // After a failure the user may have chosen another agent or model, as he was told to.
+    const hasFailed = parts.some(part => part.type === 'data-run-failure')
+    const target = this.#agent.targetOf(hasFailed ? {} : { driverId, model, reasoningEffort })
+    // The agent remembers the answer that is being taken back, so it is told the conversation anew.
+    const binding = this.#setup.bindRun()
+    return this.#startRun(messages.slice(0, request + 1), target, { binding, reset: true })
+  }
+
+  /** Answers false, with the transcript as it was, when the agent can't run now. */
+  async #startRun(
+    messages: readonly ChatMessage[],
+    target: RunTarget,
+    {
+      binding: bound,
+      contextItems = [],
+      isAgentReady,
+      isQueued,
+      reset = false,
+      watcher,
+    }: Pick<SendOptions, 'isAgentReady' | 'isQueued'> & {
+      binding: RunBinding
+      contextItems?: readonly ContextItem[]
+      reset?: boolean
+      watcher?: RunWatcher
+    },
+  ): Promise<boolean> {
+    const keeper = this.#keeper
+    if (!keeper || this.#isClosing || this.#run) return false
+    const { driverId } = target
+    const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
+    const refusal =
+      this.#agent.refusalOf(driverId) ??
+      attachmentCheckError(driverId, attachmentsOf(request)) ??
+      conversationAttachmentError(driverId, messages)
+    if (this.#isRefused(refusal)) return false
+
+    const before = this.#snapshot.get().messages
+    const run = new ChatRun(
+      {
+        client: this.#client,
+        ended: (outcome, agentFree) => {
+          // Nobody typed it, and it comes again by itself: a page of failures helps nobody.
+          if (isQueued === false && !run.isTaken) this.#update(before)
+          this.#runEnded(run, outcome, agentFree)
+        },
+        readMessages: () => this.#snapshot.get().messages,
+        takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
+        updateMessages: change => this.#changeMessages(change),
+      },
+      { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
+    )
+    this.#run = run
+    this.#update([...messages, run.assistantMessage], 'streaming')
+    this.#setup.tellStatus('running')
+    // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
+    const isReady = await (isAgentReady ?? this.#readiness.at(-1))?.(driverId)
+    if (isReady === false && this.#run === run) {
+      run.abandon()
+      this.#run = undefined
+      this.followUps.hold()
+      this.#update(before, 'idle')
+      this.#setup.tellStatus('stopped')
+      return false
+    }
+    keeper.changed()
+    void run.stream({
+      ...runAttachmentRefs(request),
+      messages: agentStreamMessages(messages),
+      permissionMode: RUN_PERMISSION_MODE,
+      session: { id: this.id, reset },
+      supportsUserInput: true,
+    })
+    return true
+  }
+
+  #runEnded(run: ChatRun, outcome: RunOutcome, agentFree: Promise<void>): void {
+    if (this.#run !== run) return
+    this.#run = undefined
+    this.#userInputs.close(run.runId)
+    this.#keeper?.changed()
+    this.#update(this.#snapshot.get().messages, outcome === 'failed' ? 'error' : 'idle')
+    this.#setup.tellStatus(outcome)
+    const drain = () => void this.followUps.drain()
+    agentFree.then(drain, drain)
+  }
+
+  readonly stop = async (): Promise<void> => {
+    // The turn is over for the user; its agent ends by itself if it can't be told.
+    await this.#run?.stop().catch(error => console.warn('Failed to stop an Agent run.', error))
+  }
+
+  /**
+   * Has the agent do something that the conversation doesn't wait for, without what was said in it. Request and answer
+   * join the conversation when it is done. Answers why it can't start, if it can't.
+   */
+  runBeside(message: ComposedMessage, options: BesideOptions): string | undefined {
+    const { consumeArtifact, contextItems } = options
+    const target = this.#agent.targetOf()
+    const { driverId } = target
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files)
+    if (refusal || !this.isOpen) return refusal ?? 'The conversation is closed.'
+    const prompt = attachmentOnlyPrompt(message.text, files)
+    const text = composePromptText(contextItems, driverId, prompt)
+    const binding = { ...this.#setup.bindRun(), consumeArtifact, defersTaskCreation: false }
+    const run = startBesideRun({
+      binding,
+      changed: options.changed,
+      client: this.#client,
+      contextItems,
+      ended: (outcome, messages, failure) => {
+        this.#besideRuns.delete(run)
+        this.#userInputs.close(run.runId)
+        if (outcome === 'completed') this.#append(messages)
+        options.ended(outcome, failure)
+      },
+      request: createUserMessage({ files, text }, contextItems),
+      takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
+      target,
+      workspacePath: this.#workspacePath,
+    })
+    this.#besideRuns.add(run)
+    return undefined
+  }
+
+  #append(messages: readonly ChatMessage[]): void {
+    const run = this.#run
+    this.#changeMessages(before => {
+      // The running turn writes at the end, with its request before it.
+      const isTurn = ({ id }: ChatMessage) => id === run?.assistantMessage.id
+      const turn = run ? before.findIndex(isTurn) - 1 : -1
+      return before.toSpliced(turn < 0 ? before.length : turn, 0, ...messages)
+    })
+  }
+
+  #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
+    const keeper = this.#keeper
+    const request = {
+      driverId,
+      prompt: prompt.slice(0, MAX_TITLE_PROMPT_LENGTH),
+      workspacePath: this.#workspacePath,
+    }
+    return this.#title.find(messages, {
+      generate: () => this.#client.agent.generateConversationTitle(request),
+      isWanted: () => this.#keeper === keeper && !this.#isClosing,
+    })
+  }
+
+  readonly steer = (
+    message: ComposedMessage,
+    { contextItems = [] }: Pick<SendOptions, 'contextItems'> = {},
+  ): Promise<boolean> => this.followUps.steer(message, contextItems)
+
+  readonly steerQueued: ChatController['steerQueued'] = id => this.followUps.steerQueued(id)
+  readonly sendQueued: ChatController['sendQueued'] = id => this.followUps.sendHeld(id)
+  readonly removeQueued: ChatController['removeQueued'] = id => this.followUps.remove(id)
+  readonly reorderQueued: ChatController['reorderQueued'] = (id, to) => this.followUps.reorder(id, to)
+  readonly recallQueued: ChatController['recallQueued'] = (id, restore) => this.followUps.recall(id, restore)
+
+  readonly answerUserInput: ChatController['answerUserInput'] = (requestId, answer) =>
+    this.#userInputs.answer(requestId, answer)
+
+  readonly selectDriver = (driverId: string): void => {
+    this.#agent.select(driverId)
+    this.#update()
+  }
+
+  readonly selectModel = (driverId: AgentDriverId, model: string): void => {
+    this.#agent.selectModel(driverId, model)
+    this.selectDriver(driverId)
+  }
+
+  readonly selectReasoningEffort = (effort: ReasoningEffort): void =>
+    this.#agent.selectReasoningEffort(effort)
+
+  readonly refreshAgents = (): Promise<void> => this.#agents.load({ refresh: true })
+
+  /** Several views may show the conversation. The last one asks. */
+  readonly askBeforeSending: ChatController['askBeforeSending'] = isReady => {
+    this.#readiness.push(isReady)
+    return () => void this.#readiness.splice(this.#readiness.indexOf(isReady), 1)
+  }
+
+  readonly #finishSaving = (): void => {
+    this.#run?.flush()
+    // A message whose agent is still being asked isn't stored yet.
+    if (this.#run) this.#keeper?.changed()
+    this.#keeper?.finish()
+  }
+
+  /** Something that is stored with the messages is another now. */
+  changed(): void {
+    this.#keeper?.changed()
+  }
+
+  /**
+   * Stops the turn and ends all saving: somebody else writes the conversation from here on, or removes it. Without
+   * `save` what hasn't been written yet is left out.
+   */
+  async close({ save }: { save: boolean }): Promise<void> {
+    this.#isClosing = true
+    await this.#run?.stop()
+    await this.#keeper?.pause({ save })
+  }
+
+  /** From its close until it is opened again. */
+  get isClosing(): boolean {
+    return this.#isClosing
+  }
+
+  /** Takes a close back. `restored`: the conversation as it was written back meanwhile. */
+  reopen(restored?: SavedConversation): void {
+    if (!this.#isClosing) return
+    this.#isClosing = false
+    this.#keeper?.resume(restored)
+    this.followUps.hold()
+    this.#update()
+  }
+
+  #changeMessages(change: (messages: readonly ChatMessage[]) => readonly ChatMessage[]): void {
+    const before = this.#snapshot.get().messages
+    const messages = change(before)
+    if (messages === before) return
+    // Once a frame while text streams: nothing else is looked at.
+    this.#snapshot.set({ ...this.#snapshot.get(), messages })
+    if (messages.length === before.length) this.#keeper?.grew()
+    else this.#keeper?.changed()
+  }
+
+  #update(messages = this.#snapshot.get().messages, status = this.#snapshot.get().status): void {
+    const { effectiveDriverId } = this.#snapshot.get()
+    const next = this.#describe(messages, status)
+    this.#snapshot.set(next)
+    if (next.effectiveDriverId !== effectiveDriverId) this.#setup.driverChanged?.(next.effectiveDriverId)
+  }
+
+  #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {
+    const { awaitsFirstMessage, placeholderOf } = this.#setup
+    const agent = this.#agent.fields()
+    const run = this.#run
+    const loaded = this.#keeper !== undefined
+    return {
+      ...agent,
+      awaitsFirstMessage: messages.length === 0 && (awaitsFirstMessage?.(loaded) ?? loaded),
+      canSteer: run?.canSteer ?? false,
+      conversationId: this.id,
+      driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,
+      effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
+      loaded,
+      messages,
+      placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
+      queuedMessages: this.followUps.describe(),
+      status,
+      takesAttachments: true,
+      userInputs: this.#userInputs.cards,
+    }
+  }
+}

@@ -1,0 +1,133 @@
+import { type Range, useVirtualizer } from '@tanstack/react-virtual'
+import { type ComponentProps, type RefObject, useCallback, useLayoutEffect, useRef } from 'react'
+import type { MultiTableRow } from '../../shared/multi-table/index.ts'
+import type { EditorState } from './editor-state.ts'
+import { type GridLook, GridRow } from './GridRow.tsx'
+import { type CellPosition, rowIndexOf, type SelectionBounds } from './grid-cells.ts'
+import {
+  directionalRowRange,
+  FIRST_SCROLL_SAMPLE,
+  INITIAL_VIEWPORT_HEIGHT_PX,
+  ROW_HEIGHT_ESTIMATE_PX,
+  ROW_OVERSCAN,
+  sampleScrollVelocity,
+} from './row-window.ts'
+
+export interface GridBodyProps {
+  bounds: SelectionBounds | undefined
+  events: Omit<ComponentProps<'tbody'>, 'children' | 'className' | 'ref'>
+  look: GridLook
+  openCell: CellPosition | undefined
+  rows: readonly MultiTableRow[]
+  state: EditorState
+}
+
+export function GridBody(props: GridBodyProps) {
+  return (
+    <tbody className="block" {...props.events}>
+      {props.rows.map((row, index) => (
+        <GridRow {...rowProps(props, row, index)} key={row.id} />
+      ))}
+    </tbody>
+  )
+}
+
+const INITIAL_VIEWPORT = { height: INITIAL_VIEWPORT_HEIGHT_PX, width: 0 }
+const estimateSize = () => ROW_HEIGHT_ESTIMATE_PX
+const measureRow = (element: HTMLElement, entry: ResizeObserverEntry | undefined) =>
+  Math.max(ROW_HEIGHT_ESTIMATE_PX, entry?.borderBoxSize[0]?.blockSize ?? element.offsetHeight)
+
+/** The same list as long as the same records stand in the same order: with another one every row is placed anew. */
+function useSameIds(rows: readonly MultiTableRow[]): readonly string[] {
+  const known = useRef<readonly string[]>([])
+  const isSame =
+    known.current.length === rows.length && rows.every(({ id }, index) => id === known.current[index])
+  if (!isSame) known.current = rows.map(({ id }) => id)
+  return known.current
+}
+
+/** Draws the rows near the visible part, and the one that has the keyboard, wherever that is. */
+export function VirtualGridBody({
+  scrollAreaRef,
+  ...props
+}: GridBodyProps & { scrollAreaRef: RefObject<HTMLElement | null> }) {
+  const { look, openCell, rows, state } = props
+  const { editor } = look
+  const sample = useRef(FIRST_SCROLL_SAMPLE)
+  const inWindow = useRef<readonly number[]>([])
+  const activeIndex = state.activeCell ? rowIndexOf(rows, state.activeCell.rowId) : -1
+  const rangeExtractor = useCallback(
+    (range: Range) => {
+      const offset = scrollAreaRef.current?.scrollTop ?? 0
+      sample.current = sampleScrollVelocity(sample.current, offset, performance.now())
+      const indices = directionalRowRange(range, sample.current)
+      inWindow.current = indices
+      if (activeIndex === -1 || indices.includes(activeIndex)) return indices
+      return [...indices, activeIndex].sort((one, other) => one - other)
+    },
+    [activeIndex, scrollAreaRef],
+  )
+  const ids = useSameIds(rows)
+  const getItemKey = useCallback((index: number) => ids[index] ?? index, [ids])
+  const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
+    count: rows.length,
+    directDomUpdates: true,
+    directDomUpdatesMode: 'position',
+    estimateSize,
+    getItemKey,
+    getScrollElement: () => scrollAreaRef.current,
+    initialRect: INITIAL_VIEWPORT,
+    measureElement: measureRow,
+    overscan: ROW_OVERSCAN,
+    rangeExtractor,
+    useAnimationFrameWithResizeObserver: true,
+  })
+  const items = virtualizer.getVirtualItems()
+
+  // What is scrolled away is stored. A cell that is opened out of view is about to be scrolled there.
+  const openIndex = openCell ? rowIndexOf(rows, openCell.rowId) : -1
+  const wasInWindow = useRef(false)
+  useLayoutEffect(() => {
+    const isInWindow = inWindow.current.includes(openIndex)
+    if (openIndex !== -1 && wasInWindow.current && !isInWindow) editor.commitEdit()
+    wasInWindow.current = isInWindow
+  })
+
+  return (
+    <tbody className="relative block" ref={virtualizer.containerRef} {...props.events}>
+      {items.map(({ index }) => {
+        const row = rows[index]
+        return (
+          row && (
+            <GridRow {...rowProps(props, row, index)} key={row.id} measure={virtualizer.measureElement} />
+          )
+        )
+      })}
+    </tbody>
+  )
+}
+
+function rowProps(
+  { bounds, look, openCell, rows, state }: GridBodyProps,
+  row: MultiTableRow,
+  index: number,
+): ComponentProps<typeof GridRow> {
+  const { id } = row
+  const { activeCell, checkedRows, rowDrag } = state
+  const isInRange = bounds !== undefined && index >= bounds.startRowIndex && index <= bounds.endRowIndex
+  const activeFieldId = activeCell?.rowId === id ? activeCell.fieldId : undefined
+  const firstFieldId = !activeCell && row === rows[0] ? look.fields[0]?.id : undefined
+  return {
+    activeFieldId,
+    dropSide: rowDrag?.target?.rowId === id ? rowDrag.target.side : undefined,
+    index,
+    isChecked: checkedRows[id] === true,
+    isDragged: rowDrag?.rowIds.includes(id) ?? false,
+    look,
+    openFieldId: openCell?.rowId === id ? openCell.fieldId : undefined,
+    row,
+    selectionEnd: isInRange ? bounds.endFieldIndex : undefined,
+    selectionStart: isInRange ? bounds.startFieldIndex : undefined,
+    tabStopFieldId: activeFieldId ?? firstFieldId,
+  }
+}

@@ -1,0 +1,102 @@
+import { memo } from 'react'
+import {
+  cellSearchText,
+  cellValueForEditor,
+  type MultiTableCellValue,
+  type MultiTableField,
+} from '../../shared/multi-table/index.ts'
+import { cn } from '../controls/cn.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import { CELL_KINDS } from './editor-components.ts'
+import type { EditableCellValue, OpenFile } from './editor-types.ts'
+import { gridCellKey } from './grid-cells.ts'
+import { isInlineEditableType } from './grid-input.ts'
+import type { TableEditor } from './table-editor.ts'
+
+export interface GridCellProps {
+  editor: TableEditor
+  field: MultiTableField
+  rowId: string
+  value: MultiTableCellValue | undefined
+  width: number
+  isActive: boolean
+  isOpen: boolean
+  isSelected: boolean
+  isTabStop: boolean
+  onOpenFile: OpenFile | undefined
+}
+
+export const GridCell = memo(function GridCell(props: GridCellProps) {
+  const { field, isActive, isOpen, isSelected, isTabStop, rowId, value, width } = props
+  const isInline = isInlineEditableType(field.type)
+  return (
+    <td
+      aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
+      aria-selected={isSelected}
+      className={cn(
+        'relative min-h-10 shrink-0 border-r border-b p-0 align-top outline-none',
+        isSelected && 'bg-(--multi-table-accent-soft)',
+        isActive &&
+          'after:pointer-events-none after:absolute after:inset-0 after:z-1 after:border-2 after:border-(--multi-table-accent)',
+        isActive && isInline && 'select-text',
+      )}
+      data-field-id={field.id}
+      data-multi-table-cell={gridCellKey({ fieldId: field.id, rowId })}
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a table that is a grid has cells of one
+      role="gridcell"
+      style={{ width }}
+      tabIndex={isTabStop ? 0 : -1}
+    >
+      {isOpen ? <OpenCellEditor {...props} /> : <ClosedCell field={field} value={value} />}
+    </td>
+  )
+})
+
+const ClosedCell = memo(function ClosedCell({ field, value }: Pick<GridCellProps, 'field' | 'value'>) {
+  const { display: Display } = CELL_KINDS[field.type]
+  const shown = cellValueForEditor(field, value)
+  if (isInlineEditableType(field.type)) return <Display field={field} value={shown} />
+  return (
+    <div className="pointer-events-none" inert>
+      <Display field={field} value={shown} />
+    </div>
+  )
+})
+
+function OpenCellEditor({ editor, field, onOpenFile, rowId }: GridCellProps) {
+  const edit = useStoreValue(editor.edit)
+  if (!edit) return null
+  const { editor: Editor } = CELL_KINDS[field.type]
+  const cell = { fieldId: field.id, rowId }
+  const { id } = edit
+  return (
+    <Editor
+      field={edit.draftOptions ? { ...field, options: [...edit.draftOptions] } : field}
+      key={id}
+      typeAhead={edit.typeAhead}
+      value={draftValueOf(edit.draftValue, field)}
+      onChange={value => editor.changeDraft(id, { value })}
+      onOpenFile={onOpenFile}
+      onOptionsChange={options => editor.changeDraft(id, { options })}
+      onRequestCancel={() => {
+        if (editor.edit.get()?.id !== id) return
+        editor.cancelEdit()
+        editor.selectAndFocusCell(cell)
+      }}
+      onRequestCommit={() => {
+        if (editor.edit.get()?.id !== id) return
+        editor.commitEdit()
+        editor.focusActiveCell()
+      }}
+      onRequestCommitAndAdvance={() => {
+        if (editor.edit.get()?.id === id) editor.commitAndStep(cell, { rows: 1 })
+      }}
+    />
+  )
+}
+
+function draftValueOf(draft: EditableCellValue, field: MultiTableField): EditableCellValue {
+  return Array.isArray(draft) === (field.type === 'multi-select')
+    ? draft
+    : cellValueForEditor(field, undefined)
+}

@@ -1,0 +1,111 @@
+import { memo } from 'react'
+import { cellOf, type MultiTableField, type MultiTableRow } from '../../shared/multi-table/index.ts'
+import { cn } from '../controls/cn.ts'
+import type { OpenFile } from './editor-types.ts'
+import { GridCell } from './GridCell.tsx'
+import { RowActionsHandle } from './RowActionsHandle.tsx'
+import { RowSelectCheckbox } from './RowSelectCheckbox.tsx'
+import { startRowDrag } from './row-drag.ts'
+import type { TableEditor } from './table-editor.ts'
+
+/** What all rows of a grid are drawn with. The same object as long as none of it changes. */
+export interface GridLook {
+  actionsWidth: number
+  canReorder: boolean
+  editor: TableEditor
+  fields: readonly MultiTableField[]
+  onOpenFile: OpenFile | undefined
+  widths: readonly number[]
+}
+
+export interface GridRowProps {
+  look: GridLook
+  row: MultiTableRow
+  index: number
+  /** The cell that has the keyboard, the one that a Tab reaches, and the one that is open, if they are in this row. */
+  activeFieldId: string | undefined
+  tabStopFieldId: string | undefined
+  openFieldId: string | undefined
+  /** The selected cells: the first field's index, and the last one's. */
+  selectionStart: number | undefined
+  selectionEnd: number | undefined
+  isChecked: boolean
+  isDragged: boolean
+  dropSide: 'bottom' | 'top' | undefined
+  /** Only where rows are drawn as they come into view. */
+  measure?: (element: HTMLElement | null) => void
+}
+
+export const GridRow = memo(function GridRow({
+  activeFieldId,
+  dropSide,
+  index,
+  isChecked,
+  isDragged,
+  look,
+  measure,
+  openFieldId,
+  row,
+  selectionEnd = -1,
+  selectionStart = 0,
+  tabStopFieldId,
+}: GridRowProps) {
+  const { actionsWidth, canReorder, editor, fields, onOpenFile, widths } = look
+  const { id } = row
+  const surface = isChecked || isDragged ? 'bg-(--multi-table-selected-surface)' : 'bg-background'
+  return (
+    <tr
+      aria-rowindex={index + 2}
+      className={cn(
+        'group/row flex w-full',
+        surface,
+        isDragged && 'opacity-60',
+        measure && 'absolute left-0',
+        dropSide &&
+          'after:pointer-events-none after:absolute after:inset-x-0 after:z-20 after:h-0.5 after:bg-(--multi-table-accent)',
+        dropSide && !measure && 'relative',
+        dropSide === 'top' && 'after:top-0',
+        dropSide === 'bottom' && 'after:bottom-0',
+      )}
+      data-index={index}
+      data-multi-table-row-id={id}
+      ref={measure}
+    >
+      <th className={cn('sticky left-0 z-10 w-11 shrink-0 border-b p-0 font-normal', surface)} scope="row">
+        <RowActionsHandle
+          canReorder={canReorder}
+          isDragging={isDragged}
+          isSelected={isChecked}
+          rowNumber={index + 1}
+          onDeleteRow={() => editor.deleteRows([id])}
+          onInsertRowAbove={() => editor.insertRow(id, 'above')}
+          onInsertRowBelow={() => editor.insertRow(id, 'below')}
+          onPointerReorderStart={event => startRowDrag(editor, event, id)}
+        />
+        <div className="pt-1">
+          <RowSelectCheckbox
+            checked={isChecked}
+            hideUntilRowHover
+            onToggle={event => editor.toggleRow(id, event.shiftKey)}
+          />
+        </div>
+      </th>
+      {fields.map((field, place) => (
+        <GridCell
+          editor={editor}
+          field={field}
+          isActive={field.id === activeFieldId}
+          isOpen={field.id === openFieldId}
+          isSelected={place >= selectionStart && place <= selectionEnd}
+          isTabStop={field.id === tabStopFieldId}
+          key={field.id}
+          rowId={id}
+          value={cellOf(row, field.id)}
+          width={widths[place]!}
+          onOpenFile={onOpenFile}
+        />
+      ))}
+      <td aria-hidden="true" className="shrink-0 border-b p-0" style={{ width: actionsWidth }} />
+    </tr>
+  )
+})

@@ -1,0 +1,235 @@
+import { PlusIcon } from 'lucide-react'
+import {
+  type ClipboardEvent,
+  type PointerEvent,
+  type RefObject,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
+import { cn } from '../controls/cn.ts'
+import { fileDropEvents } from './cells/file-drop.ts'
+import { ColumnDrag } from './column-drag.ts'
+import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
+import { copyCells, pasteCells } from './copy-paste.ts'
+import type { EditorState } from './editor-state.ts'
+import type { OpenFile } from './editor-types.ts'
+import { GridBody, type GridBodyProps, VirtualGridBody } from './GridBody.tsx'
+import { GridHeader } from './GridHeader.tsx'
+import type { GridLook } from './GridRow.tsx'
+import { type CellPosition, fieldIndexOf, selectionBounds } from './grid-cells.ts'
+import { GridInput } from './grid-input.ts'
+import { cellElementOf } from './grid-targets.ts'
+import { ROW_VIRTUALIZATION_THRESHOLD } from './row-window.ts'
+import type { TableEditor } from './table-editor.ts'
+import { useGridFocus } from './use-grid-focus.ts'
+
+export interface GridViewProps {
+  editor: TableEditor
+  state: EditorState
+  openCell: CellPosition | undefined
+  view: MultiTableView
+  fields: MultiTableField[]
+  rows: MultiTableRow[]
+  title: string
+  widths: GridWidths
+  frameHeight: number
+  scrollAreaRef: RefObject<HTMLDivElement | null>
+  /** As high as its records, instead of filling its place. */
+  isAutoSized: boolean
+  /** A new column is brought into view, unless the table grows instead. */
+  showsNewFields: boolean
+  onOpenFile: OpenFile | undefined
+}
+
+/** The records as a spreadsheet. */
+export function GridView(props: GridViewProps) {
+  const {
+    editor,
+    fields,
+    frameHeight,
+    isAutoSized,
+    openCell,
+    rows,
+    scrollAreaRef,
+    state,
+    title,
+    view,
+    widths,
+  } = props
+  const [input] = useState(() => new GridInput(editor))
+  const [drag] = useState(() => new ColumnDrag(editor))
+  useEffect(() => () => drag.dispose(), [drag])
+  const [scrolled, setScrolled] = useState({ down: false, sideways: false })
+  const { onOpenFile } = props
+  const isSorted = Boolean(view.sorts?.length)
+  const look = useMemo(
+    (): GridLook => ({
+      actionsWidth: widths.actions,
+      canReorder: !isSorted,
+      editor,
+      fields,
+      onOpenFile,
+      widths: widths.fields,
+    }),
+    [editor, fields, isSorted, onOpenFile, widths],
+  )
+  const isVirtual = rows.length > ROW_VIRTUALIZATION_THRESHOLD
+  const bounds = useMemo(
+    () => selectionBounds(state.cellRange, { fields, rows }),
+    [fields, rows, state.cellRange],
+  )
+  const focus = useGridFocus(scrollAreaRef, state, openCell)
+  const addRow = useNewRecord(editor, rows.length)
+  useNewFieldInView(scrollAreaRef, fields.length, props.showsNewFields)
+  const [drop] = useState(() => fileDropEvents(editor))
+  const events: GridBodyProps['events'] = {
+    ...drop,
+    onBlur: focus.onBlur,
+    onClick: input.handleClick,
+    onFocus: event => {
+      focus.onFocus()
+      input.handleFocus(event)
+    },
+    onKeyDown: input.handleCellKey,
+    onKeyDownCapture: input.handleEditorKey,
+    onPointerDown: input.handlePress,
+  }
+  const body = { bounds, events, look, openCell, rows, state }
+
+  function followPress(event: PointerEvent) {
+    if (cellElementOf(event.target)) return
+    const isInScrollArea = event.currentTarget.contains(event.target as Node)
+    if (isInScrollArea && !(event.target as Element).closest('th, td')) editor.commitAndClearSelection()
+  }
+
+  return (
+    <div className={cn('relative min-h-0 min-w-0', !isAutoSized && 'h-full')}>
+      <div
+        className={cn(
+          'group/grid scrollbar-thin overscroll-x-contain',
+          isAutoSized && !isVirtual ? 'overflow-x-auto overflow-y-hidden' : 'overflow-auto',
+          isAutoSized ? 'max-h-[640px]' : 'h-full',
+          isAutoSized && !isVirtual && 'max-h-none',
+          isVirtual && '[overflow-anchor:none]',
+        )}
+        data-multi-table-scroll-area=""
+        data-scrolled-sideways={scrolled.sideways || undefined}
+        ref={scrollAreaRef}
+        onCopy={(event: ClipboardEvent) => copyCells(editor, event)}
+        onCut={(event: ClipboardEvent) => {
+          if (copyCells(editor, event)) editor.emptySelectedCells()
+        }}
+        onPaste={(event: ClipboardEvent) => pasteCells(editor, event)}
+        onPointerDown={followPress}
+        onScroll={event => {
+          const { scrollLeft, scrollTop } = event.currentTarget
+          const down = scrollTop > 0
+          const sideways = scrollLeft > 0
+          if (down !== scrolled.down || sideways !== scrolled.sideways) setScrolled({ down, sideways })
+        }}
+      >
+        <div className="relative" style={{ minWidth: widths.layout, width: widths.layout }}>
+          <table
+            aria-label={title || '多维表格'}
+            aria-rowcount={rows.length + 1}
+            className="block select-none border-spacing-0"
+            // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its cells are reached by arrow keys
+            role="grid"
+          >
+            <GridHeader
+              areAllChecked={rows.length > 0 && rows.every(({ id }) => state.checkedRows[id])}
+              drag={drag}
+              isScrolled={scrolled.down}
+              look={look}
+              sorts={view.sorts ?? NO_SORTS}
+              state={state}
+            />
+            {isVirtual ? <VirtualGridBody {...body} scrollAreaRef={scrollAreaRef} /> : <GridBody {...body} />}
+          </table>
+          <ColumnMarks fields={fields} state={state} widths={widths} />
+          <button
+            className="focus-ring-inset sticky left-0 flex h-10 items-center gap-1.5 px-3 text-muted-foreground hover:text-foreground"
+            ref={addRow.buttonRef}
+            type="button"
+            onClick={addRow.add}
+          >
+            <PlusIcon className="size-4" />
+            New record
+          </button>
+        </div>
+      </div>
+      <div
+        className="pointer-events-none absolute inset-x-0 top-0 z-40 rounded-t-md border border-b-0"
+        data-multi-table-viewport-border=""
+        style={{ height: frameHeight }}
+      />
+    </div>
+  )
+}
+
+const NO_SORTS: never[] = []
+
+/** The column that is selected or dragged, and where it would go. */
+function ColumnMarks({ fields, state, widths }: Pick<GridViewProps, 'fields' | 'state' | 'widths'>) {
+  const { columnDrag, selectedColumnId } = state
+  const leftOf = (index: number) =>
+    widths.fields.slice(0, index).reduce((sum, width) => sum + width, SELECT_COLUMN_WIDTH)
+  const marked = fieldIndexOf(fields, columnDrag?.fieldId ?? selectedColumnId ?? '')
+  const target = columnDrag?.target
+  const targetIndex = fieldIndexOf(fields, target?.fieldId ?? '')
+  return (
+    <>
+      {marked !== -1 && (
+        <div
+          className="pointer-events-none absolute top-0 bottom-10 z-1 bg-(--multi-table-accent-soft)"
+          data-multi-table-column-highlight=""
+          style={{ left: leftOf(marked), width: widths.fields[marked] }}
+        />
+      )}
+      {targetIndex !== -1 && (
+        <div
+          className="pointer-events-none absolute top-0 bottom-10 z-30 w-0.5 -translate-x-px bg-(--multi-table-accent)"
+          data-multi-table-column-drop-indicator=""
+          style={{ left: leftOf(target?.side === 'right' ? targetIndex + 1 : targetIndex) }}
+        />
+      )}
+    </>
+  )
+}
+
+/** Stays under the pointer while it is pressed again and again. */
+function useNewRecord(editor: TableEditor, rowCount: number) {
+  const buttonRef = useRef<HTMLButtonElement>(null)
+  const isAdding = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the new record has moved the button
+  useEffect(() => {
+    if (isAdding.current) buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    isAdding.current = false
+  }, [rowCount])
+  const add = () => {
+    isAdding.current = true
+    editor.clearCellSelection()
+    editor.clearRowSelection()
+    editor.addRow()
+  }
+  return { add, buttonRef }
+}
+
+function useNewFieldInView(
+  scrollAreaRef: RefObject<HTMLElement | null>,
+  fieldCount: number,
+  isWanted: boolean,
+): void {
+  const known = useRef(fieldCount)
+  useEffect(() => {
+    const isNew = fieldCount > known.current
+    known.current = fieldCount
+    const scrollArea = scrollAreaRef.current
+    if (!isNew || !isWanted || !scrollArea) return
+    const end = scrollArea.scrollWidth - scrollArea.clientWidth
+    if (scrollArea.scrollLeft < end) scrollArea.scrollTo({ behavior: 'smooth', left: end })
+  }, [fieldCount, isWanted, scrollAreaRef])
+}

@@ -1,0 +1,226 @@
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import {
+  filterMultiTableRows,
+  type MultiTableDocument,
+  type MultiTableView,
+  sortMultiTableRows,
+} from '../../shared/multi-table/index.ts'
+import { cn } from '../controls/cn.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import { offerEditHistory } from '../surface/edit-history.ts'
+import { gridWidths } from './column-widths.ts'
+import { MultiTableToolbar } from './editor-components.ts'
+import type { OpenFile } from './editor-types.ts'
+import { GridView } from './GridView.tsx'
+import { isSameCell } from './grid-cells.ts'
+import { isGridBackgroundTarget, isInteractiveGridTarget } from './grid-targets.ts'
+import type { TableSelection } from './selection-report.ts'
+import { TableEditor, type TableHost } from './table-editor.ts'
+import { historyShortcut } from './table-history.ts'
+import { toolbarProps } from './toolbar-props.ts'
+import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
+import { useOutsidePresses } from './use-outside-presses.ts'
+import { useSelectionReport } from './use-selection-report.ts'
+import { ViewLayout } from './ViewLayout.tsx'
+import { activeViewOf, orderedFieldsOf, visibleFieldsOf } from './view-fields.ts'
+import './multi-table.css'
+
+export interface MultiTableEditorProps extends TableHost {
+  /** Asked to store at once, when a title was typed. */
+  saveDocument: (document: MultiTableDocument) => boolean | Promise<boolean>
+  loaded: boolean
+  loadError?: string
+  /** Taken over by a table that is still called "Untitled". */
+  title: string
+  showTitle?: boolean
+  titleClassName?: string
+  canManageViews?: boolean
+  /** Left out by a host that doesn't tell whether it is in use. */
+  active?: boolean
+  /** The editor is as high as its content, instead of filling its place. */
+  autoResizeToContent?: boolean
+  onContentSizeChange?: (size: ContentSize) => void
+  onTitleChange?: (title: string) => void
+  onTitleCommit?: (title: string) => void
+  selectionKey?: string
+  onSelectionChange?: (selection: TableSelection) => void
+  onOpenFile?: OpenFile
+  className?: string
+}
+
+/** Shows and edits one table. It keeps none: what changes is asked of the host. */
+export function MultiTableEditor(props: MultiTableEditorProps) {
+  const { active, autoResizeToContent = false, document, loadError, loaded, title } = props
+  const [editor] = useState(() => new TableEditor(props))
+  const state = useStoreValue(editor.state)
+  const openCell = useStoreValue(editor.edit, edit => edit?.cell, isSameCell)
+  const rootRef = useRef<HTMLDivElement>(null)
+  const scrollAreaRef = useRef<HTMLDivElement>(null)
+
+  const view = activeViewOf(document.views, state.activeViewId)
+  const ordered = useMemo(() => orderedFieldsOf(document.fields, view), [document.fields, view])
+  const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
+  const { filterConjunction, filters, sorts } = view
+  const { search, conditions, conjunction } = useTypedLater(view)
+  const filtered = useMemo(
+    () => filterMultiTableRows(document.rows, document.fields, search, conditions, conjunction),
+    [conditions, conjunction, document.fields, document.rows, search],
+  )
+  const isGrid = view.type === 'table'
+  const rows = useMemo(
+    () => (isGrid ? sortMultiTableRows(filtered, document.fields, sorts ?? []) : filtered),
+    [document.fields, filtered, isGrid, sorts],
+  )
+
+  useLayoutEffect(() => {
+    editor.host = props
+  })
+  useLayoutEffect(() => editor.followDocument(document), [document, editor])
+  useLayoutEffect(() => editor.followShownCells({ fields: visible, rows }), [editor, rows, visible])
+  useLayoutEffect(() => () => editor.dispose(), [editor])
+  useLayoutEffect(() => {
+    if (active === false) editor.commitAndClearSelection()
+  }, [active, editor])
+  useOtherRecords(editor, JSON.stringify([view.id, filters, filterConjunction, view.search]))
+  useOutsidePresses(editor, rootRef, openCell)
+  useSelectionReport({ ...props, fields: visible, rows, state })
+  useEffect(
+    () =>
+      offerEditHistory({
+        element: () => rootRef.current,
+        redo: () => editor.redo(),
+        undo: () => editor.undo(),
+      }),
+    [editor],
+  )
+  useEffect(() => {
+    if (!loaded || document.title !== 'Untitled' || title.trim() === '' || title === 'Untitled') return
+    editor.change(current => (current.title === 'Untitled' ? { ...current, title } : current))
+  }, [document.title, editor, loaded, title])
+
+  const contentWidth = gridWidths(visible, state.columnSizing, undefined).content
+  const { availableWidth, frameHeight } = useEditorLayout(
+    rootRef,
+    scrollAreaRef,
+    contentWidth,
+    autoResizeToContent ? props.onContentSizeChange : undefined,
+  )
+  const widths = useMemo(
+    () => gridWidths(visible, state.columnSizing, availableWidth),
+    [availableWidth, state.columnSizing, visible],
+  )
+
+  function followKey(event: KeyboardEvent) {
+    if (event.defaultPrevented || isInteractiveGridTarget(event.target)) return
+    const shortcut = historyShortcut(event)
+    const isHandled = shortcut ? editor[shortcut]() : event.key === 'Escape' && editor.escape()
+    if (!isHandled) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function followPress(event: PointerEvent) {
+    if (isGridBackgroundTarget(event.target)) editor.commitAndClearSelection()
+  }
+
+  if (loadError !== undefined) {
+    return (
+      <div className="flex h-full items-center justify-center p-4 text-center text-[13px] text-destructive">
+        {loadError}
+      </div>
+    )
+  }
+  const { columnDrag, rowDrag } = state
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys and presses that no control in it has taken
+    <div
+      className={cn(
+        'relative grid min-w-0 grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] p-4 text-[13px]',
+        // Boards, lists and galleries scroll by themselves where nothing else limits them.
+        autoResizeToContent ? '[--multi-table-stack-height:560px]' : 'h-full',
+        columnDrag && '**:cursor-grabbing!',
+        props.className,
+      )}
+      ref={rootRef}
+      onKeyDown={followKey}
+      onPointerDown={followPress}
+    >
+      <div>
+        <MultiTableToolbar
+          {...toolbarProps(editor, props, { filteredRows: filtered, ordered, state, view, visible })}
+        />
+      </div>
+      {isGrid ? (
+        <GridView
+          editor={editor}
+          fields={visible}
+          frameHeight={frameHeight}
+          isAutoSized={autoResizeToContent}
+          openCell={openCell}
+          rows={rows}
+          scrollAreaRef={scrollAreaRef}
+          showsNewFields={!autoResizeToContent || active === undefined}
+          state={state}
+          title={document.title}
+          view={view}
+          widths={widths}
+          onOpenFile={props.onOpenFile}
+        />
+      ) : (
+        <ViewLayout
+          editor={editor}
+          ordered={ordered}
+          rows={filtered}
+          state={state}
+          view={view}
+          visible={visible}
+        />
+      )}
+      {rowDrag?.point && rowDrag.rowIds.length > 1 && (
+        <div
+          aria-hidden="true"
+          className="pointer-events-none fixed z-50 rounded-md bg-primary px-2 py-1 text-primary-foreground text-xs"
+          data-multi-table-row-drag-preview=""
+          style={{ left: rowDrag.point.x + 12, top: rowDrag.point.y + 12 }}
+        >
+          {rowDrag.rowIds.length} rows
+        </div>
+      )}
+      {!loaded && (
+        <div className="absolute inset-0 z-50 flex items-center justify-center bg-background/70">
+          Loading multi-dimensional table...
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** The records follow a moment after the letters that are typed in a search or a condition; another view comes at once. */
+function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTableView) {
+  const typed = useMemo(
+    () => ({ conditions: filters ?? [], conjunction: filterConjunction, id, search }),
+    [filterConjunction, filters, id, search],
+  )
+  const deferred = useDeferredValue(typed)
+  return deferred.id === id ? deferred : typed
+}
+
+/** Another view, or other conditions, show other records: what was selected among the former ones is not meant. */
+function useOtherRecords(editor: TableEditor, shownBy: string): void {
+  const known = useRef(shownBy)
+  useLayoutEffect(() => {
+    if (known.current === shownBy) return
+    known.current = shownBy
+    if (!editor.edit.get()) editor.clearCellSelection()
+    editor.clearRowSelection()
+  }, [editor, shownBy])
+}

@@ -1,0 +1,61 @@
+import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
+import { VIEW_LAYOUTS } from './editor-components.ts'
+import type { EditorState } from './editor-state.ts'
+import { moveCard } from './row-changes.ts'
+import type { TableEditor } from './table-editor.ts'
+import { VIEW_TYPE_LABELS } from './view-fields.ts'
+
+interface ViewLayoutInput {
+  editor: TableEditor
+  ordered: MultiTableField[]
+  rows: MultiTableRow[]
+  state: EditorState
+  view: MultiTableView
+  visible: MultiTableField[]
+}
+
+/** Every layout but the grid. */
+export function ViewLayout({ editor, ordered, rows, state, view, visible }: ViewLayoutInput) {
+  const shared = { onAddRow: editor.addRow, rows, view }
+  const { calendar: Calendar, gallery: Gallery, kanban: Kanban, list: List } = VIEW_LAYOUTS
+  if (view.type === 'calendar')
+    return <Calendar {...shared} fields={ordered} onAddField={type => editor.addField(type)} />
+  if (view.type === 'gallery') return <Gallery {...shared} fields={visible} />
+  if (view.type === 'list') return <List {...shared} fields={visible} />
+  if (view.type !== 'kanban') return <ViewPlaceholder view={view} />
+  const { rowDrag } = state
+  return (
+    <Kanban
+      {...shared}
+      draggingRowId={rowDrag?.rowId}
+      fields={ordered}
+      rowDropTarget={rowDrag?.target}
+      onClearRowDragState={() => editor.set({ rowDrag: undefined })}
+      onMoveRow={(...move) => editor.change(document => moveCard(document, ...move))}
+      onRowDragStart={(event, rowId) => {
+        editor.clearCellSelection()
+        editor.changeActiveView(view => ({ ...view, sorts: undefined }))
+        editor.set({ rowDrag: { rowId, rowIds: [rowId] } })
+        event.dataTransfer.effectAllowed = 'move'
+        event.dataTransfer.setData('application/x-multi-table-row-id', rowId)
+        event.dataTransfer.setData('text/plain', rowId)
+      }}
+      onRowDropTargetChange={target => {
+        const { rowDrag } = editor.state.get()
+        if (rowDrag) editor.set({ rowDrag: { ...rowDrag, target } })
+      }}
+      onUpdateCell={(rowId, fieldId, value) => editor.updateCells([{ fieldId, rowId, value }])}
+    />
+  )
+}
+
+export function ViewPlaceholder({ view }: { view: MultiTableView }) {
+  return (
+    <div className="flex h-full min-h-40 flex-col items-center justify-center gap-1 text-center">
+      <p className="font-medium">{view.name}</p>
+      <p className="text-muted-foreground">
+        {VIEW_TYPE_LABELS[view.type]} view created. A dedicated layout can be added here later.
+      </p>
+    </div>
+  )
+}

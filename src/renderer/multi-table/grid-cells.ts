@@ -1,0 +1,104 @@
+import type { MultiTableField, MultiTableRow } from '../../shared/multi-table/index.ts'
+
+export interface CellPosition {
+  fieldId: string
+  rowId: string
+}
+
+/** A rectangle of cells, from the one where the selection began to the one that it was extended to. */
+export interface CellRange {
+  anchor: CellPosition
+  focus: CellPosition
+}
+
+/** What the grid shows, in its order. Keys and ranges go by it. */
+export interface ShownCells {
+  fields: readonly MultiTableField[]
+  rows: readonly MultiTableRow[]
+}
+
+export interface SelectionBounds {
+  startRowIndex: number
+  endRowIndex: number
+  startFieldIndex: number
+  endFieldIndex: number
+}
+
+export function gridCellKey({ fieldId, rowId }: CellPosition): string {
+  return `${rowId}:${fieldId}`
+}
+
+export function isSameCell(one: CellPosition | undefined, other: CellPosition | undefined): boolean {
+  return one?.fieldId === other?.fieldId && one?.rowId === other?.rowId
+}
+
+const INDICES = new WeakMap<readonly MultiTableRow[], Map<string, number>>()
+
+/** The place of a record in a list, or -1. The list is read once: holding an arrow key asks for every record. */
+export function rowIndexOf(rows: readonly MultiTableRow[], rowId: string): number {
+  let indices = INDICES.get(rows)
+  if (!indices) {
+    indices = new Map(rows.map(({ id }, index) => [id, index]))
+    INDICES.set(rows, indices)
+  }
+  return indices.get(rowId) ?? -1
+}
+
+export function fieldIndexOf(fields: readonly MultiTableField[], fieldId: string): number {
+  return fields.findIndex(({ id }) => id === fieldId)
+}
+
+export function isShown(cell: CellPosition, { fields, rows }: ShownCells): boolean {
+  return rowIndexOf(rows, cell.rowId) !== -1 && fieldIndexOf(fields, cell.fieldId) !== -1
+}
+
+/** Nothing when an end of the range isn't shown. */
+export function selectionBounds(
+  range: CellRange | undefined,
+  { fields, rows }: ShownCells,
+): SelectionBounds | undefined {
+  if (!range) return undefined
+  const rowEnds = [range.anchor, range.focus].map(({ rowId }) => rowIndexOf(rows, rowId))
+  const fieldEnds = [range.anchor, range.focus].map(({ fieldId }) => fieldIndexOf(fields, fieldId))
+  if ([...rowEnds, ...fieldEnds].includes(-1)) return undefined
+  return {
+    startRowIndex: Math.min(...rowEnds),
+    endRowIndex: Math.max(...rowEnds),
+    startFieldIndex: Math.min(...fieldEnds),
+    endFieldIndex: Math.max(...fieldEnds),
+  }
+}
+
+const STEPS = {
+  ArrowDown: { fields: 0, rows: 1 },
+  ArrowLeft: { fields: -1, rows: 0 },
+  ArrowRight: { fields: 1, rows: 0 },
+  ArrowUp: { fields: 0, rows: -1 },
+}
+export type ArrowKey = keyof typeof STEPS
+
+export function isArrowKey(key: string): key is ArrowKey {
+  return Object.hasOwn(STEPS, key)
+}
+
+/** The neighbouring cell. At the edges, and where nothing is shown, it stays. */
+export function moveGridFocus(cell: CellPosition, key: ArrowKey, shown: ShownCells): CellPosition {
+  return cellBeside(cell, STEPS[key], shown)
+}
+
+export function cellBeside(
+  cell: CellPosition,
+  step: { fields?: number; rows?: number },
+  { fields, rows }: ShownCells,
+): CellPosition {
+  const rowIndex = rowIndexOf(rows, cell.rowId)
+  const fieldIndex = fieldIndexOf(fields, cell.fieldId)
+  if (rowIndex === -1 || fieldIndex === -1) return cell
+  const row = rows[clamp(rowIndex + (step.rows ?? 0), rows.length)]!
+  const field = fields[clamp(fieldIndex + (step.fields ?? 0), fields.length)]!
+  return { fieldId: field.id, rowId: row.id }
+}
+
+function clamp(index: number, count: number): number {
+  return Math.max(0, Math.min(count - 1, index))
+}

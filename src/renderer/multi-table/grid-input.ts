@@ -1,0 +1,161 @@
+import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
+import type { MultiTableFieldType } from '../../shared/multi-table/index.ts'
+import { type CellPosition, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
+import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
+import { followPointer } from './pointer-gesture.ts'
+import type { TableEditor } from './table-editor.ts'
+
+const RANGE_DRAG_THRESHOLD_PX = 4
+
+/** Their text can be selected in place, so that they open on a click that selected none. */
+export function isInlineEditableType(type: MultiTableFieldType): boolean {
+  return type === 'date' || type === 'number' || type === 'text'
+}
+
+function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
+  return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
+}
+
+/** An input method, or a dead key, is about to compose the first letter. */
+function beginsComposition({ ctrlKey, key, metaKey }: KeyboardEvent): boolean {
+  return !ctrlKey && !metaKey && (key === 'Process' || key === 'Dead')
+}
+
+/** What keys and presses on the cells of a grid do. */
+export class GridInput {
+  readonly #editor: TableEditor
+  /** Pressed while it was the active one: its click opens it. */
+  #pressedCell: CellPosition | undefined
+
+  constructor(editor: TableEditor) {
+    this.#editor = editor
+  }
+
+  /** Tab and Escape end every edit, whatever its editor does with keys. */
+  readonly handleEditorKey = (event: KeyboardEvent): void => {
+    const edit = this.#editor.edit.get()
+    if (!edit || event.nativeEvent.isComposing || !isInteractiveGridTarget(event.target)) return
+    const isInCell = isSameCell(cellPositionOf(cellElementOf(event.target)), edit.cell)
+    if (!isInCell && !isInCellPopup(event.target)) return
+    if (event.key === 'Tab') this.#editor.commitAndStep(edit.cell, { fields: event.shiftKey ? -1 : 1 })
+    else if (event.key === 'Escape') this.#cancel(edit.cell)
+    else return
+    consume(event)
+  }
+
+  readonly handleCellKey = (event: KeyboardEvent): void => {
+    const element = cellElementOf(event.target)
+    const cell = cellPositionOf(element)
+    if (!cell || event.defaultPrevented) return
+    const isOnCell = event.target === element
+    if (!isOnCell && !(event.target as Element).closest('button')) return
+    const edit = this.#editor.edit.get()
+    if (edit && !(isOnCell && isSameCell(edit.cell, cell))) return
+    const isHandled = edit ? this.#handleOpenCellKey(event, cell) : this.#handleClosedCellKey(event, cell)
+    if (isHandled) consume(event)
+  }
+
+  /** A checkbox is edited without a field that takes the keys. */
+  #handleOpenCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
+    const editor = this.#editor
+    const { key, shiftKey } = event
+    if (key === 'Enter') {
+      editor.commitEdit()
+      editor.selectAndFocusCell(cell)
+    } else if (key === 'Escape') this.#cancel(cell)
+    else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
+    else if (isArrowKey(key)) editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown))
+    else return false
+    return true
+  }
+
+  #handleClosedCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
+    const editor = this.#editor
+    const { key, shiftKey } = event
+    if (isArrowKey(key)) {
+      const { cellRange } = editor.state.get()
+      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown))
+      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown))
+    } else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
+    else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
+    else if (key === ' ') editor.selectCell(cell)
+    else if (key === 'Delete' || key === 'Backspace') editor.emptySelectedCells()
+    else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
+      // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
+      // could not be given to it.
+      editor.openCell(cell, '')
+      return false
+    } else if (isPrintableKey(event)) editor.openCell(cell, key)
+    else return false
+    return true
+  }
+
+  #cancel(cell: CellPosition): void {
+    this.#editor.cancelEdit()
+    this.#editor.selectAndFocusCell(cell)
+  }
+
+  readonly handlePress = (event: PointerEvent): void => {
+    const editor = this.#editor
+    this.#pressedCell = undefined
+    const cell = cellPositionOf(cellElementOf(event.target))
+    const field = cell && editor.fieldOf(cell)
+    if (event.button !== 0 || !cell || !field || isSameCell(editor.edit.get()?.cell, cell)) return
+    const { activeCell } = editor.state.get()
+    if (!isSameCell(activeCell, cell)) {
+      event.preventDefault()
+      if (event.shiftKey && activeCell) editor.extendRange(cell)
+      else editor.selectAndFocusCell(cell)
+      this.#followRange(event)
+    } else if (isInlineEditableType(field.type)) {
+      this.#pressedCell = cell
+    } else {
+      event.preventDefault()
+      editor.openCell(cell)
+      if (field.type !== 'boolean') return
+      editor.commitEdit()
+      editor.focusActiveCell()
+    }
+  }
+
+  readonly handleClick = (event: MouseEvent): void => {
+    const pressed = this.#pressedCell
+    this.#pressedCell = undefined
+    const element = cellElementOf(event.target)
+    if (!pressed || !element || !isSameCell(pressed, cellPositionOf(element))) return
+    if (event.detail > 1 || !hasTextSelectionInside(element)) this.#editor.openCell(pressed)
+  }
+
+  /** The Tab key, or whoever reads the page aloud, can reach a cell, too. */
+  readonly handleFocus = (event: FocusEvent): void => {
+    const cell =
+      event.target === cellElementOf(event.target) ? cellPositionOf(event.target as HTMLElement) : undefined
+    if (cell && !isSameCell(this.#editor.state.get().activeCell, cell)) this.#editor.selectCell(cell)
+  }
+
+  #followRange(press: PointerEvent): void {
+    const grid = press.currentTarget
+    this.#editor.ownGesture(
+      followPointer(press, {
+        isDrag: ({ x, y }) => Math.max(x, y) >= RANGE_DRAG_THRESHOLD_PX,
+        onEnd: () => undefined,
+        onMove: ({ clientX, clientY }) => {
+          const element = cellElementOf(document.elementFromPoint(clientX, clientY))
+          const cell = cellPositionOf(element)
+          // Another table may lie under the pointer.
+          if (cell && grid.contains(element!)) this.#editor.extendRange(cell)
+        },
+      }),
+    )
+  }
+}
+
+function hasTextSelectionInside(element: Element): boolean {
+  const selection = document.getSelection()
+  return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
+}
+
+function consume(event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+}

@@ -1,0 +1,204 @@
+import { disposeAll } from '../../shared/disposers.ts'
+import { lastPathSegment } from '../../shared/file-paths.ts'
+import { displayNameWithoutExtension } from '../../shared/file-types.ts'
+import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
+import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { onWindowEvent } from '../base/window-events.ts'
+import { ValueStore } from '../controls/value-store.ts'
+import { ResourceSession } from '../surface/resource-session.ts'
+import { storedTexts, type TextStore } from '../surface/stored-text.ts'
+import {
+  dispatchTitleDraftEvent,
+  titleDraftKey,
+  titleInView,
+  titleTargetOf,
+} from '../workspace/title-drafts.ts'
+import type { OpenCell } from './editor-types.ts'
+import { mergeTables } from './merge-tables.ts'
+import type { TableHost } from './table-editor.ts'
+import { withoutStep } from './table-history.ts'
+import { readTableText, TableWriter } from './table-text.ts'
+
+const UNTITLED = 'Untitled'
+
+/** One open table, and the name that it shares with its Task or file. */
+export class TableSession {
+  readonly resource: ResourceSession
+  /** Nothing until it was read. */
+  readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
+  readonly #openCells = new Set<OpenCell>()
+  readonly #writer = new TableWriter()
+  #stopPreparing: (() => void) | undefined
+  /** The table that a text stands for: what was just written need not be read to know what others have changed. */
+  #written: { document: MultiTableDocument; text: string } | undefined
+
+  constructor(tab: WorkspaceTab, store: TextStore = storedTexts) {
+    this.resource = new ResourceSession(
+      tab,
+      {
+        becameFile: () => this.#followTitle(this.#ownTitle),
+        connect: () => this.#connect(),
+        followRename: ({ title }, stored) => {
+          this.#followTitle(title)
+          return stored
+        },
+        format: 'json',
+        isEmpty: () => this.#isEmpty(),
+        merge: (theirs, base) => this.#merge(theirs, base),
+        noun: 'table',
+        opened: () => this.#opened(),
+        read: text => this.document.set(this.#titled(readTableText(text))),
+        write: ({ filePath }) => this.#write(filePath !== undefined),
+      },
+      { store },
+    )
+  }
+
+  readonly setDocument: TableHost['setDocument'] = change => {
+    const document = this.document.get()
+    if (!document) return
+    const changed = typeof change === 'function' ? change(document) : change
+    if (changed === document) return
+    this.document.set(changed)
+    this.resource.changed()
+    // Undoing a title takes the name of the Task back, too.
+    if (typeof change !== 'function' && changed.title !== document.title) this.#nameTask()
+  }
+
+  /** Whatever stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
+  readonly holdCell = (cell: OpenCell): ((isKept: boolean) => void) => {
+    let taken = this.document.get()
+    let isStored = false
+    this.#openCells.add(cell)
+    const stopHolding = this.resource.holdEdits(() => {
+      const document = this.document.get()
+      const withCell = document && cell.apply(document)
+      if (withCell === document || withCell === taken) return
+      taken = withCell
+      isStored = true
+      this.resource.changed()
+    })
+    return isKept => {
+      stopHolding()
+      this.#openCells.delete(cell)
+      // What was taken back may have been stored by now.
+      if (isStored && !isKept) this.resource.changed()
+    }
+  }
+
+  /** The table with what stands in open cells, for whoever takes it elsewhere. */
+  readonly takeTable = (): MultiTableDocument =>
+    this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
+
+  readonly announceTitle = (title: string): void => {
+    dispatchTitleDraftEvent('corvana:workspace-title-draft', {
+      ...(title === '' && { preserveEmptyTitle: true }),
+      source: 'document',
+      target: titleTargetOf(this.resource.tab),
+      title: title || UNTITLED,
+    })
+  }
+
+  readonly commitTitle = (title: string): void => {
+    const trimmed = title.trim()
+    dispatchTitleDraftEvent('corvana:workspace-title-commit', {
+      ...(trimmed === '' && { preserveEmptyTitle: true }),
+      target: titleTargetOf(this.resource.tab),
+      title: trimmed || UNTITLED,
+    })
+  }
+
+  /** The Task has got another name. What is being typed as its title comes after that. */
+  followTask(tab: WorkspaceTab): void {
+    const title = shownTaskTitle(tab)
+    const isTyped = titleInView(titleTargetOf(tab), title) !== title
+    if (this.document.get() && !isTyped) this.#follow(title.trim() || UNTITLED)
+  }
+
+  /** What the Task or its file is called. */
+  get #ownTitle(): string {
+    const { tab } = this.resource
+    if (tab.filePath) return displayNameWithoutExtension(lastPathSegment(tab.filePath), 'table')
+    return shownTaskTitle(tab).trim() || UNTITLED
+  }
+
+  /** A file's table is called as the file, and one without a name of its own as its Task. Neither is an edit. */
+  #titled(document: MultiTableDocument): MultiTableDocument {
+    const title = document.title.trim()
+    const isNamed = !this.resource.tab.filePath && title !== '' && title !== UNTITLED
+    return isNamed || title === this.#ownTitle ? document : { ...document, title: this.#ownTitle }
+  }
+
+  #opened(): void {
+    this.#nameTask()
+    this.#stopPreparing?.()
+    this.#stopPreparing = this.#writer.prepare(this.document.get()!)
+  }
+
+  #nameTask(): void {
+    const title = this.document.get()?.title.trim() ?? ''
+    if (title === this.#ownTitle) return
+    this.announceTitle(title)
+    this.commitTitle(title)
+  }
+
+  #followTitle(title: string): void {
+    const document = this.document.get()
+    if (document && document.title !== title) this.document.set(withoutStep({ ...document, title }, document))
+  }
+
+  #follow(title: string): void {
+    const before = this.document.get()
+    this.#followTitle(title)
+    // A file's name is no part of its text: that follows with the next edit.
+    if (before !== this.document.get() && !this.resource.tab.filePath) this.resource.changed()
+  }
+
+  #connect(): () => void {
+    const isOwn = ({ target }: { target: Parameters<typeof titleDraftKey>[0] }) =>
+      titleDraftKey(target) === titleDraftKey(titleTargetOf(this.resource.tab))
+    const stops = [
+      () => this.#stopPreparing?.(),
+      onWindowEvent('corvana:workspace-title-draft', draft => {
+        if (isOwn(draft) && draft.source !== 'document' && !draft.preserveEmptyTitle)
+          this.#follow(draft.title)
+      }),
+      onWindowEvent('corvana:workspace-title-commit', commit => {
+        if (isOwn(commit)) this.#follow(commit.title.trim() || UNTITLED)
+      }),
+      onWindowEvent('corvana:workspace-title-cancel', cancel => {
+        if (isOwn(cancel)) this.#follow(this.#ownTitle)
+      }),
+    ]
+    return () => disposeAll(stops)
+  }
+
+  #isEmpty(): boolean {
+    const document = this.document.get()
+    if (!document) return false
+    const created = { ...createDefaultMultiTableDocument(), title: document.title }
+    return JSON.stringify(this.#withOpenCells(document)) === JSON.stringify(created)
+  }
+
+  #withOpenCells(document: MultiTableDocument): MultiTableDocument {
+    return [...this.#openCells].reduce((table, cell) => cell.apply(table), document)
+  }
+
+  #write(isFile: boolean): string {
+    const document = this.takeTable()
+    const text = isFile ? this.#writer.toFileText(document) : this.#writer.toTaskText(document)
+    this.#written = { document, text }
+    return text
+  }
+
+  #merge(theirsText: string, baseText: string | undefined): void {
+    const mine = this.document.get()
+    if (!mine) return
+    const theirs = this.#titled(readTableText(theirsText))
+    const base = baseText === this.#written?.text ? this.#written!.document : readTableText(baseText)
+    const merged = mergeTables({ base: this.#titled(base), mine, theirs })
+    this.document.set(merged)
+    if (merged.title !== mine.title) this.#nameTask()
+  }
+}

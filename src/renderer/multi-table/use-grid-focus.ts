@@ -1,0 +1,84 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { EditorState } from './editor-state.ts'
+import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
+import { cellElementOf } from './grid-targets.ts'
+
+/**
+ * Keeps the keyboard on the active cell as long as it is in the grid at all, also when that cell goes elsewhere or the
+ * field of an open one disappears.
+ */
+export function useGridFocus(
+  scrollAreaRef: RefObject<HTMLElement | null>,
+  { activeCell, cellRange, focusRequest }: EditorState,
+  openCell: CellPosition | undefined,
+) {
+  const isInGrid = useRef(false)
+  const answeredRequest = useRef(focusRequest)
+  const reached = useRef<CellPosition>(undefined)
+  const wasOpen = useRef(false)
+
+  useLayoutEffect(() => {
+    const scrollArea = scrollAreaRef.current
+    const isAsked = answeredRequest.current !== focusRequest
+    answeredRequest.current = focusRequest
+    if (!scrollArea || !activeCell) return
+    const cell = elementOf(scrollArea, activeCell)
+    if (openCell) {
+      if (reached.current !== openCell) reveal(scrollArea, cell)
+      reached.current = openCell
+      wasOpen.current = true
+      return
+    }
+    if (cell && (isAsked || (isInGrid.current && isMisplaced(scrollArea, cell)))) {
+      cell.focus({ preventScroll: true })
+    }
+    const end = cellRange?.focus ?? activeCell
+    // Who scrolls an open cell away stores it, and wants to see what is there.
+    const hasClosed = wasOpen.current && isSameCell(reached.current, end)
+    wasOpen.current = false
+    if (isInGrid.current && reached.current !== end && !hasClosed)
+      reveal(scrollArea, elementOf(scrollArea, end))
+    reached.current = end
+  })
+
+  // What is taken out of the page while it has the keyboard tells nobody of a blur.
+  return {
+    onBlur: () => {
+      isInGrid.current = false
+    },
+    onFocus: () => {
+      isInGrid.current = true
+    },
+  }
+}
+
+function elementOf(scrollArea: Element, cell: CellPosition): HTMLElement | null {
+  return scrollArea.querySelector(`[data-multi-table-cell="${CSS.escape(gridCellKey(cell))}"]`)
+}
+
+/** Nowhere, or on another cell than the active one. */
+function isMisplaced(scrollArea: Element, cell: Element): boolean {
+  const focused = document.activeElement
+  if (focused === null || focused === document.body) return true
+  return focused !== cell && focused === cellElementOf(focused) && scrollArea.contains(focused)
+}
+
+/** Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. */
+function reveal(scrollArea: HTMLElement, cell: HTMLElement | null): void {
+  if (!cell) return
+  const area = scrollArea.getBoundingClientRect()
+  const scale = area.width / scrollArea.offsetWidth || 1
+  const top = scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top
+  const left = scrollArea.querySelector('th')?.getBoundingClientRect().right ?? area.left
+  const right = area.left + scrollArea.clientWidth * scale
+  const bottom = area.top + scrollArea.clientHeight * scale
+  const rect = cell.getBoundingClientRect()
+  scrollArea.scrollTop += overhang(rect.top, rect.bottom, top, bottom) / scale
+  scrollArea.scrollLeft += overhang(rect.left, rect.right, left, right) / scale
+}
+
+function overhang(start: number, end: number, from: number, to: number): number {
+  // Of what is larger than the room, its beginning counts.
+  if (start < from || end - start > to - from) return start - from
+  return Math.max(0, end - to)
+}

@@ -1,0 +1,4 @@
+import type { ComponentType } from 'react'
+
+/** What stands on the General page below its own preferences, from top to bottom. Each is a `SettingsSection`. */
+export const GENERAL_SECTIONS: readonly ComponentType[] = []

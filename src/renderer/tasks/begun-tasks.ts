@@ -1,0 +1,41 @@
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+
+/*
+ * Which terminal and browser Tasks were begun on this computer. A project's folder may come from a stranger, and its
+ * stored Tasks with it: a shell runs what the folder's settings name, and a web page learns who looks at it. Only a Task
+ * that was begun here starts by itself when it is shown.
+ */
+
+const STORAGE_KEY = 'corvana:begun-tasks'
+
+/** Far more than anybody keeps. Those that were started last stay. */
+const MOST_TASKS = 2000
+
+function readStored(): readonly string[] {
+  try {
+    const ids: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
+    return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
+  } catch {
+    return []
+  }
+}
+
+const begun = new ValueStore(readStored())
+
+/** Remembers that the user began the Task here, or agreed that it starts. */
+export function markBegunOnThisComputer(tabId: string): void {
+  if (begun.get().at(-1) === tabId) return
+  const ids = [...begun.get().filter(id => id !== tabId), tabId].slice(-MOST_TASKS)
+  begun.set(ids)
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(ids))
+  } catch {
+    // Without room the Task asks again after a restart.
+  }
+}
+
+export const isBegunOnThisComputer = (tabId: string): boolean => begun.get().includes(tabId)
+
+/** The same for a component, which is drawn again when the Task is begun. */
+export const useBegunOnThisComputer = (tabId: string): boolean =>
+  useStoreValue(begun, ids => ids.includes(tabId))
