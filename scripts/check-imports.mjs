@@ -41,6 +41,7 @@ const RENDERER = [
   'document',
   'chat',
   'new-task',
+  'new-tab',
   'sidebar',
   'settings',
   'onboarding',
@@ -51,7 +52,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task']
+const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task', 'new-tab']
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -21,6 +21,8 @@ import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { connectSaveToFiles } from '../files/save-to-files.ts'
+import { connectTaskSearch } from '../files/task-search.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
 import {
@@ -30,6 +32,7 @@ import {
   transformLauncherTab,
 } from '../tasks/create-task.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
+import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
@@ -228,6 +231,9 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
+    connectTaskSearch(),
+    connectNewTaskList(),
+    connectSaveToFiles(),
     followAgentStatuses(),
     followProjectFiles(),
     guardUnsavedWorkspace(),
