@@ -46,7 +46,7 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   expect(await isShown()).toBe(false)
 
   await open()
-  expect(await field.inputValue()).toBe('')
+  await expect.poll(() => field.inputValue()).toBe('')
   await field.fill('budget')
   await expect.poll(rows).toEqual([expect.stringContaining('trip/Budget.md')])
   writeFileSync(path.join(folder, 'budget 2.md'), '')
@@ -108,7 +108,7 @@ test('a note becomes a file of the project with its last letter, and leaves the 
 
 test('a new tab becomes a web page, a search or a chat in its place', async () => {
   const { application, page } = await shared.open({
-    scenarios: [{ steps: [{ type: 'text-delta', text: 'On it.' }] }],
+    scenarios: [{ name: 'default', steps: [{ text: 'On it: {{message}}' }] }],
   })
   const openNewTab = async () => {
     await button(page, 'New tab').click()
@@ -144,6 +144,6 @@ test('a new tab becomes a web page, a search or a chat in its place', async () =
   await openNewTab()
   await page.getByRole('textbox', { name: 'Agent 任务' }).fill('Plan the trip')
   await page.keyboard.press('Enter')
-  await page.getByRole('log').getByText('On it.').waitFor()
+  await page.getByRole('log').getByText('On it: Plan the trip').waitFor()
   expect(await page.getByRole('heading', { name: '今天想推进什么？' }).count()).toBe(0)
 })

@@ -32,6 +32,9 @@ export function GlobalTabSearchWindow() {
   const [isAnswered, setAnswered] = useState(true)
   const [opening, setOpening] = useState(0)
   const field = useRef<HTMLInputElement>(null)
+  /** The row that the user went to. Until then the best one is marked, whichever that is by now. */
+  const [goneTo, setGoneTo] = useState('')
+  const isMoving = useRef(false)
 
   useEffect(() => {
     const take = (payload: GlobalTabSearchPayload) => {
@@ -42,6 +45,8 @@ export function GlobalTabSearchWindow() {
       browser.onGlobalTabSearchOpen(payload => {
         take(payload)
         setQuery('')
+        setGoneTo('')
+        isMoving.current = false
         setOpening(count => count + 1)
         requestAnimationFrame(() => field.current?.focus())
       }),
@@ -51,14 +56,20 @@ export function GlobalTabSearchWindow() {
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key === 'Escape' && !event.isComposing) close()
     }
+    // It closes with that. The next time it opens, the old text would show for a moment.
+    const forget = () => setQuery('')
     document.addEventListener('keydown', closeOnEscape)
+    window.addEventListener('blur', forget)
     return () => {
+      window.removeEventListener('blur', forget)
       for (const stop of stops) stop()
       document.removeEventListener('keydown', closeOnEscape)
     }
   }, [])
 
   function search(text: string) {
+    isMoving.current = false
+    setGoneTo('')
     setQuery(text)
     setAnswered(false)
     browser
@@ -80,6 +91,10 @@ export function GlobalTabSearchWindow() {
     () => rankSearchMatches(found.files, wanted, ({ path, title }) => ({ detail: path, title })),
     [found.files, wanted],
   )
+  const rows = [
+    ...tasks.map(({ id, kind }) => rowValue({ id, itemType: kind === 'group' ? 'group' : 'tab' })),
+    ...files.map(({ path }) => rowValue({ id: path, itemType: 'file' })),
+  ]
   const isLoading = found.isFileSearchLoading
   const isEmpty = !isLoading && isAnswered && tasks.length + files.length === 0
 
@@ -97,7 +112,16 @@ export function GlobalTabSearchWindow() {
         key={opening}
         label="Search tasks or files"
         shouldFilter={false}
+        value={rows.includes(goneTo) ? goneTo : (rows[0] ?? '')}
         className="absolute top-[min(19vh,150px)] left-1/2 h-auto max-h-[min(448px,calc(100vh-80px))] w-[min(600px,calc(100vw-32px))] -translate-x-1/2 rounded-xl border shadow-floating"
+        onKeyDownCapture={() => {
+          isMoving.current = true
+        }}
+        onPointerMoveCapture={() => {
+          isMoving.current = true
+        }}
+        // The kit also marks rows by itself, of the list as it was before the last letter.
+        onValueChange={value => isMoving.current && setGoneTo(value)}
       >
         <CommandInput
           ref={field}
@@ -156,6 +180,9 @@ export function GlobalTabSearchWindow() {
   )
 }
 
+/** A file keeps its row when it is found again under another id. */
+const rowValue = ({ id, itemType }: GlobalTabSearchSelection) => `${itemType} ${id}`.trim()
+
 function Key({ children }: { children: string }) {
   return <kbd className="rounded-sm border bg-muted px-1 font-sans text-2xs">{children}</kbd>
 }
@@ -171,7 +198,7 @@ function Hit({ detail, icon, selection, title }: HitProps) {
   return (
     <CommandItem
       className="group/hit h-9 [contain-intrinsic-height:36px] [content-visibility:auto]"
-      value={`${selection.itemType} ${selection.itemType === 'file' ? detail : selection.id}`}
+      value={rowValue(selection.itemType === 'file' ? { id: detail ?? '', itemType: 'file' } : selection)}
       onSelect={() => unanswered(browser.selectGlobalTabSearch(selection))}
     >
       <span aria-hidden className="flex size-4 shrink-0 items-center justify-center">
