@@ -1,6 +1,20 @@
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
+import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
+
+/**
+ * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
+ * `src/renderer/document/kit-styles.css` does the same without.
+ */
+export const documentKitStyles = {
+  name: 'document-kit-styles',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /@blocknote\/shadcn\/.*\.css/ },
+    handler: code => ({ code: code.replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, ''), map: null }),
+  },
+}
 
 /** The page bundle that every window loads. Relative addresses, because Electron opens it as a file. */
 export function rendererConfig({ root, outDir }) {
@@ -10,9 +24,8 @@ export function rendererConfig({ root, outDir }) {
     base: './',
     logLevel: 'warn',
     publicDir: false,
-    // Set for a build, it adds what only those who make Corvana need.
-    envPrefix: 'CORVANA_INTERNAL_TOOLS',
-    plugins: [react(), tailwindcss()],
+    envPrefix: PAGE_SETTINGS,
+    plugins: [documentKitStyles, react(), tailwindcss()],
     // Workers load their parts on demand, too.
     worker: { format: 'es' },
     build: {

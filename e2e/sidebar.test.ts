@@ -123,7 +123,8 @@ test('what is dragged lands where the line shows', async () => {
   const last = await titles()
   ;({ application, page } = await shared.startAgain())
   await row('Open').click()
-  await expect.poll(titles).toEqual(last)
+  // The group of the shown Task is open.
+  await expect.poll(titles).toEqual(last.flatMap(title => (title === 'Other' ? ['Other', 'C'] : title)))
 })
 
 test('a menu acts on what was chosen, and a pinned Task can be unpinned', async () => {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
@@ -55,6 +55,7 @@ test('a second start hands over to the first and ends', async () => {
     .poll(() => first.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isMinimized()))
     .toBe(false)
   expect(await mainWindowCount(first)).toBe(1)
+  expect(statSync(first.userData).mode & 0o777).toBe(0o700)
   expect(messages).not.toContain('announced')
 })
 

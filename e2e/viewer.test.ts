@@ -173,12 +173,14 @@ test('nobody else gets in', async () => {
   expect(await ask('POST', '/done', mine, '[]')).toBe(204)
   const refused = await Promise.all([
     ask('POST', '/enter', {}, secret),
+    // The connection ends before all of it has arrived.
+    ask('POST', '/enter', {}, 'x'.repeat(50_000_000)).catch(() => 403),
     ask('POST', '/done', {}, '[]'),
     ask('GET', '/pictures', { authorization: secret }),
     ask('POST', '/done', { ...mine, origin: 'https://example.com' }, '[]'),
     ask('GET', '/', { host: 'example.com' }),
   ])
-  expect(refused).toEqual([403, 403, 403, 403, 403])
+  expect(refused).toEqual([403, 403, 403, 403, 403, 403])
   expect(viewer.url()).not.toContain(secret)
 })
 

@@ -11,6 +11,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, wr
 import { builtinModules } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { PAGE_SETTINGS } from './page-settings.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
@@ -98,7 +99,9 @@ const targets = {
 
 /** One digest over the names, sizes and times of everything that a target is built from. */
 function fingerprint(sources) {
-  const hash = createHash('sha256').update(JSON.stringify([settings, process.env.CORVANA_INTERNAL_TOOLS]))
+  const hash = createHash('sha256').update(
+    JSON.stringify([settings, PAGE_SETTINGS.map(name => process.env[name])]),
+  )
   const visit = file => {
     if (!existsSync(file)) return
     const info = statSync(file)

@@ -17,6 +17,10 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
+  'exports',
+  'terminal',
+  'office',
   'rpc',
   'start',
   'testing',
@@ -39,9 +43,13 @@ const RENDERER = [
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
+  'schedules',
+  'canvas',
   'new-task',
   'new-tab',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -53,6 +61,21 @@ const RENDERER = [
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
 const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task', 'new-tab']
+const SURFACES = [
+  'preview',
+  'design-system',
+  'multi-table',
+  'document',
+  'chat',
+  'schedules',
+  'canvas',
+  'new-task',
+  'browser',
+  'terminal',
+  'chat',
+  'canvas',
+  'new-task',
+]
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {
@@ -67,6 +90,9 @@ const PACKAGES = {
   'src/bridge': /^electron$/,
   'src/renderer': /^(?!electron$|node:)/,
 }
+
+/** What the canvas kit is made of without a page: its records and their checks. */
+const CANVAS_RECORDS = /^@tldraw\/(store|tlschema|validate)$/
 
 const withSlashes = file => file.replaceAll(path.sep, '/')
 const within = (file, room) => file === room || file.startsWith(`${room}/`)
@@ -98,6 +124,7 @@ const IMPORT =
 function fault(file, name, typeOnly) {
   const from = roomOf(file)
   if (!name.startsWith('.')) {
+    if (within(file, 'src/shared/canvas') && CANVAS_RECORDS.test(name)) return undefined
     const packages = PACKAGES[from.process]
     return packages && !packages.test(name) ? `may not use the package ${name}` : undefined
   }

@@ -183,8 +183,9 @@ export const AgentConversationSchema = z.object({
   unread: z.boolean().optional(),
 })
 export type AgentConversation = z.infer<typeof AgentConversationSchema>
-/** What a page hears of its save. It has the messages itself, and there may be megabytes of them. */
-export type SavedConversation = Omit<AgentConversation, 'messages'>
+/** All but the messages, of which there may be megabytes: for lists, and for the page that has just saved them. */
+export const ConversationSummarySchema = AgentConversationSchema.omit({ messages: true })
+export type SavedConversation = z.infer<typeof ConversationSummarySchema>
 
 /** The revision that a writer last read, and who wrote it. */
 export const ConversationBaseRevisionSchema = z.object({ revision, writerId: writerId.optional() })

@@ -83,7 +83,7 @@ export class ViewerServer {
     if (route === 'GET ') return send('text/html', this.page.text)
     if (route === 'GET viewer.js') return send('text/javascript', this.page.script)
     if (route === 'POST enter') {
-      if (!isSame(await text(request), this.#secret)) return void refuse()
+      if (!isSame(await shortText(request), this.#secret)) return void refuse()
       this.#secret = undefined
       this.#key = newSecret()
       this.#expectReturn()
@@ -124,6 +124,20 @@ export class ViewerServer {
       this.listener.left()
     }, RETURN_MS)
   }
+}
+
+/** Whoever hasn't shown the secret yet could otherwise fill this process with what he sends. */
+const MAX_SECRET_BYTES = 1024
+
+async function shortText(request: IncomingMessage): Promise<string | undefined> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of request) {
+    length += chunk.length
+    if (length > MAX_SECRET_BYTES) return undefined
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks).toString()
 }
 
 const newSecret = () => randomBytes(24).toString('base64url')

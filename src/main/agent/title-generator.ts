@@ -14,6 +14,8 @@ export interface TitleRequest {
   prompt: string
   signal?: AbortSignal
   currentTitle?: string
+  /** Comes after all requests of those who can't wait, and never takes their place. */
+  isPatient?: boolean
 }
 
 /** A one-line title, or null when there is none in time: a title is never worth an error. */
@@ -25,24 +27,27 @@ export function createTitleGenerator(
   let requests = 0
   let running = 0
   const waiting: (() => void)[] = []
+  const patient: (() => void)[] = []
 
   const startNext = () => {
-    while (running < MAX_RUNNING && waiting.length > 0) {
+    while (running < MAX_RUNNING && waiting.length + patient.length > 0) {
       running += 1
-      waiting.shift()?.()
+      const start = waiting.shift() ?? patient.shift()
+      start?.()
     }
   }
 
-  return async ({ driverId, prompt, signal, currentTitle }) => {
-    if (requests >= MAX_REQUESTS || signal?.aborted) return null
-    requests += 1
+  return async ({ driverId, prompt, signal, currentTitle, isPatient = false }) => {
+    if ((requests >= MAX_REQUESTS && !isPatient) || signal?.aborted) return null
+    if (!isPatient) requests += 1
     const limit = AbortSignal.any([AbortSignal.timeout(TIME_LIMIT_MS), ...(signal ? [signal] : [])])
     const expired = new Promise<null>(resolve => {
       limit.addEventListener('abort', () => resolve(null), { once: true })
     })
     const answer = (async () => {
       await new Promise<void>(resolve => {
-        waiting.push(resolve)
+        const queue = isPatient ? patient : waiting
+        queue.push(resolve)
         startNext()
       })
       try {
@@ -61,7 +66,7 @@ export function createTitleGenerator(
     } catch {
       return null
     } finally {
-      requests -= 1
+      if (!isPatient) requests -= 1
     }
   }
 }

@@ -108,8 +108,7 @@ export interface ConversationFolder {
 /** One is read while the other is parsed. With more, other work of the process would wait behind all of them. */
 const FILES_READ_AT_ONCE = 2
 
-/** Reads every file once. */
-export async function readConversationFolder(workspacePath: string): Promise<ConversationFolder> {
+export async function listConversationFiles(workspacePath: string): Promise<string[]> {
   const { canonicalPath: folder } = await resolveProjectDataPath(
     workspacePath,
     conversationsFolderOf(workspacePath),
@@ -119,13 +118,18 @@ export async function readConversationFolder(workspacePath: string): Promise<Con
     },
   )
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  return entries
+    .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
+    .map(entry => path.join(folder, entry.name))
+}
+
+/** Reads every file once. */
+export async function readConversationFolder(workspacePath: string): Promise<ConversationFolder> {
   const conversations: AgentConversation[] = []
   const legacyFiles: string[] = []
-  const remaining = entries.values()
+  const remaining = (await listConversationFiles(workspacePath)).values()
   const readRemaining = async () => {
-    for (const entry of remaining) {
-      if (!entry.isFile() || !entry.name.endsWith('.json')) continue
-      const filePath = path.join(folder, entry.name)
+    for (const filePath of remaining) {
       // One file that can't be opened must not hide all others.
       const stored = await readConversationFile(filePath).catch(() => undefined)
       if (stored?.kind === 'current') conversations.push(stored.conversation)

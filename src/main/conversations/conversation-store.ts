@@ -6,6 +6,7 @@ import type {
   ConversationRef,
   ConversationRemoveRequest,
   ConversationSaveRequest,
+  SavedConversation,
 } from '../../shared/conversation.ts'
 import { conversationValidationIssues } from '../../shared/conversation-save-error.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
@@ -30,6 +31,7 @@ import {
 import { ConversationRecovery } from './conversation-recovery.ts'
 import { isAtRevision } from './conversation-revision.ts'
 import { ConversationSaveError, type SaveProgress, toSaveError } from './conversation-save-error.ts'
+import { ConversationSummaries } from './conversation-summaries.ts'
 import { migrateLegacyConversation } from './legacy-conversations.ts'
 
 /** What the conversations need of the project store. */
@@ -64,6 +66,7 @@ export class ConversationStore {
   readonly #options: ConversationStoreOptions
   readonly #projects: ConversationProjects
   readonly #recovery: ConversationRecovery
+  readonly #summaries = new ConversationSummaries()
 
   constructor(options: ConversationStoreOptions) {
     this.#options = options
@@ -82,19 +85,19 @@ export class ConversationStore {
     // Waits its turn, so that earlier saves are listed, and then reads without keeping later ones waiting.
     const workspacePath = await this.#inProject(projectPath, async current => current)
     const { conversations, legacyFiles } = await readConversationFolder(workspacePath)
-    const migrated =
-      legacyFiles.length === 0
-        ? []
-        : await this.#inProject(projectPath, current => this.#migrate(current, legacyFiles)).catch(error => {
-            if (error instanceof UserError && !(error instanceof NewerRecordError)) throw error
-            // On a full disk, in a read-only folder or beside newer ones the others are listed all the same.
-            console.warn('Conversations of an older version could not be migrated:', error)
-            return []
-          })
+    const migrated = await this.#migrateListed(projectPath, legacyFiles)
     const byId = new Map([...conversations, ...migrated].map(conversation => [conversation.id, conversation]))
     return [...byId.values()].sort((a, b) =>
       a.createdAt === b.createdAt ? 0 : a.createdAt > b.createdAt ? -1 : 1,
     )
+  }
+
+  /** The same without their messages. */
+  async summaries(projectPath: string): Promise<SavedConversation[]> {
+    const workspacePath = await this.#inProject(projectPath, async current => current)
+    const { legacyFiles, summaries } = await this.#summaries.list(workspacePath)
+    const migrated = await this.#migrateListed(projectPath, legacyFiles)
+    return [...summaries, ...migrated.map(({ messages: _, ...summary }) => summary)]
   }
 
   read({ id, projectPath }: ConversationRef): Promise<AgentConversation | null> {
@@ -269,6 +272,18 @@ export class ConversationStore {
     if (!saved) throw new ConversationSaveError({ reason: 'project-unregistered', stage: 'project-lookup' })
     if (saved.decision === 'conflict') throw new ConversationSaveError({ reason: 'conflict', ...progress })
     return saved.conversation
+  }
+
+  async #migrateListed(projectPath: string, legacyFiles: readonly string[]): Promise<AgentConversation[]> {
+    if (legacyFiles.length === 0) return []
+    try {
+      return await this.#inProject(projectPath, current => this.#migrate(current, legacyFiles))
+    } catch (error) {
+      if (error instanceof UserError && !(error instanceof NewerRecordError)) throw error
+      // On a full disk, in a read-only folder or beside newer ones the others are listed all the same.
+      console.warn('Conversations of an older version could not be migrated:', error)
+      return []
+    }
   }
 
   async #migrate(workspacePath: string, legacyFiles: readonly string[]): Promise<AgentConversation[]> {

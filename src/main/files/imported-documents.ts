@@ -1,3 +1,4 @@
+import { isNewCanvas, unwrapCanvasFile } from '../../shared/canvas/snapshot.ts'
 import { type MultiTableDocument, readMultiTableDocument } from '../../shared/multi-table/index.ts'
 import { UserError } from '../base/user-error.ts'
 import { assetReferencesIn } from '../project/asset-references.ts'
@@ -39,6 +40,17 @@ export async function readImportedTable(
   const read = readMultiTableDocument(isWrapped ? file.document : file)
   if (read.kind === 'invalid') throw new UserError('Unsupported multi-table document.')
   return { document: read.document }
+}
+
+export async function readImportedCanvas(projectId: string, text: string): Promise<unknown> {
+  await assertMediaIsAtHand(projectId, text)
+  const file = parseJson(text)
+  if (isNewCanvas(file)) return {}
+  // The kit's records take a moment to load, which only this needs.
+  const canvases = await import('../../shared/canvas/imported-canvas.ts')
+  const canvas = canvases.readImportedCanvas(unwrapCanvasFile(file))
+  if (canvas === undefined) throw new UserError('The imported canvas is not a valid tldraw snapshot.')
+  return canvas
 }
 
 function parseJson(text: string): unknown {

@@ -58,6 +58,11 @@ it.each<[string, string | Buffer, string]>([
   ['photo.jpg', 'plain text', 'Asset content is not a supported image format.'],
   ['Bad.table', '{"document":[]}', 'Unsupported multi-table document.'],
   [
+    'Foreign.canvas',
+    '{"nodes":[{"id":"1","type":"text"}],"edges":[]}',
+    'The imported canvas is not a valid tldraw snapshot.',
+  ],
+  [
     'Big.md',
     Buffer.alloc(11 * 1024 * 1024, 'a'),
     'Native task imports cannot be larger than 10485760 bytes.',

@@ -8,7 +8,7 @@ import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
 import { storeIncomingAsset } from './asset-intake.ts'
 import { ImportClaims } from './import-claims.ts'
-import { readImportedNote, readImportedTable } from './imported-documents.ts'
+import { readImportedCanvas, readImportedNote, readImportedTable } from './imported-documents.ts'
 import { type DroppedFile, takeDroppedFiles } from './staged-files.ts'
 
 /**
@@ -23,7 +23,7 @@ const PENDING_TIME_MS = 60_000
 const OFFICE_START = Buffer.from('PK\x03\x04', 'latin1')
 
 export type ImportedTask = { fileName: string; tabId: string } & (
-  | { kind: 'document' | 'multi-table'; data: unknown }
+  | { kind: 'canvas' | 'document' | 'multi-table'; data: unknown }
   | { kind: 'preview'; sessionAsset: SessionAsset }
 )
 
@@ -74,9 +74,7 @@ export async function importTaskSessionResources(reference: ImportReference): Pr
 
 function openTargetOf(fileName: string): FileOpenTarget {
   const target = fileOpenTarget({ fileName, kind: 'file' })
-  // A canvas can only be read where canvases are drawn.
-  if (!target || (target.kind === 'native' && target.fileType === 'canvas'))
-    throw new UserError(`“${fileName}” cannot be opened in Tasks.`)
+  if (!target) throw new UserError(`“${fileName}” cannot be opened in Tasks.`)
   return target
 }
 
@@ -117,9 +115,14 @@ async function importFile(
   if (target.kind === 'native') {
     const text = await file.readFile('utf8')
     await file.close()
-    return target.fileType === 'table'
-      ? { ...newTask('multi-table'), data: await readImportedTable(projectId, text) }
-      : { ...newTask('document'), data: await readImportedNote(projectId, text) }
+    switch (target.fileType) {
+      case 'canvas':
+        return { ...newTask('canvas'), data: await readImportedCanvas(projectId, text) }
+      case 'table':
+        return { ...newTask('multi-table'), data: await readImportedTable(projectId, text) }
+      default:
+        return { ...newTask('document'), data: await readImportedNote(projectId, text) }
+    }
   }
   const { previewKind } = target
   const isMedia = previewKind === 'image' || previewKind === 'video' || previewKind === 'audio'

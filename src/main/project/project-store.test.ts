@@ -136,6 +136,21 @@ describe("Tasks' data", () => {
     })
   })
 
+  it('keeps data that comes as text as it is, and reads it as data, too', async () => {
+    const { projectId } = await fixture.open()
+    const { store } = fixture
+    const text = '{\n  "document": { "revision": 7, "b": "\\"}" }\n}'
+    await store.saveTabData(projectId, 'table', { a: 1 })
+    expect(await store.readTabText(projectId, 'table')).toMatchObject({ revision: 1 })
+    expect(await store.saveTabText(projectId, 'table', text, { expectedRevision: 1 })).toEqual({
+      revision: 2,
+    })
+    expect(await store.saveTabText(projectId, 'table', text)).toEqual({ revision: 2 })
+    await expect(store.saveTabText(projectId, 'table', '{}', { expectedRevision: 1 })).rejects.toThrow()
+    expect(await store.readTabText(projectId, 'table')).toEqual({ revision: 2, text })
+    expect(await store.readTabData(projectId, 'table')).toEqual({ data: JSON.parse(text), revision: 2 })
+  })
+
   it('writes nothing for unchanged data, and documents only as text', async () => {
     const { projectId } = await fixture.open()
     await fixture.store.saveTabData(projectId, 'canvas-1', { a: 1 })

@@ -60,9 +60,12 @@ import {
   createMissingTabData,
   isTabId,
   readTabDataFile,
+  readTabTextFile,
   removeTabDataFiles,
+  type TabContent,
   type TabData,
   type TabDataKind,
+  type TabText,
   tabDataKindOf,
   writeTabDataFile,
 } from './tab-data.ts'
@@ -303,38 +306,84 @@ export class ProjectStore extends ProjectAssetStore {
     data: unknown,
     options: SaveOptions & { expectedRevision?: number; tabKind?: TabDataKind } = {},
   ): Promise<{ revision: number }> {
+    const isDocument = options.tabKind === 'document'
+    return this.#saveTab(projectId, tabId, options, async workspacePath => {
+      const current = await readTabDataFile(workspacePath, tabId, isDocument ? 'document' : 'json')
+      if (isDocument && typeof data !== 'string')
+        throw new UserError('Document tab data must be Markdown text.')
+      const serialised = isDocument ? (data as string) : JSON.stringify(data)
+      if (serialised === undefined) throw new UserError('The Task has no data to save.')
+      const isSame =
+        current !== undefined && serialised === (isDocument ? current.data : JSON.stringify(current.data))
+      return {
+        actualRevision: current?.revision ?? 0,
+        contentOf: (revision, now) =>
+          isDocument ? { kind: 'document', text: serialised } : { data, kind: 'json', now, revision },
+        isSame,
+        serialised,
+      }
+    })
+  }
+
+  /** The same for data that is JSON text already. It is stored as it came. */
+  async saveTabText(
+    projectId: string,
+    tabId: string,
+    text: string,
+    options: SaveOptions & { expectedRevision?: number } = {},
+  ): Promise<{ revision: number }> {
+    return this.#saveTab(projectId, tabId, options, async workspacePath => {
+      const current = await readTabTextFile(workspacePath, tabId)
+      return {
+        actualRevision: current?.revision ?? 0,
+        contentOf: (revision, now) => ({ kind: 'json-text', now, revision, text }),
+        isSame: text === current?.text,
+        serialised: text,
+      }
+    })
+  }
+
+  async readTabText(projectId: string, tabId: string): Promise<TabText | null> {
     assertTabId(tabId)
-    const kind = options.tabKind ?? 'json'
+    return this.saveLocks.run(projectId, async lock => {
+      const workspacePath = await this.#prepareRead(lock)
+      if (workspacePath === undefined) return null
+      return (await readTabTextFile(workspacePath, tabId)) ?? null
+    })
+  }
+
+  async #saveTab(
+    projectId: string,
+    tabId: string,
+    options: SaveOptions & { expectedRevision?: number },
+    prepare: (workspacePath: string) => Promise<{
+      actualRevision: number
+      contentOf: (revision: number, now: Date) => TabContent
+      isSame: boolean
+      serialised: string
+    }>,
+  ): Promise<{ revision: number }> {
+    assertTabId(tabId)
     return this.saveLocks.run(projectId, async lock => {
       const { workspacePath, manifest } = await this.prepareSave(lock)
       const now = options.now ?? this.now()
-      const current = await readTabDataFile(workspacePath, tabId, kind)
-      const actualRevision = current?.revision ?? 0
+      const { actualRevision, contentOf, isSame, serialised } = await prepare(workspacePath)
       const { expectedRevision = actualRevision } = options
       if (expectedRevision !== actualRevision)
         throw new ProjectConflictError({ actualRevision, expectedRevision, projectId, tabId })
-      if (kind === 'document' && typeof data !== 'string')
-        throw new UserError('Document tab data must be Markdown text.')
-      const serialised = kind === 'document' ? data : JSON.stringify(data)
-      if (serialised === undefined) throw new UserError('The Task has no data to save.')
-      if (current && serialised === (kind === 'document' ? current.data : JSON.stringify(current.data)))
-        return { revision: actualRevision }
+      if (isSame) return { revision: actualRevision }
 
       const index = await this.assetIndex(lock, workspacePath)
       const sourceId = tabSourceId(tabId)
       const refs = assetReferencesIn(serialised)
       // Until the new text is on disk either version may be the one that survives, so both keep their assets.
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
-      const revision = kind === 'document' ? 0 : actualRevision + 1
+      const content = contentOf(actualRevision + 1, now)
+      const revision = content.kind === 'document' ? 0 : content.revision
       const updatedAt = now.toISOString()
       // Side by side, because each waits for the disk, and the records say nothing that the data depends on.
       const [saved, ...records] = await Promise.allSettled([
-        writeTabDataFile(
-          lock,
-          workspacePath,
-          tabId,
-          kind === 'document' ? { kind, text: data as string } : { data, kind, now, revision },
-        ),
+        writeTabDataFile(lock, workspacePath, tabId, content),
         updateManifest(lock, workspacePath, { ...manifest, revision: manifest.revision + 1, updatedAt }),
         this.updateProject(projectId, { updatedAt }),
       ])

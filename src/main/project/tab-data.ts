@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { markdownForTitle } from '../../shared/document/index.ts'
 import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { serialiseRecord } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
@@ -97,15 +98,53 @@ export async function readTabDataFile(
   }
 }
 
+/** The data of a Task as JSON text, which a large table can't be parsed and written for without holding up everybody. */
+export interface TabText {
+  revision: number
+  text: string
+}
+
+const TEXT_HEAD = '{\n  "data": '
+const TEXT_TAIL =
+  /,\n {2}"revision": (\d+),\n {2}"savedAt": "[^"\\\n]*",\n {2}"schemaVersion": 1,\n {2}"tabId": "[^"\\\n]*"\n\}\n?$/
+const MAX_TAIL_LENGTH = 500
+
+export async function readTabTextFile(workspacePath: string, tabId: string): Promise<TabText | undefined> {
+  const stored = await readFile(await tabFile(workspacePath, tabId, 'json'), 'utf8').catch(error => {
+    if (isNotFound(error)) return undefined
+    throw error
+  })
+  const tail = stored?.startsWith(TEXT_HEAD) && TEXT_TAIL.exec(stored.slice(-MAX_TAIL_LENGTH))
+  if (stored && tail)
+    return { revision: Number(tail[1]), text: stored.slice(TEXT_HEAD.length, -tail[0].length) }
+  // Written by somebody else, or an older version.
+  const file = await readTabDataFile(workspacePath, tabId, 'json')
+  return file && { revision: file.revision, text: JSON.stringify(file.data) }
+}
+
+export type TabContent =
+  | { kind: 'document'; text: string }
+  | { kind: 'json'; data: unknown; revision: number; now: Date }
+  | { kind: 'json-text'; now: Date; revision: number; text: string }
+
 export async function writeTabDataFile(
   lock: ProjectLock,
   workspacePath: string,
   tabId: string,
-  content: { kind: 'document'; text: string } | { kind: 'json'; data: unknown; revision: number; now: Date },
+  content: TabContent,
 ): Promise<void> {
   lock.assertHeld()
-  const filePath = await tabFile(workspacePath, tabId, content.kind)
+  const filePath = await tabFile(workspacePath, tabId, content.kind === 'document' ? 'document' : 'json')
   if (content.kind === 'document') return writeProjectFile(workspacePath, filePath, content.text)
+  if (content.kind === 'json-text') {
+    const { now, revision, text } = content
+    const members = { revision, savedAt: now.toISOString(), schemaVersion: 1, tabId }
+    return writeProjectFile(
+      workspacePath,
+      filePath,
+      `${TEXT_HEAD}${text},${serialiseRecord(members).slice(1)}`,
+    )
+  }
   const file: TabDataFile = {
     data: content.data,
     revision: content.revision,

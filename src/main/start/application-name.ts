@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { app } from 'electron'
 
@@ -13,6 +13,22 @@ export function dataFolderName(applicationName: string): string | undefined {
  * chose another folder. The name itself goes back once the platform is ready: windows and menus show the short one.
  */
 export function applyApplicationName(): void {
+  chooseDataFolder()
+  keepPrivate(app.getPath('userData'))
+}
+
+/** Chats, sign-ins and what pages have stored lie there. The platform leaves it open to whoever else uses the machine. */
+function keepPrivate(folder: string): void {
+  mkdirSync(folder, { mode: 0o700, recursive: true })
+  try {
+    chmodSync(folder, 0o700)
+  } catch (error) {
+    // On a disk that knows no rights there is nothing to keep.
+    console.warn(`${folder} may be read by other users of this machine.`, error)
+  }
+}
+
+function chooseDataFolder(): void {
   const chosen = app.commandLine.getSwitchValue('user-data-dir')
   if (chosen) {
     const folder = path.resolve(chosen)

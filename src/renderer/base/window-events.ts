@@ -1,5 +1,5 @@
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
-import type { ArchivedAgentTab, ConversationMessage, SavedConversation } from '../../shared/conversation.ts'
+import type { ArchivedAgentTab, SavedConversation } from '../../shared/conversation.ts'
 import type { TerminalLayout } from '../../shared/terminal-layout.ts'
 import type { UpdaterStatus } from '../../shared/updater-status.ts'
 import type {
@@ -76,6 +76,8 @@ export interface WindowEvents {
     operationId?: number
     preserveEmptyTitle?: boolean
   }
+  /** A file or a folder, also one that nothing shows. */
+  'corvana:workspace-entry-moved': { oldPath: string; newPath: string }
   'corvana:workspace-file-preview-ready': { filePath: string }
   'corvana:workspace-document-title-flush': {
     filePath: string
@@ -164,7 +166,6 @@ export interface WindowEvents {
     replacement?: string
     errorText?: string
   }
-  'corvana:group-naming-prompt': { prompt: string; scopeId: string }
   /** Conversations of a project were changed outside their chats. */
   'corvana:workspace-conversations-changed': { projectPath: string }
   'corvana:workspace-agent-session-status-change': {
@@ -178,12 +179,8 @@ export interface WindowEvents {
 
   // Scheduled tasks
   'corvana:scheduled-tasks-change': undefined
-  'corvana:scheduled-task-ready': { tabId: string }
-  'corvana:scheduled-task-started': { tabId: string; accepted: boolean }
-  'corvana:scheduled-task-transcript': { tabId: string; messages: ConversationMessage[] }
   'corvana:scheduled-task-undo-change': undefined
   'corvana:open-scheduled-task': { taskId: string }
-  'corvana:undo-scheduled-task': { taskId: string; complete: (undone: boolean) => void }
 
   // Projects
   'corvana:workspace-change': { rootPath: string | null }

@@ -1,6 +1,7 @@
-import { useCallback } from 'react'
+import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
+import { joinTexts } from './messages/message-parts.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
 import { editablePromptOf } from './messages/user-prompt.ts'
 import { ConversationView } from './view/ConversationView.tsx'
@@ -8,12 +9,30 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
+  /** It comes along with a page: until the user turns to it, it takes no keyboard and opens no window. */
+  isBeside?: boolean
+  /** Shown around what was said, and no part of it. */
+  before?: readonly ChatMessage[]
+  after?: readonly ChatMessage[]
+  /** What runs beside the conversation. */
+  children?: ReactNode
 }
 
-/** A chat over the whole page: what was said, and the message box under it, in one column. */
-export function AgentChatView({ active, controller }: AgentChatViewProps) {
+/** A whole chat: what was said, and the message box under it, in one column. */
+export function AgentChatView({
+  active,
+  after,
+  before,
+  children,
+  controller,
+  isBeside = false,
+}: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
+  const messages = useMemo(
+    () => (before || after ? around(chat.messages, before, after) : chat.messages),
+    [after, before, chat.messages],
+  )
   const edit = useCallback(
     (message: ChatMessage) => {
       if (bridge.current?.conversationId !== controller.snapshot.get().conversationId) return
@@ -24,17 +43,35 @@ export function AgentChatView({ active, controller }: AgentChatViewProps) {
   )
   return (
     <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
+      {children}
       <ConversationView
         conversationId={chat.conversationId}
         hasQueue={chat.queuedMessages.length > 0}
         isStreaming={chat.status === 'streaming'}
-        messages={chat.messages}
+        messages={messages}
         onEdit={chat.loaded ? edit : undefined}
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer active={active} controller={controller} />
+        <MessageComposer
+          active={active}
+          controller={controller}
+          opensSetUp={!isBeside}
+          takesKeyboard={!isBeside}
+        />
       </div>
     </div>
   )
+}
+
+/** What stands in front may be the first message already: nobody reads it twice. */
+function around(
+  messages: readonly ChatMessage[],
+  before: readonly ChatMessage[] = [],
+  after: readonly ChatMessage[] = [],
+): readonly ChatMessage[] {
+  const [first, ...rest] = messages
+  const last = before.at(-1)
+  const isRepeated = first?.role === 'user' && last && joinTexts(first.parts) === joinTexts(last.parts)
+  return [...before, ...(isRepeated ? rest : messages), ...after]
 }

@@ -11,6 +11,7 @@ import { ChatCredits } from './ChatCredits.tsx'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
+import { HidesScheduleCards } from './view/ScheduledTaskCard.tsx'
 
 export function AgentTabConversation({
   active,
@@ -32,7 +33,7 @@ export function AgentTabConversation({
   useEffect(() => chat.connect(), [chat])
   useEffect(() => chat.followTab(tab), [chat, tab])
   return (
-    <>
+    <HidesScheduleCards value={tab.scheduledTaskId !== undefined}>
       <WorkspaceTabHeader
         actions={<ChatCredits active={active} controller={chat.conversation} />}
         tab={tab}
@@ -44,6 +45,6 @@ export function AgentTabConversation({
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>
-    </>
+    </HidesScheduleCards>
   )
 }

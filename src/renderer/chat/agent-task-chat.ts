@@ -2,18 +2,25 @@ import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
+import { type ChatScopeKey, chatScopeKey, chatScopeKeyForTask } from '../../shared/tasks/chat-scope.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { queueGroupNamingPrompt, reportChatDriver } from '../tasks/group-naming-context.ts'
+import { scheduledTaskContextPrompt } from '../tools/schedules/schedule-context.ts'
+import { findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { agentConversationId } from '../workspace/agent-session-archive.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
 import { TaskChatTitle } from './chat-title.ts'
 import { isEmptyDraft } from './composer/composer-draft.ts'
 import { discardDraft, draftOf } from './composer/kept-drafts.ts'
 import { Conversation } from './conversation.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { isDefaultTabTitle } from './messages/conversation-title.ts'
+import type { ChatMessage, ComposedMessage } from './messages/types.ts'
 import { readUnsent, writeUnsent } from './messages/unsent.ts'
 import { bindAgentTask } from './run/run-tools.ts'
+import { offerTaskChat } from './task-chats.ts'
 
 export interface AgentTaskChatOptions {
   client: ChatClient
@@ -35,6 +42,7 @@ export class AgentTaskChat {
   readonly #readContext: () => readonly ContextItem[]
   #tab: WorkspaceTab
   #isInitialPromptSent = false
+  #withdraw = () => {}
 
   constructor(options: AgentTaskChatOptions) {
     const { agents, client, isBegunHere = false, readContext = () => [], tab, workspacePath } = options
@@ -51,12 +59,20 @@ export class AgentTaskChat {
       // A chat that was just made can be written in before it is known to be empty. Nobody has named it yet, or its
       // first message is on its way, and the next one may follow at once.
       awaitsFirstMessage: loaded => loaded || isBegunHere || isDefaultTabTitle(this.#tab.title),
+      // A group that nobody has named is named from what is said in its chats.
+      begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
+      driverChanged: driverId => {
+        const { id, projectId } = this.#tab
+        reportChatDriver(chatScopeKey(undefined, projectId, id), driverId)
+      },
       driverId: tab.agentDriverId,
       id: agentConversationId(tab.id),
       loaded: record => this.#loaded(record),
-      placeholderOf,
+      marksOf: (message, before) => this.#scheduleMarks(message, before),
+      placeholderOf: driverId =>
+        tab.scheduledTaskId === undefined ? placeholderOf(driverId) : 'Message this chat…',
       tellStatus: status => {
         const { id: tabId, projectId } = this.#tab
         sendWindowEvent('corvana:workspace-agent-session-status-change', { projectId, status, tabId })
@@ -74,6 +90,7 @@ export class AgentTaskChat {
         if (request.tabId === this.#tab.id) this.#prepareArchive(request)
       }),
       this.conversation.connect(),
+      () => this.#withdraw(),
     ]
     return () => disposeAll(disposers)
   }
@@ -90,7 +107,25 @@ export class AgentTaskChat {
       if (isDefaultTabTitle(this.#title.current)) this.#title.commit(record.title)
       else this.conversation.changed()
     }
+    this.#withdraw()
+    this.#withdraw = offerTaskChat(this.#tab.id, this)
     this.#sendInitialPrompt()
+  }
+
+  /** The group's, for a chat that stands in one. */
+  #scope(): ChatScopeKey {
+    const { groups = [], tabs = [] } = getWorkspace() ?? {}
+    return chatScopeKeyForTask(this.#tab, groups, tabs)
+  }
+
+  /** The chat of a scheduled task tells its agent what is scheduled, and what of it happens now. */
+  #scheduleMarks({ files, text }: ComposedMessage, before: readonly ChatMessage[]) {
+    const { projectId, scheduledTaskId } = this.#tab
+    const task = findScheduledTask(projectId, scheduledTaskId)
+    if (!task) return undefined
+    const isFirst = !before.some(({ role }) => role === 'user')
+    const isCreation = isFirst && !task.lastRunAt && files.length === 0 && text.trim() === task.instructions
+    return { scheduledTaskContext: scheduledTaskContextPrompt(task, isCreation) }
   }
 
   /** A Task may be made with its first message. */

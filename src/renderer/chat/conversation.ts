@@ -1,17 +1,18 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
+import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
+import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
-import type { AgentSessionStatus } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
-import { ConversationKeeper, type KeptConversation } from './conversation-keeper.ts'
+import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
+import type { ConversationSetup } from './conversation-setup.ts'
 import {
   addCanvasImageAttachments,
   attachmentCheckError,
@@ -35,40 +36,16 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
+import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
 import { ChatRun, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
 
-export interface ConversationSetup {
-  agents: AgentDirectory
-  client: ChatClient
-  workspacePath: string
-  /** Also the name of the agent's session. */
-  id: string
-  title: ConversationTitle
-  /** The agent that it is meant for. Without one it follows the user's choice for new chats. */
-  driverId?: AgentDriverId
-  /** Nothing of it can be stored yet. */
-  isNew?: boolean
-  /** What the agent may reach, asked for when a message is written. */
-  bindRun: () => RunBinding
-  tellStatus: (status: AgentSessionStatus) => void
-  /** It has been read, and can be written in. */
-  loaded?: (record: AgentConversation | null) => void
-  /** The agents on this machine, or what is known of them, have changed. */
-  agentsChanged?: () => void
-  /** What is stored along with the messages and the title. */
-  readMarks?: KeptConversation['readMarks']
-  saved?: KeptConversation['saved']
-  /** For the empty message box, once the conversation has been read. */
-  placeholderOf: (driverId: AgentDriverId) => string
-  /** An empty one takes the keyboard when it is shown, also before it is known to be empty. */
-  awaitsFirstMessage?: (loaded: boolean) => boolean
-}
-
 const MAX_TITLE_PROMPT_LENGTH = 16_384
+/** Of what a run takes. The next message needs room, too. */
+const FULL_SHARE = 0.9
 
 /** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
 export class Conversation implements ChatController {
@@ -87,7 +64,8 @@ export class Conversation implements ChatController {
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
   #run: ChatRun | undefined
-  #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
+  readonly #besideRuns = new Set<ChatRun>()
+  readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
   #isClosing = false
 
   constructor(setup: ConversationSetup) {
@@ -123,6 +101,19 @@ export class Conversation implements ChatController {
     return this.#run !== undefined
   }
 
+  /** Agents are told a whole conversation, and refuse one that is too long. */
+  get isFull(): boolean {
+    const told = agentStreamMessages(this.#snapshot.get().messages)
+    const bytes = told.reduce((sum, { content }) => sum + utf8ByteLength(content), 0)
+    const { historyBytes, messages } = RUN_REQUEST_LIMITS
+    return told.length + 2 > messages || bytes > FULL_SHARE * historyBytes
+  }
+
+  /** Also with something that nobody waits for. */
+  get isBusy(): boolean {
+    return this.isRunning || this.#besideRuns.size > 0
+  }
+
   /** Loads the conversation and keeps it until the answered function is called. */
   readonly connect = (): (() => void) => {
     const connection = new AbortController()
@@ -154,6 +145,8 @@ export class Conversation implements ChatController {
       this.#userInputs.close(this.#run.runId)
       this.#run.abandon()
     }
+    for (const run of this.#besideRuns) run.abandon()
+    this.#besideRuns.clear()
     this.#run = undefined
     this.#keeper = undefined
     this.#update([], 'idle')
@@ -201,6 +194,7 @@ export class Conversation implements ChatController {
     const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
     this.#update(isUnanswered ? [...stored, unsaid()] : stored)
     this.followUps.restore()
+    this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
   }
@@ -213,6 +207,7 @@ export class Conversation implements ChatController {
     if (!this.#keeper && !(await this.#loading)) return false
     if (this.#agents.snapshot.get().checking) await this.#agents.checked()
     if (!this.#run) return this.#send(message, { ...options, binding })
+    if (options.isQueued === false) return false
     const { contextItems = [] } = options
     const run = this.#run
     const files = addCanvasImageAttachments(message.files, contextItems)
@@ -227,7 +222,13 @@ export class Conversation implements ChatController {
   }
 
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
-    const { binding = this.#setup.bindRun(), contextItems: given = [], marks, watcher } = options
+    const {
+      binding = this.#setup.bindRun(),
+      contextItems: given = [],
+      isAgentReady,
+      isQueued,
+      watcher,
+    } = options
     const target = this.#agent.targetOf(options)
     const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
     const files = addCanvasImageAttachments(message.files, contextItems)
@@ -235,12 +236,16 @@ export class Conversation implements ChatController {
     if (!promptText || this.#isRefused(contextRefusal(target.driverId, contextItems))) return false
     const before = this.#snapshot.get().messages
     const text = composePromptText(contextItems, target.driverId, promptText)
+    const marks = this.#setup.marksOf?.(message, before)
     const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
-    const isStarted = this.#startRun(sent, target, { binding, contextItems, watcher })
+    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
-    if (isFirst && isShown) void this.#findTitle(sent, promptText, target.driverId)
+    if (isFirst && isShown) {
+      this.#setup.begun?.(promptText)
+      void this.#findTitle(sent, promptText, target.driverId)
+    }
     return isStarted
   }
 
@@ -271,11 +276,13 @@ export class Conversation implements ChatController {
     messages: readonly ChatMessage[],
     target: RunTarget,
     {
-      binding,
+      binding: bound,
       contextItems = [],
+      isAgentReady,
+      isQueued,
       reset = false,
       watcher,
-    }: {
+    }: Pick<SendOptions, 'isAgentReady' | 'isQueued'> & {
       binding: RunBinding
       contextItems?: readonly ContextItem[]
       reset?: boolean
@@ -286,29 +293,35 @@ export class Conversation implements ChatController {
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
       conversationAttachmentError(driverId, messages)
     if (this.#isRefused(refusal)) return false
 
+    const before = this.#snapshot.get().messages
     const run = new ChatRun(
       {
         client: this.#client,
-        ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        ended: (outcome, agentFree) => {
+          // Nobody typed it, and it comes again by itself: a page of failures helps nobody.
+          if (isQueued === false && !run.isTaken) this.#update(before)
+          this.#runEnded(run, outcome, agentFree)
+        },
         readMessages: () => this.#snapshot.get().messages,
         takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
-    const before = this.#snapshot.get().messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
-    const isReady = await this.#isAgentReady(driverId)
-    if (!isReady && this.#run === run) {
+    const isReady = await (isAgentReady ?? this.#readiness.at(-1))?.(driverId)
+    if (isReady === false && this.#run === run) {
       run.abandon()
       this.#run = undefined
       this.followUps.hold()
@@ -343,13 +356,47 @@ export class Conversation implements ChatController {
     await this.#run?.stop().catch(error => console.warn('Failed to stop an Agent run.', error))
   }
 
-  /** Puts messages at the end that another run has written beside this conversation. */
-  append(messages: readonly ChatMessage[]): void {
+  /**
+   * Has the agent do something that the conversation doesn't wait for, without what was said in it. Request and answer
+   * join the conversation when it is done. Answers why it can't start, if it can't.
+   */
+  runBeside(message: ComposedMessage, options: BesideOptions): string | undefined {
+    const { consumeArtifact, contextItems } = options
+    const target = this.#agent.targetOf()
+    const { driverId } = target
+    const files = addCanvasImageAttachments(message.files, contextItems)
+    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files)
+    if (refusal || !this.isOpen) return refusal ?? 'The conversation is closed.'
+    const prompt = attachmentOnlyPrompt(message.text, files)
+    const text = composePromptText(contextItems, driverId, prompt)
+    const binding = { ...this.#setup.bindRun(), consumeArtifact, defersTaskCreation: false }
+    const run = startBesideRun({
+      binding,
+      changed: options.changed,
+      client: this.#client,
+      contextItems,
+      ended: (outcome, messages, failure) => {
+        this.#besideRuns.delete(run)
+        this.#userInputs.close(run.runId)
+        if (outcome === 'completed') this.#append(messages)
+        options.ended(outcome, failure)
+      },
+      request: createUserMessage({ files, text }, contextItems),
+      takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
+      target,
+      workspacePath: this.#workspacePath,
+    })
+    this.#besideRuns.add(run)
+    return undefined
+  }
+
+  #append(messages: readonly ChatMessage[]): void {
     const run = this.#run
     this.#changeMessages(before => {
-      // What the running turn writes stays the last.
-      const end = run ? before.findIndex(({ id }) => id === run.assistantMessage.id) - 1 : before.length
-      return before.toSpliced(Math.max(0, end), 0, ...messages)
+      // The running turn writes at the end, with its request before it.
+      const isTurn = ({ id }: ChatMessage) => id === run?.assistantMessage.id
+      const turn = run ? before.findIndex(isTurn) - 1 : -1
+      return before.toSpliced(turn < 0 ? before.length : turn, 0, ...messages)
     })
   }
 
@@ -395,8 +442,10 @@ export class Conversation implements ChatController {
 
   readonly refreshAgents = (): Promise<void> => this.#agents.load({ refresh: true })
 
+  /** Several views may show the conversation. The last one asks. */
   readonly askBeforeSending: ChatController['askBeforeSending'] = isReady => {
-    this.#isAgentReady = isReady
+    this.#readiness.push(isReady)
+    return () => void this.#readiness.splice(this.#readiness.indexOf(isReady), 1)
   }
 
   readonly #finishSaving = (): void => {
@@ -446,7 +495,10 @@ export class Conversation implements ChatController {
   }
 
   #update(messages = this.#snapshot.get().messages, status = this.#snapshot.get().status): void {
-    this.#snapshot.set(this.#describe(messages, status))
+    const { effectiveDriverId } = this.#snapshot.get()
+    const next = this.#describe(messages, status)
+    this.#snapshot.set(next)
+    if (next.effectiveDriverId !== effectiveDriverId) this.#setup.driverChanged?.(next.effectiveDriverId)
   }
 
   #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {

@@ -21,9 +21,16 @@ export class NewChatController implements ChatController {
   readonly #agent: ChatAgent
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
+  readonly #conversationId: string
   readonly #snapshot: ValueStore<ChatSnapshot>
 
-  constructor(agents: AgentDirectory, create: (request: NewChatRequest) => void) {
+  /** `conversationId`: where its draft is kept. */
+  constructor(
+    agents: AgentDirectory,
+    create: (request: NewChatRequest) => void,
+    conversationId = 'new-task',
+  ) {
+    this.#conversationId = conversationId
     this.#agents = agents
     this.#agent = new ChatAgent(agents)
     this.#create = create
@@ -69,6 +76,7 @@ export class NewChatController implements ChatController {
 
   readonly askBeforeSending: ChatController['askBeforeSending'] = isReady => {
     this.#isAgentReady = isReady
+    return () => undefined
   }
 
   // There is no turn to steer or stop, and nothing that could wait for its end.
@@ -90,7 +98,7 @@ export class NewChatController implements ChatController {
       ...agent,
       awaitsFirstMessage: true,
       canSteer: false,
-      conversationId: 'new-task',
+      conversationId: this.#conversationId,
       driverSelectionDisabled: false,
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
@@ -7,12 +7,18 @@ import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { DocumentLookMenu } from './DocumentLookMenu.tsx'
+import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
+import { useDocumentLook } from './document-look.ts'
 import { DocumentSession } from './document-session.ts'
+import { DocumentOutline } from './headings/DocumentOutline.tsx'
+import { hydrateHeadingSections } from './headings/heading-sections.ts'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
-export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
-  const [session] = useState(() => new DocumentSession(tab))
+export function DocumentSurface({ active, location, tab }: SurfaceProps) {
+  const [session] = useState(() => new DocumentSession(tab, { location }))
+  const look = useDocumentLook(tab)
   const { status } = useResource(session.resource, { active, tab })
   useEffect(() => offerEditHistory(historyOf(session)), [session])
   const { id } = tab
@@ -26,28 +32,57 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
     return () => cancelAnimationFrame(frame)
   }, [active, isBeingNamed, session, status])
 
+  // Nobody would see why the title isn't the name.
+  useEffect(() => (active ? undefined : session.title.restore()), [active, session])
+  const scrollContainerRef = useRef<HTMLDivElement>(null)
+  const isDrawn = useDrawn(session, status === 'ready')
+
   return (
     <>
-      <WorkspaceTabHeader tab={tab} />
+      <WorkspaceTabHeader menuItems={<DocumentLookMenu tab={tab} />} tab={tab} />
       <SaveFailure session={session.resource} />
       {status === 'error' ? (
         <LoadFailure session={session.resource} />
       ) : (
-        <div
-          aria-busy={status === 'loading'}
-          className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
-          inert={status === 'loading'}
-        >
-          {status === 'loading' && (
-            <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
-              <Spinner aria-label="Loading document" />
-            </div>
-          )}
-          <DocumentView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
+        <div className="relative flex min-h-0 flex-1 flex-col" inert={status === 'loading'}>
+          {isDrawn && <DocumentOutline editor={session.editor} scrollContainerRef={scrollContainerRef} />}
+          <div
+            ref={scrollContainerRef}
+            aria-busy={status === 'loading'}
+            className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
+          >
+            {status === 'loading' && (
+              <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
+                <Spinner aria-label="Loading document" />
+              </div>
+            )}
+            <DocumentView
+              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-none px-12' : 'max-w-3xl'}`}
+              editor={session.editor}
+            />
+            <DocumentTitleMessage container={scrollContainerRef} session={session} />
+          </div>
         </div>
       )}
     </>
   )
+}
+
+/** What stands beside the text waits until the text itself can be read. */
+function useDrawn({ editor }: DocumentSession, isReady: boolean): boolean {
+  const [isDrawn, setDrawn] = useState(false)
+  useEffect(() => {
+    if (!isReady) return
+    const request = requestIdleCallback(
+      () => {
+        hydrateHeadingSections(editor)
+        setDrawn(true)
+      },
+      { timeout: 500 },
+    )
+    return () => cancelIdleCallback(request)
+  }, [editor, isReady])
+  return isDrawn
 }
 
 function historyOf({ editor }: DocumentSession): EditHistory {

@@ -2,6 +2,17 @@ import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { blockMenuActive } from './active-block.ts'
 import { multiImageDrop } from './added-files.ts'
 import { copiedWords } from './copied-words.ts'
+import { dividerEnter } from './divider-keys.ts'
+import { headingEnter } from './headings/heading-keys.ts'
+import { headingSectionCollapse } from './headings/heading-sections.ts'
+import { protectedDocumentTitle } from './headings/protected-title.ts'
+import { orderedListMarker } from './lists/list-markers.ts'
+import { lastingNesting } from './lists/nesting.ts'
+import { highlightKey } from './menus/highlight-key.ts'
+import { nestedBlocks } from './nested-blocks.ts'
+import { documentPlaceholders } from './placeholders.ts'
+import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
+import { duplicateTableKey } from './table/duplicate-key.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -10,9 +21,22 @@ type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extens
 export const documentExtensions = (): Extension[] => [
   blockMenuActive(),
   copiedWords(),
+  dividerEnter(),
+  documentPlaceholders(),
+  duplicateTableKey(),
+  headingEnter(),
+  highlightKey(),
+  lastingNesting(),
   multiImageDrop(),
+  nestedBlocks(),
+  orderedListMarker(),
+  persistentSelectionHighlight(),
+  progressiveSelectAll(),
   writeBelow(),
 ]
 
 /** What only a document with a title of its own has, as in a Task. */
-export const titledDocumentExtensions = (): Extension[] => []
+export const titledDocumentExtensions = (): Extension[] => [
+  headingSectionCollapse(),
+  protectedDocumentTitle(),
+]

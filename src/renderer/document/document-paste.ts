@@ -3,10 +3,13 @@ import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
 import { type BlockRecord, type InlineItem, inlineText, textItem } from './blocks/block-record.ts'
 import { isListItemType } from './blocks/document-defaults.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import { deleteFromTitle } from './headings/protected-title.ts'
+import { isInTitle } from './headings/title-info.ts'
 import { htmlToBlocks } from './markdown/html-reader.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
 
 type PasteHandler = NonNullable<BlockNoteEditorOptions<never, never, never>['pasteHandler']>
+type PastedBlock = Pick<BlockRecord, 'content' | 'type'> & Partial<Pick<BlockRecord, 'children'>>
 type PasteContext = Pick<Parameters<PasteHandler>[0], 'defaultPasteHandler' | 'event'>
 
 /** Puts what was copied into a document: files, Markdown, what a page shows, or lines as they are. */
@@ -15,14 +18,21 @@ export function handleDocumentPaste(
   { defaultPasteHandler, event }: PasteContext,
 ): boolean | undefined {
   const data = event.clipboardData
+  const replacement = deleteFromTitle(editor.prosemirrorState)
+  if (replacement) editor.prosemirrorView.dispatch(replacement)
+  const isTitle = isInTitle(editor.prosemirrorState.selection)
   const files = pastedFiles(data)
   if (files.length > 0) {
     void addFiles(editor, files, editor.getTextCursorPosition().block, { goesOnBelow: true })
     return true
   }
   const isCode = editor.transact(({ selection }) => selection.$from.parent.type.spec.code === true)
-  // The kit knows its own copies, and those of code editors.
-  if (!data || isCode || data.types.some(type => ['blocknote/html', 'vscode-editor-data'].includes(type))) {
+  // The kit knows its own copies, and those of code editors. It would put the first block in place of the title.
+  if (
+    !data ||
+    isCode ||
+    (!isTitle && data.types.some(type => ['blocknote/html', 'vscode-editor-data'].includes(type)))
+  ) {
     return defaultPasteHandler()
   }
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
@@ -37,12 +47,44 @@ export function handleDocumentPaste(
     : isMarkdown
       ? markdownToBlocks(editor, text, { stripFrontmatter: false })
       : htmlToBlocks(editor, html)
+  if (isTitle) {
+    pasteInTitle(editor, blocks.length > 0 ? blocks : linesAsBlocks(text))
+    return true
+  }
   // A cell holds lines of text, and a table fills the cells from there on.
   const isCell = $from.parent.type.name === 'tableParagraph'
   const fits = !isCell || (blocks.length === 1 && ['paragraph', 'table'].includes(blocks[0]!.type))
   if (blocks.length > 0 && fits) pasteBlocks(editor, blocks)
   else pasteLines(editor, isLink ? text.trim() : text)
   return true
+}
+
+function linesAsBlocks(text: string): PastedBlock[] {
+  const lines = text.split('\n').filter(line => line.trim())
+  return lines.map(line => ({ type: 'paragraph', content: lineContent(line) }))
+}
+
+/** The first line belongs to the title, the rest stands below it. */
+function pasteInTitle(editor: DocumentEditor, pasted: readonly PastedBlock[]): void {
+  const [first, ...rest] = pasted
+  if (!first) return
+  const { block: title } = editor.getTextCursorPosition()
+  const isEmpty = Array.isArray(title.content) && title.content.length === 0
+  const hasWords = Array.isArray(first.content) && first.type !== 'codeBlock'
+  // A title that is there already only takes words.
+  const isTaken = hasWords && (isEmpty || first.type === 'paragraph')
+  editor.transact(() => {
+    if (isTaken) {
+      const words = (first.content as InlineItem[]).map(item =>
+        item.type === 'text' ? { ...item, text: item.text.replaceAll('\n', ' ') } : item,
+      )
+      editor.insertInlineContent(words as never, { updateSelection: true })
+    }
+    const below = isTaken ? [...(first.children ?? []), ...rest] : pasted
+    if (below.length === 0) return
+    const added = editor.insertBlocks(below as PartialDocumentBlock[], title, 'after')
+    editor.setTextCursorPosition(added.at(-1)!, 'end')
+  })
 }
 
 function pasteBlocks(editor: DocumentEditor, pasted: readonly BlockRecord[]): void {

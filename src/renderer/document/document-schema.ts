@@ -13,8 +13,10 @@ import {
   createDocumentVideoBlockSpec,
   createPdfBlockSpec,
 } from './blocks/media-blocks.tsx'
-import { createMultiTableBlockSpec } from './blocks/multi-table-block.ts'
+import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
+import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
+import { createDocumentTableBlockSpec } from './table/table-block.ts'
 
 /**
  * The one schema of every document editor, in a Task, on a canvas or detached. The type names are stored in documents
@@ -33,7 +35,9 @@ export const documentSchema = BlockNoteSchema.create({
     image: createDocumentImageBlockSpec(),
     linkPreview: createLinkPreviewBlockSpec(),
     multiTable: createMultiTableBlockSpec(),
+    numberedListItem: createNumberedListItemSpec(),
     pdf: createPdfBlockSpec(),
+    table: createDocumentTableBlockSpec(),
     video: createDocumentVideoBlockSpec(),
   },
   inlineContentSpecs: {

@@ -3,10 +3,13 @@ import { documentExtensions, titledDocumentExtensions } from './document-extensi
 import { handleDocumentPaste } from './document-paste.ts'
 import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { followLink } from './follow-link.ts'
+import { tellSelectedBody } from './selection/body-selection.ts'
 
 /** Where a document belongs: media are kept in its project, and links lead from its file's folder. */
 export interface DocumentPlace {
   filePath?: string | undefined
+  /** It is looked at among the files, without a Task of its own. */
+  isPreview?: boolean
   projectId?: string | undefined
 }
 
@@ -25,12 +28,15 @@ export function documentPlaceOf(editor: object): DocumentPlace {
 }
 
 export function openDocumentLink(editor: DocumentEditor, href: string): void {
-  void followLink(editor, href, documentPlaceOf(editor).filePath)
+  void followLink(editor, href, documentPlaceOf(editor))
 }
 
 /** An editor that somebody writes in, as `DocumentView` draws it. */
 export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): DocumentEditor {
   const editor: DocumentEditor = createDocumentEditor({
+    // They mark every block that a change moves, to draw it between its old and its new place.
+    animations: false,
+    disableExtensions: ['placeholder'],
     extensions: [...documentExtensions(), ...(hasTitle ? titledDocumentExtensions() : [])],
     links: {
       onClick: ({ target }) => {
@@ -39,17 +45,11 @@ export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): Docume
       },
     },
     pasteHandler: paste => handleDocumentPaste(editor, paste),
-    placeholders: {
-      checkListItem: 'To-do',
-      default: 'Type / to run a command',
-      emptyDocument: 'Type / to run a command',
-      // The title has one of its own, in the stylesheet.
-      heading: '',
-    },
     resolveFileUrl: address => resolveMediaUrl(address, place().projectId, place().filePath),
     tabBehavior: 'prefer-indent',
     uploadFile: file => uploadMediaFile(file, place().projectId),
   })
+  tellSelectedBody(editor)
   places.set(editor, place)
   return editor
 }

@@ -1,3 +1,4 @@
+import { TextSelection } from 'prosemirror-state'
 import {
   documentTitleOf,
   ensureDocumentTitleHeading,
@@ -6,10 +7,12 @@ import {
   type TitledBlock,
 } from './blocks/document-title.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import { titleOf } from './headings/title-info.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { repairDocumentTitle } from './repair-title.ts'
+import { documentBlockToNode } from './table/table-nodes.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -63,8 +66,13 @@ export class ShownText {
     this.#addedTitle = hasTitle ? undefined : (fileTitle ?? '')
     const titled = hasTitle ? ensureDocumentTitleHeading(blocks) : setDocumentTitle(blocks, fileTitle ?? [])
     this.#change(() => {
-      editor.replaceBlocks(editor.document, titled as PartialDocumentBlock[])
-      editor.setTextCursorPosition(editor.document[0]!, 'end')
+      // The kit's own way puts them in one by one.
+      editor.transact(transaction => {
+        const nodes = titled.map(block => documentBlockToNode(block, editor.pmSchema))
+        for (const node of nodes) node.check()
+        transaction.replaceWith(1, transaction.doc.content.size - 1, nodes)
+        transaction.setSelection(TextSelection.create(transaction.doc, titleOf(transaction.doc)!.contentEnd))
+      })
     })
     this.#written = written
     const shown = new Map(editor.document.map(block => [block.id, block]))

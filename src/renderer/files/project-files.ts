@@ -59,6 +59,7 @@ export function followMovedEntry(projectId: string, oldPath: string, newPath: st
     tabs: rebase(tabs),
   }))
   rebaseRecords(projectId, oldPath, newPath)
+  sendWindowEvent('corvana:workspace-entry-moved', { newPath, oldPath })
   for (const path of openFiles) {
     const moved = rebasePath(path, oldPath, newPath)
     // Its title stays: only the place is another one.

@@ -120,6 +120,7 @@ function follow(
     title: renamed.title ?? name,
   }
   if (renamed.title !== undefined) detail.preserveEmptyTitle = preserveEmptyTitle
+  sendWindowEvent('corvana:workspace-entry-moved', { newPath, oldPath })
   sendWindowEvent('corvana:workspace-file-renamed', detail)
   const search = currentCanvasSearch()
   if (search.previewFilePath === oldPath) {

@@ -4,6 +4,18 @@ import { useCopy } from '../base/use-copy.ts'
 import { Button } from '../controls/button.tsx'
 import { type CodeLines, type CodeToken, codeHighlighter } from './code-highlighter.ts'
 
+/** Each coloured word is an element: tens of thousands of lines would hold the window up for seconds. */
+const MAX_COLOURED_LINES = 3000
+
+function isLong(code: string): boolean {
+  let lines = 0
+  for (let end = code.indexOf('\n'); end !== -1; end = code.indexOf('\n', end + 1)) {
+    lines += 1
+    if (lines > MAX_COLOURED_LINES) return true
+  }
+  return false
+}
+
 export function CodeBlock({ code, language }: { code: string; language: string }) {
   return (
     <figure className="chat-code" dir="ltr">
@@ -13,7 +25,7 @@ export function CodeBlock({ code, language }: { code: string; language: string }
       </figcaption>
       <pre className="scrollbar-thin">
         <code data-language={language || undefined}>
-          <HighlightedLines code={code} language={language} />
+          {isLong(code) ? code : <HighlightedLines code={code} language={language} />}
         </code>
       </pre>
     </figure>

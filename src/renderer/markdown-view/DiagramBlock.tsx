@@ -4,14 +4,15 @@ import { useIsCodeFenceIncomplete } from 'streamdown'
 import { Button } from '../controls/button.tsx'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '../controls/dialog.tsx'
 import { CodeBlock, CopyCodeButton } from './CodeBlock.tsx'
-import { drawDiagram, knownDiagram } from './draw-diagram.ts'
+import { drawDiagram, knownDiagram, mayLoadPictures } from './draw-diagram.ts'
 
 /** A diagram that is drawn from its source. Until it can be, and where it can't, the source stands there. */
 export function DiagramBlock({ source }: { source: string }) {
   const isIncomplete = useIsCodeFenceIncomplete()
   const [svg, setSvg] = useState(() => knownDiagram(source))
+  const [isWanted, setWanted] = useState(() => svg !== undefined || !mayLoadPictures(source))
   useEffect(() => {
-    if (isIncomplete) return
+    if (isIncomplete || !isWanted) return
     let isCurrent = true
     drawDiagram(source).then(
       drawing => isCurrent && setSvg(drawing),
@@ -20,9 +21,23 @@ export function DiagramBlock({ source }: { source: string }) {
     return () => {
       isCurrent = false
     }
-  }, [isIncomplete, source])
+  }, [isIncomplete, isWanted, source])
 
-  if (svg === undefined) return <CodeBlock code={source} language="mermaid" />
+  if (svg === undefined) {
+    return (
+      <>
+        <CodeBlock code={source} language="mermaid" />
+        {!isWanted && !isIncomplete && (
+          <p className="flex items-center gap-2 text-muted-foreground text-xs">
+            This diagram may load pictures from the web.
+            <Button size="sm" variant="secondary" onClick={() => setWanted(true)}>
+              Draw it
+            </Button>
+          </p>
+        )}
+      </>
+    )
+  }
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the kit cleans what it draws
   const drawing = <div className="chat-diagram" dangerouslySetInnerHTML={{ __html: svg }} />
   return (

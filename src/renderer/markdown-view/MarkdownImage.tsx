@@ -1,4 +1,4 @@
-import { XIcon } from 'lucide-react'
+import { ImageIcon, XIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
@@ -22,12 +22,32 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
   const fileUrl = useFilePreview(filePath)
   // While an answer is written, its addresses change: the first ones may lead nowhere.
   const [failed, setFailed] = useState<string>()
+  const [, setAllowed] = useState<string>()
   // In a page that comes from a file, an address without its scheme would name a file of another machine.
   const address = filePath === undefined ? src.replace(/^[\\/]{2}/, 'https://') : fileUrl
   if (!src || address === '') return null
   const label = (alt?.trim() || 'Image preview').slice(0, MAX_LABEL)
   if (address === undefined || address === failed) {
     return <MarkdownLink href={filePath === undefined ? src : fileUrlForPath(filePath)}>{label}</MarkdownLink>
+  }
+  const host = filePath === undefined ? webHostOf(address) : undefined
+  if (host !== undefined && !allowedPictures.has(address)) {
+    const load = () => {
+      allowedPictures.add(address)
+      setAllowed(address)
+    }
+    return (
+      <span className="chat-web-image">
+        <ImageIcon aria-hidden className="size-4 shrink-0" />
+        <span className="truncate">
+          {alt?.trim() ? `${label} · ` : ''}
+          {host}
+        </span>
+        <Button size="sm" title={address} variant="secondary" onClick={load}>
+          Load picture
+        </Button>
+      </span>
+    )
   }
   return (
     <Dialog>
@@ -52,6 +72,17 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
       </DialogContent>
     </Dialog>
   )
+}
+
+/**
+ * The pictures of the web that the user wanted to see. An address can carry out what an agent has read, so none is asked
+ * for by itself.
+ */
+const allowedPictures = new Set<string>()
+
+function webHostOf(address: string): string | undefined {
+  const url = URL.canParse(address) && new URL(address)
+  return url && /^https?:$/.test(url.protocol) ? url.host : undefined
 }
 
 /** Undefined for a picture from the web. */

@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { afterAll, expect, test, vi } from 'vitest'
 import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
+import { mayLoadPictures } from './draw-diagram.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
 // The first formula loads its kit, which has something to say and must not say it after the last test.
@@ -84,4 +85,39 @@ Five $ and ten $.`,
 test('code is there to the letter', () => {
   const code = 'if (a < b) {\n\n  return "x"  \n}'
   expect(draw(`\`\`\`\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code)
+})
+
+test.each([
+  ['a diagram with a picture', 'flowchart LR\nA@{ img: "https://example.com/?secret" }', true],
+  ['markup in a label', 'flowchart LR\nA["<img src=//example.com>"]', true],
+  ['encoded markup', 'flowchart LR\nA["#60;img src=https:example.com#62;"]', true],
+  ['a style', 'flowchart LR\nstyle A fill:url(https://example.com)', true],
+  [
+    'colours, links and line breaks',
+    'flowchart LR\nA["a<br>b\\nc"] --> B\nstyle A fill:#fff;\nclick A "https://example.com"',
+    false,
+  ],
+])('a drawing asks nobody by itself: %s', (_, source, mayLoad) => {
+  expect(mayLoadPictures(source)).toBe(mayLoad)
+})
+
+test('a picture of the web waits for a click', () => {
+  const page = draw('![Chart](https://example.com/chart.png?secret=1)')
+  expect(page.querySelector('img')).toBeNull()
+  expect(page.textContent).toContain('example.com')
+  flushSync(() => page.querySelector('button')!.click())
+  expect(page.querySelector('img')?.src).toBe('https://example.com/chart.png?secret=1')
+})
+
+test.each([
+  ['formulas that never end', '\\['.repeat(50_000)],
+  [
+    'lists in each other',
+    Array.from({ length: 2000 }, (_, depth) => `${'  '.repeat(depth)}- item`).join('\n'),
+  ],
+  ['a long piece of code', `\`\`\`ts\n${'const a = 1\n'.repeat(30_000)}\`\`\``],
+])('a long answer is there at once: %s', (_, text) => {
+  const start = performance.now()
+  expect(draw(text).textContent).not.toBe('')
+  expect(performance.now() - start).toBeLessThan(8000)
 })

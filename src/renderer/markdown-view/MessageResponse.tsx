@@ -16,6 +16,7 @@ import { Formula } from './Formula.tsx'
 import { setFormulasApart, withDollarFormulas } from './formula-marks.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
+import { isShownPlain } from './plain-text.ts'
 import { ResponseBlock } from './ResponseBlock.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
@@ -119,6 +120,10 @@ export interface MessageResponseProps {
   isStreaming?: boolean
 }
 
+function PlainText({ text }: { text: string }) {
+  return <p className="chat-markdown whitespace-pre-wrap">{text}</p>
+}
+
 /** Thousands of quotes or lists in each other, which a model that repeats itself writes, are too deep to be drawn. */
 class PlainWhenTooDeep extends Component<{ children: ReactNode; text: string }, { isTooDeep: boolean }> {
   override state = { isTooDeep: false }
@@ -129,7 +134,7 @@ class PlainWhenTooDeep extends Component<{ children: ReactNode; text: string }, 
 
   override render(): ReactNode {
     const { children, text } = this.props
-    return this.state.isTooDeep ? <p className="chat-markdown whitespace-pre-wrap">{text}</p> : children
+    return this.state.isTooDeep ? <PlainText text={text} /> : children
   }
 }
 
@@ -142,6 +147,7 @@ export const MessageResponse = memo(function MessageResponse({
   const { isCalm, text } = usePacedText(children, isStreaming)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
+  if (isShownPlain(text)) return <PlainText text={text} />
   return (
     <PlainWhenTooDeep text={text}>
       <Streamdown

@@ -1,14 +1,53 @@
 import type { Nodes, Paragraph, Root } from 'mdast'
 
-const CODE_OR_FORMULA = /(```|~~~)[\s\S]*?(?:\1|$)|`[^`\n]*`|\\\((.+?)\\\)|\\\[([\s\S]+?)\\\]/g
+const OPENING = /```|~~~|`|\\\(|\\\[/g
 
 /** Many models write `\(x\)` and `\[x\]`, where Markdown reads a bracket with a useless backslash. */
 export function withDollarFormulas(text: string): string {
   if (!text.includes('\\(') && !text.includes('\\[')) return text
-  return text.replace(CODE_OR_FORMULA, (match, _, inline?: string, display?: string) => {
-    const formula = inline ?? display
-    return formula === undefined ? match : `$$${formula.trim().replace(/\s*\n\s*/g, ' ')}$$`
-  })
+  const next = nextPlaces(text)
+  let result = ''
+  let copied = 0
+  OPENING.lastIndex = 0
+  for (let match = OPENING.exec(text); match; match = OPENING.exec(text)) {
+    const [opening] = match
+    const start = match.index + opening.length
+    if (opening === '```' || opening === '~~~') {
+      const end = next(opening, start)
+      if (end === Number.POSITIVE_INFINITY) break
+      OPENING.lastIndex = end + opening.length
+    } else if (opening === '`') {
+      const end = next('`', start)
+      if (end < next('\n', start)) OPENING.lastIndex = end + 1
+    } else {
+      // A formula holds something, and one within a sentence ends on its line.
+      const end = next(opening === '\\(' ? '\\)' : '\\]', start + 1)
+      const isFormula = opening === '\\(' ? end < next('\n', start) : end < text.length
+      if (!isFormula) continue
+      const formula = text
+        .slice(start, end)
+        .trim()
+        .replace(/\s*\n\s*/g, ' ')
+      result += `${text.slice(copied, match.index)}$$${formula}$$`
+      copied = end + 2
+      OPENING.lastIndex = copied
+    }
+  }
+  return result + text.slice(copied)
+}
+
+/** Where a mark comes next. The places asked for only grow, so a text is read once for each mark, whatever it holds. */
+function nextPlaces(text: string): (mark: string, from: number) => number {
+  const known = new Map<string, number>()
+  return (mark, from) => {
+    let place = known.get(mark)
+    if (place === undefined || place < from) {
+      const found = text.indexOf(mark, from)
+      place = found === -1 ? Number.POSITIVE_INFINITY : found
+      known.set(mark, place)
+    }
+    return place
+  }
 }
 
 /** A formula that has a paragraph to itself is set as one of its own, also when it is written on one line. */

@@ -32,6 +32,20 @@ export function GridBody(props: GridBodyProps) {
   )
 }
 
+const INITIAL_VIEWPORT = { height: INITIAL_VIEWPORT_HEIGHT_PX, width: 0 }
+const estimateSize = () => ROW_HEIGHT_ESTIMATE_PX
+const measureRow = (element: HTMLElement, entry: ResizeObserverEntry | undefined) =>
+  Math.max(ROW_HEIGHT_ESTIMATE_PX, entry?.borderBoxSize[0]?.blockSize ?? element.offsetHeight)
+
+/** The same list as long as the same records stand in the same order: with another one every row is placed anew. */
+function useSameIds(rows: readonly MultiTableRow[]): readonly string[] {
+  const known = useRef<readonly string[]>([])
+  const isSame =
+    known.current.length === rows.length && rows.every(({ id }, index) => id === known.current[index])
+  if (!isSame) known.current = rows.map(({ id }) => id)
+  return known.current
+}
+
 /** Draws the rows near the visible part, and the one that has the keyboard, wherever that is. */
 export function VirtualGridBody({
   scrollAreaRef,
@@ -53,15 +67,17 @@ export function VirtualGridBody({
     },
     [activeIndex, scrollAreaRef],
   )
+  const ids = useSameIds(rows)
+  const getItemKey = useCallback((index: number) => ids[index] ?? index, [ids])
   const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
     count: rows.length,
     directDomUpdates: true,
     directDomUpdatesMode: 'position',
-    estimateSize: () => ROW_HEIGHT_ESTIMATE_PX,
-    getItemKey: index => rows[index]?.id ?? index,
+    estimateSize,
+    getItemKey,
     getScrollElement: () => scrollAreaRef.current,
-    initialRect: { height: INITIAL_VIEWPORT_HEIGHT_PX, width: 0 },
-    measureElement: element => Math.max(ROW_HEIGHT_ESTIMATE_PX, element.offsetHeight),
+    initialRect: INITIAL_VIEWPORT,
+    measureElement: measureRow,
     overscan: ROW_OVERSCAN,
     rangeExtractor,
     useAnimationFrameWithResizeObserver: true,

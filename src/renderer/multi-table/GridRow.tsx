@@ -71,7 +71,7 @@ export const GridRow = memo(function GridRow({
       data-multi-table-row-id={id}
       ref={measure}
     >
-      <td className={cn('sticky left-0 z-10 w-11 shrink-0 border-b p-0', surface)}>
+      <th className={cn('sticky left-0 z-10 w-11 shrink-0 border-b p-0 font-normal', surface)} scope="row">
         <RowActionsHandle
           canReorder={canReorder}
           isDragging={isDragged}
@@ -89,7 +89,7 @@ export const GridRow = memo(function GridRow({
             onToggle={event => editor.toggleRow(id, event.shiftKey)}
           />
         </div>
-      </td>
+      </th>
       {fields.map((field, place) => (
         <GridCell
           editor={editor}
@@ -105,7 +105,7 @@ export const GridRow = memo(function GridRow({
           onOpenFile={onOpenFile}
         />
       ))}
-      <td className="shrink-0 border-b p-0" style={{ width: actionsWidth }} />
+      <td aria-hidden="true" className="shrink-0 border-b p-0" style={{ width: actionsWidth }} />
     </tr>
   )
 })

@@ -11,6 +11,7 @@ import {
 import {
   filterMultiTableRows,
   type MultiTableDocument,
+  type MultiTableView,
   sortMultiTableRows,
 } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
@@ -68,11 +69,11 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const view = activeViewOf(document.views, state.activeViewId)
   const ordered = useMemo(() => orderedFieldsOf(document.fields, view), [document.fields, view])
   const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
-  const search = useDeferredValue(view.search ?? '')
   const { filterConjunction, filters, sorts } = view
+  const { search, conditions, conjunction } = useTypedLater(view)
   const filtered = useMemo(
-    () => filterMultiTableRows(document.rows, document.fields, search, filters ?? [], filterConjunction),
-    [document.fields, document.rows, filterConjunction, filters, search],
+    () => filterMultiTableRows(document.rows, document.fields, search, conditions, conjunction),
+    [conditions, conjunction, document.fields, document.rows, search],
   )
   const isGrid = view.type === 'table'
   const rows = useMemo(
@@ -144,7 +145,8 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     <div
       className={cn(
         'relative grid min-w-0 grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] p-4 text-[13px]',
-        !autoResizeToContent && 'h-full',
+        // Boards, lists and galleries scroll by themselves where nothing else limits them.
+        autoResizeToContent ? '[--multi-table-stack-height:560px]' : 'h-full',
         columnDrag && '**:cursor-grabbing!',
         props.className,
       )}
@@ -200,6 +202,16 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       )}
     </div>
   )
+}
+
+/** The records follow a moment after the letters that are typed in a search or a condition; another view comes at once. */
+function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTableView) {
+  const typed = useMemo(
+    () => ({ conditions: filters ?? [], conjunction: filterConjunction, id, search }),
+    [filterConjunction, filters, id, search],
+  )
+  const deferred = useDeferredValue(typed)
+  return deferred.id === id ? deferred : typed
 }
 
 /** Another view, or other conditions, show other records: what was selected among the former ones is not meant. */

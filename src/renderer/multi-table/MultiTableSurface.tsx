@@ -1,19 +1,16 @@
 import { useEffect, useState } from 'react'
-import {
-  multiTableSelectionContextId,
-  multiTableSelectionContextItem,
-} from '../../shared/chat-context/index.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
-import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
+import { useSurfaceTools } from '../tools/use-surface-tools.ts'
 import { MultiTableEditor } from './MultiTableEditor.tsx'
-import { selectedRecordCount, selectionReport, type TableSelection } from './selection-report.ts'
-import { setMultiTableSelection } from './table-selections.ts'
+import { TableExportItems } from './TableExportItems.tsx'
 import { TableSession } from './table-session.ts'
+import { tableBridge } from './table-tools.ts'
+import { useTableSelectionInChat } from './use-chat-selection.ts'
 
 /** A Task of kind `multi-table`: one table, saved while it is edited. */
 export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -21,12 +18,17 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
   const { status } = useResource(session.resource, { active, tab })
   const document = useStoreValue(session.document)
   useEffect(() => session.followTask(tab), [session, tab])
-  const selectInChat = useChatSelection(tab.id)
+  const selectInChat = useTableSelectionInChat(tab.id)
   const isReady = status === 'ready'
+  const [bridge] = useState(() => tableBridge(session))
+  useSurfaceTools({ active, tab }, isReady ? bridge : undefined)
 
   return (
     <>
-      <WorkspaceTabHeader tab={tab} />
+      <WorkspaceTabHeader
+        menuItems={isReady && <TableExportItems getTable={session.takeTable} />}
+        tab={tab}
+      />
       <SaveFailure session={session.resource} />
       {status === 'error' && <LoadFailure session={session.resource} />}
       {status === 'loading' && !document && (
@@ -57,25 +59,4 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
       )}
     </>
   )
-}
-
-/** How many of the selected records the chat lists. */
-const LISTED_RECORDS = 50
-
-/** Offers what is selected to the chat, and to the tools of agents. */
-function useChatSelection(tabId: string): (selection: TableSelection) => void {
-  const offer = useOptionalWorkspaceChat(chat => chat?.setMultiTableSelectionContext)
-  const contextId = multiTableSelectionContextId(tabId)
-  useEffect(() => () => offer?.(null, contextId), [contextId, offer])
-  return selection => {
-    setMultiTableSelection(tabId, selection)
-    const { document } = selection
-    const item = multiTableSelectionContextItem({
-      ...selectionReport(selection, tabId, LISTED_RECORDS),
-      recordCount: selectedRecordCount(selection),
-      tableId: tabId,
-      tableTitle: document.title,
-    })
-    offer?.(item ?? null, contextId)
-  }
 }

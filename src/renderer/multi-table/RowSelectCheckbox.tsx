@@ -26,7 +26,9 @@ export function RowSelectCheckbox({
           checked
             ? 'border-(--multi-table-accent) bg-(--multi-table-accent) text-background'
             : 'border-input bg-background hover:bg-muted',
-          hideUntilRowHover && !checked && 'invisible group-focus-within/row:visible group-hover/row:visible',
+          hideUntilRowHover &&
+            !checked &&
+            'opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100',
         )}
         role="checkbox"
         type="button"

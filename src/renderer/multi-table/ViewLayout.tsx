@@ -18,11 +18,11 @@ interface ViewLayoutInput {
 export function ViewLayout({ editor, ordered, rows, state, view, visible }: ViewLayoutInput) {
   const shared = { onAddRow: editor.addRow, rows, view }
   const { calendar: Calendar, gallery: Gallery, kanban: Kanban, list: List } = VIEW_LAYOUTS
-  if (view.type === 'calendar' && Calendar)
+  if (view.type === 'calendar')
     return <Calendar {...shared} fields={ordered} onAddField={type => editor.addField(type)} />
-  if (view.type === 'gallery' && Gallery) return <Gallery {...shared} fields={visible} />
-  if (view.type === 'list' && List) return <List {...shared} fields={visible} />
-  if (view.type !== 'kanban' || !Kanban) return <ViewPlaceholder view={view} />
+  if (view.type === 'gallery') return <Gallery {...shared} fields={visible} />
+  if (view.type === 'list') return <List {...shared} fields={visible} />
+  if (view.type !== 'kanban') return <ViewPlaceholder view={view} />
   const { rowDrag } = state
   return (
     <Kanban

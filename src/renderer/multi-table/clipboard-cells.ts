@@ -7,8 +7,9 @@ import {
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
 import type { CellChange } from './cell-changes.ts'
+import { DEFAULT_DATE_FORMAT } from './cells/date-formats.ts'
+import { dateModeOf, readDateText } from './cells/date-values.ts'
 import { type CellPosition, fieldIndexOf, rowIndexOf, type ShownCells } from './grid-cells.ts'
-import { readTypedDate } from './typed-date.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -124,7 +125,7 @@ function pastedValue(field: MultiTableField, text: string): unknown {
     case 'boolean':
       return text.trim().toLowerCase()
     case 'date':
-      return readTypedDate(field, text)
+      return readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT)
     case 'multi-select':
       return text.split(',')
     case 'number':

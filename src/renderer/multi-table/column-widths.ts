@@ -2,7 +2,7 @@ import type { MultiTableField } from '../../shared/multi-table/index.ts'
 
 const MIN_COLUMN_WIDTH = 48
 const MAX_COLUMN_WIDTH = 10_000
-const DEFAULT_COLUMN_WIDTH = 180
+export const DEFAULT_COLUMN_WIDTH = 180
 export const SELECT_COLUMN_WIDTH = 44
 export const ACTIONS_COLUMN_WIDTH = 80
 

@@ -35,7 +35,7 @@ export interface CellEditorProps {
   /** With the options that were made or deleted since the edit began. */
   field: MultiTableField
   value: EditableCellValue
-  /** The key that opened the edit, if one did. In text and number fields it is the value already. */
+  /** The key that opened the edit, if one did. In text, number and person fields it is the value already. */
   typeAhead: string | undefined
   onChange: (value: EditableCellValue) => void
   onOptionsChange: (options: string[]) => void

@@ -80,12 +80,13 @@ export class GridInput {
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)
     else if (key === 'Delete' || key === 'Backspace') editor.emptySelectedCells()
-    else if (isPrintableKey(event)) editor.openCell(cell, key)
-    else if (beginsComposition(event)) {
+    else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
+      // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
+      // could not be given to it.
       editor.openCell(cell, '')
-      // The key goes on to the field that has just opened.
       return false
-    } else return false
+    } else if (isPrintableKey(event)) editor.openCell(cell, key)
+    else return false
     return true
   }
 

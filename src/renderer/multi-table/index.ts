@@ -6,3 +6,8 @@ export const loadMultiTableSurface = () =>
 /** The editor for tables inside documents and on the canvas. Its host keeps the table. */
 export const loadMultiTableEditor = () =>
   import('./MultiTableEditor.tsx').then(({ MultiTableEditor }) => MultiTableEditor)
+
+export type { OpenCell } from './editor-types.ts'
+export type { MultiTableEditorProps } from './MultiTableEditor.tsx'
+export { runMultiTableTool } from './tools/run-tool.ts'
+export { useTableSelectionInChat } from './use-chat-selection.ts'

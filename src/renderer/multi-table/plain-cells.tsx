@@ -9,9 +9,6 @@ export const TEXT_CELL: CellKind = { display: LineDisplay, editor: TextLineEdito
 export const NUMBER_CELL: CellKind = { display: LineDisplay, editor: NumberEditor }
 export const CHECKBOX_CELL: CellKind = { display: CheckboxDisplay, editor: CheckboxEditor }
 
-/** Can be read, and keeps what it has. */
-export const SEEN_CELL: CellKind = { display: LineDisplay, editor: LineDisplay }
-
 function LineDisplay({ value }: CellDisplayProps) {
   const text = Array.isArray(value) ? value.join(', ') : value
   return (
@@ -29,7 +26,8 @@ function NumberEditor(props: CellEditorProps) {
   return (
     <InputCellEditor
       {...inputProps(props)}
-      className="[appearance:textfield] [&::-webkit-inner-spin-button]:appearance-none"
+      // Without its buttons the wheel scrolls the table, and doesn't change the number.
+      className="[appearance:textfield] [&::-webkit-inner-spin-button]:hidden"
       inputMode="decimal"
       step="any"
       type="number"
@@ -37,12 +35,12 @@ function NumberEditor(props: CellEditorProps) {
   )
 }
 
-function inputProps({ field, onChange, onRequestCancel, onRequestCommit, value }: CellEditorProps) {
+function inputProps({ field, onChange, onRequestCancel, onRequestCommitAndAdvance, value }: CellEditorProps) {
   return {
     'aria-label': field.name,
     onCommit: onChange,
     onRequestCancel,
-    onRequestCommit,
+    onRequestCommit: onRequestCommitAndAdvance,
     value: typeof value === 'string' ? value : '',
   }
 }
@@ -70,6 +68,8 @@ export function InputCellEditor({
     event.stopPropagation()
     // This key belongs to the input method: it ends a composition, not the edit.
     if (event.nativeEvent.isComposing) return
+    // A number would count up and down.
+    if (input.type === 'number' && /^Arrow(Up|Down)$/.test(event.key)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
     if (event.key === 'Enter') onRequestCommit()

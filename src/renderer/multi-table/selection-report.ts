@@ -13,6 +13,7 @@ import {
   type ShownCells,
   selectionBounds,
 } from './grid-cells.ts'
+import { withoutFileData } from './tools/file-data.ts'
 
 export interface ReportedCell {
   columnId: string
@@ -77,7 +78,7 @@ export function selectionReport(
         columnName: field.name,
         rowId: row.id,
         rowIndex: rowIndexOf(document.rows, row.id),
-        value: cellOf(row, field.id) ?? '',
+        value: withoutFileData(field, cellOf(row, field.id) ?? ''),
       })),
     ),
     columns: columns.map(({ field }) => reportedColumn(field)),
@@ -132,6 +133,8 @@ function reportedColumn({ id, name, options = [], role, source, type }: MultiTab
 }
 
 function namedRecord(row: MultiTableRow, fields: readonly MultiTableField[]): NamedRecord {
-  const cells = fields.map(({ id, name }) => [name, cellOf(row, id) ?? ''] as const)
+  const cells = fields.map(
+    field => [field.name, withoutFileData(field, cellOf(row, field.id) ?? '')] as const,
+  )
   return { ...Object.fromEntries(cells), id: row.id }
 }

@@ -36,7 +36,8 @@ import { activeViewOf, changeView } from './view-fields.ts'
 export interface TableHost {
   document: MultiTableDocument
   setDocument: (change: MultiTableDocument | ((document: MultiTableDocument) => MultiTableDocument)) => void
-  onCellOpen?: (cell: OpenCell) => () => void
+  /** The answered function hears when the cell is closed, and whether what stood there is kept. */
+  onCellOpen?: (cell: OpenCell) => (isKept: boolean) => void
 }
 
 /**
@@ -53,7 +54,7 @@ export class TableEditor {
   shown: ShownCells = { fields: [], rows: [] }
   /** From here a Shift-click checks. */
   anchorRowId: string | undefined
-  #closeCell: (() => void) | undefined
+  #closeCell: ((isKept: boolean) => void) | undefined
   #stopGesture: (() => void) | undefined
 
   constructor(host: TableHost) {
@@ -127,9 +128,17 @@ export class TableEditor {
     if (edit === current) return
     this.edit.set(edit)
     this.#closeCell = this.host.onCellOpen?.({
-      apply: document => (this.edit.get()?.id === edit.id ? storeEdit(document, this.edit.get()!) : document),
+      apply: document => this.#withEdit(document, edit.id),
       commit: () => this.commitEdit(),
     })
+  }
+
+  #withEdit(document: MultiTableDocument, editId: number): MultiTableDocument {
+    const edit = this.edit.get()
+    if (edit?.id !== editId) return document
+    // A host that keeps it while the cell is open has not made a step of its own.
+    this.history.nameStep(stepOf(edit))
+    return storeEdit(document, edit)
   }
 
   /** What a closed editor still has to say is dropped. */
@@ -147,20 +156,20 @@ export class TableEditor {
     const edit = this.edit.get()
     if (!edit) return
     this.edit.set(undefined)
-    this.change(document => storeEdit(document, edit))
-    this.#endEdit()
+    this.change(document => storeEdit(document, edit), stepOf(edit))
+    this.#endEdit(true)
   }
 
   cancelEdit(): void {
     if (!this.edit.get()) return
     this.edit.set(undefined)
-    this.#endEdit()
+    this.#endEdit(false)
   }
 
-  #endEdit(): void {
+  #endEdit(isKept: boolean): void {
     const close = this.#closeCell
     this.#closeCell = undefined
-    close?.()
+    close?.(isKept)
   }
 
   // Selections
@@ -411,10 +420,15 @@ function checked(rows: ShownCells['rows']): EditorState['checkedRows'] {
   return Object.fromEntries(rows.map(({ id }) => [id, true as const]))
 }
 
+/** A key on such a cell is the first of its new text. The others take it up in their own way. */
+const TYPED_OVER = new Set<MultiTableFieldType>(['number', 'person', 'text'])
+
 function draftOf(field: MultiTableField, value: EditableCellValue, typed?: string): EditableCellValue {
   if (field.type === 'boolean') return value === 'true' ? '' : 'true'
-  return typed !== undefined && (field.type === 'number' || field.type === 'text') ? typed : value
+  return typed !== undefined && TYPED_OVER.has(field.type) ? typed : value
 }
+
+const stepOf = ({ id }: CellEdit) => `cell ${id}`
 
 /** An edit that changed nothing leaves what others have written there meanwhile. */
 function storeEdit(document: MultiTableDocument, edit: CellEdit): MultiTableDocument {

@@ -18,7 +18,7 @@ import type { OpenCell } from './editor-types.ts'
 import { mergeTables } from './merge-tables.ts'
 import type { TableHost } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
-import { readTableText, tableDataText, tableFileText } from './table-text.ts'
+import { readTableText, TableWriter } from './table-text.ts'
 
 const UNTITLED = 'Untitled'
 
@@ -28,6 +28,8 @@ export class TableSession {
   /** Nothing until it was read. */
   readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
   readonly #openCells = new Set<OpenCell>()
+  readonly #writer = new TableWriter()
+  #stopPreparing: (() => void) | undefined
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
   #written: { document: MultiTableDocument; text: string } | undefined
 
@@ -45,7 +47,7 @@ export class TableSession {
         isEmpty: () => this.#isEmpty(),
         merge: (theirs, base) => this.#merge(theirs, base),
         noun: 'table',
-        opened: () => this.#nameTask(),
+        opened: () => this.#opened(),
         read: text => this.document.set(this.#titled(readTableText(text))),
         write: ({ filePath }) => this.#write(filePath !== undefined),
       },
@@ -65,7 +67,7 @@ export class TableSession {
   }
 
   /** Whatever stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
-  readonly holdCell = (cell: OpenCell): (() => void) => {
+  readonly holdCell = (cell: OpenCell): ((isKept: boolean) => void) => {
     let taken = this.document.get()
     let isStored = false
     this.#openCells.add(cell)
@@ -77,13 +79,17 @@ export class TableSession {
       isStored = true
       this.resource.changed()
     })
-    return () => {
+    return isKept => {
       stopHolding()
       this.#openCells.delete(cell)
       // What was taken back may have been stored by now.
-      if (isStored) this.resource.changed()
+      if (isStored && !isKept) this.resource.changed()
     }
   }
+
+  /** The table with what stands in open cells, for whoever takes it elsewhere. */
+  readonly takeTable = (): MultiTableDocument =>
+    this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
 
   readonly announceTitle = (title: string): void => {
     dispatchTitleDraftEvent('corvana:workspace-title-draft', {
@@ -124,6 +130,12 @@ export class TableSession {
     return isNamed || title === this.#ownTitle ? document : { ...document, title: this.#ownTitle }
   }
 
+  #opened(): void {
+    this.#nameTask()
+    this.#stopPreparing?.()
+    this.#stopPreparing = this.#writer.prepare(this.document.get()!)
+  }
+
   #nameTask(): void {
     const title = this.document.get()?.title.trim() ?? ''
     if (title === this.#ownTitle) return
@@ -147,6 +159,7 @@ export class TableSession {
     const isOwn = ({ target }: { target: Parameters<typeof titleDraftKey>[0] }) =>
       titleDraftKey(target) === titleDraftKey(titleTargetOf(this.resource.tab))
     const stops = [
+      () => this.#stopPreparing?.(),
       onWindowEvent('corvana:workspace-title-draft', draft => {
         if (isOwn(draft) && draft.source !== 'document' && !draft.preserveEmptyTitle)
           this.#follow(draft.title)
@@ -173,8 +186,8 @@ export class TableSession {
   }
 
   #write(isFile: boolean): string {
-    const document = this.#withOpenCells(this.document.get() ?? createDefaultMultiTableDocument())
-    const text = isFile ? tableFileText(document) : tableDataText(document)
+    const document = this.takeTable()
+    const text = isFile ? this.#writer.toFileText(document) : this.#writer.toTaskText(document)
     this.#written = { document, text }
     return text
   }

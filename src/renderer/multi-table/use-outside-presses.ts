@@ -1,7 +1,10 @@
 import { type RefObject, useEffect } from 'react'
 import { type CellPosition, isSameCell } from './grid-cells.ts'
-import { cellElementOf, cellPositionOf, isInCellPopup } from './grid-targets.ts'
+import { cellElementOf, cellPositionOf, isInCellPopup, isInOverlay } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
+
+/** A table can stand in a document, where the selection is elsewhere after a press in the text. */
+const DOCUMENT_EDITOR_SELECTOR = '.bn-editor'
 
 /** A press anywhere else in the page stores the open cell. */
 export function useOutsidePresses(
@@ -21,4 +24,16 @@ export function useOutsidePresses(
     window.addEventListener('pointerdown', followPress, true)
     return () => window.removeEventListener('pointerdown', followPress, true)
   }, [editor, openCell, rootRef])
+
+  useEffect(() => {
+    const root = rootRef.current
+    const surrounding = root?.parentElement?.closest(DOCUMENT_EDITOR_SELECTOR)
+    if (!root || !surrounding) return
+    const followPress = ({ target }: Event) => {
+      const isInDocument = target instanceof Node && surrounding.contains(target)
+      if (isInDocument && !root.contains(target) && !isInOverlay(target)) editor.commitAndClearSelection()
+    }
+    window.addEventListener('pointerdown', followPress, true)
+    return () => window.removeEventListener('pointerdown', followPress, true)
+  }, [editor, rootRef])
 }

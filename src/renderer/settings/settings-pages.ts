@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { AccountSettingsPage } from './AccountSettingsPage.tsx'
 import { AppearancePage } from './AppearancePage.tsx'
 import { ArchiveSettingsPage } from './ArchiveSettingsPage.tsx'
+import { BrowserSettingsPage } from './BrowserSettingsPage.tsx'
 import { GeneralSettingsPage } from './GeneralSettingsPage.tsx'
 import { KeyboardShortcutsPage } from './KeyboardShortcutsPage.tsx'
 import { ProviderSettingsPage } from './ProviderSettingsPage.tsx'
@@ -13,6 +14,7 @@ export const SETTINGS_PAGES: { readonly [id in SettingsCategoryId]?: ComponentTy
   general: GeneralSettingsPage,
   account: AccountSettingsPage,
   appearance: AppearancePage,
+  browser: BrowserSettingsPage,
   workspace: WorkspaceSettingsPage,
   configuration: ProviderSettingsPage,
   shortcuts: KeyboardShortcutsPage,

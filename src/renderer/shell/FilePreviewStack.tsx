@@ -1,13 +1,11 @@
 import { useEffect, useState } from 'react'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileTypeFromName } from '../../shared/file-types.ts'
-import { fileChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import { DRAFTABLE_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
-import { PageChatDock } from './PageChatDock.tsx'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { SURFACES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
@@ -93,13 +91,6 @@ export function FilePreviewStack({
           </SurfaceSlot>
         ))}
       </div>
-      {stack.map(mounted => (
-        <PageChatDock
-          key={mounted.key}
-          isActive={mounted === shown}
-          scopeId={fileChatScopeKey({ path: mounted.tab.filePath ?? mounted.tab.id })}
-        />
-      ))}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
   AlertDialog,
@@ -18,7 +18,7 @@ import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
-import { canvasSearchStore } from '../workspace/workspace-route.ts'
+import { canvasSearchStore, workspaceCovered } from '../workspace/workspace-route.ts'
 import { connectWorkspaceShell } from './shell-connections.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { WindowControlsLayer } from './WindowControlsLayer.tsx'
@@ -64,9 +64,10 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
   useEffect(connectWorkspaceShell, [])
   useFocusBelowCover(isCovered)
+  useLayoutEffect(() => workspaceCovered.set(isCovered), [isCovered])
 
   return (
-    <WorkspaceChatProvider hasDock={WORKSPACE_PAGES.chatDock !== undefined}>
+    <WorkspaceChatProvider hasDock>
       <TooltipProvider>
         <ReleaseAgentSessionsOnWorkspaceChange />
         <div className="relative flex h-full flex-col overflow-hidden bg-background">
@@ -84,8 +85,15 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               <div className="contents" id="workspace-sidebar-slot">
                 <WorkspaceSidebar search={canvasSearch} />
               </div>
-              <main className="relative flex min-w-0 flex-1" id="workspace-page-frame">
+              {/* The window's buttons lie over whatever is at the right edge. */}
+              <main
+                className="relative flex min-w-0 flex-1 has-data-[chat-expanded=true]:*:first:[--window-controls-width:0px]"
+                id="workspace-page-frame"
+              >
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />
+                <Suspense>
+                  <ChatDock hidden={canvasSearch.sidebarPage !== undefined} />
+                </Suspense>
               </main>
             </div>
           )}
@@ -100,6 +108,8 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
     </WorkspaceChatProvider>
   )
 }
+
+const ChatDock = WORKSPACE_PAGES.chatDock
 
 function ShellMessageDialog() {
   const message = useStoreValue(shellMessage)

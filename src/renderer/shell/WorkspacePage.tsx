@@ -16,8 +16,6 @@ import { showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { FilePreviewStack } from './FilePreviewStack.tsx'
 import { HomePage } from './HomePage.tsx'
-import { PageChatDock } from './PageChatDock.tsx'
-import { groupTabsIntoPageScopes } from './page-scopes.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { ComingSoonPage, NoFileOpenPage } from './start-pages.tsx'
 import { SURFACES, WORKSPACE_PAGES } from './surfaces.ts'
@@ -68,7 +66,7 @@ export const MemoWorkspacePage = memo(
 )
 
 function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: OpenWorkspace }) {
-  const { activeTabId, awakeTabIds, groups, projectId, rootPath, tabs } = workspace
+  const { activeTabId, awakeTabIds, projectId, rootPath, tabs } = workspace
   useRouteSync(search, workspace)
   useEffect(loadInAdvance, [])
 
@@ -77,12 +75,8 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   const preview = isRouted && !startPage ? search.previewFilePath : undefined
   const shownTab = !startPage && !preview && isRouted ? findTask(tabs, shownTabIdOf(search)) : undefined
   const awakeTabs = useMemo(() => tabs.filter(tab => awakeTabIds.has(tab.id)), [awakeTabIds, tabs])
-  const pages = useMemo(
-    () => groupTabsIntoPageScopes({ projectId, workspaceGroups: groups, workspaceTabs: awakeTabs }),
-    [awakeTabs, groups, projectId],
-  )
   const NewTask = WORKSPACE_PAGES.newTask
-  const Scheduled = WORKSPACE_PAGES.scheduled ?? ComingSoonPage
+  const Scheduled = WORKSPACE_PAGES.scheduled
   return (
     <>
       {/* While a page loads, the rest of the window stays. */}
@@ -93,7 +87,6 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
       {(startPage === 'inbox' || startPage === 'agent') && <ComingSoonPage />}
       {isRouted && !startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
       <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>
-        {/* Not inside their pages: a Task that joins a group changes its page, and must not start anew for that. */}
         <div className="relative flex min-w-0 flex-1">
           {awakeTabs.map(tab => (
             <SurfaceSlot
@@ -105,11 +98,6 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
             </SurfaceSlot>
           ))}
         </div>
-        {pages.map(({ key, scopeId, tabs }) => {
-          const isActive = shownTab !== undefined && tabs.includes(shownTab)
-          const hidden = shownTab?.kind === 'agent'
-          return scopeId && <PageChatDock key={key} hidden={hidden} isActive={isActive} scopeId={scopeId} />
-        })}
       </div>
       <FilePreviewStack projectId={projectId} search={preview ? search : undefined} />
     </>

@@ -4,6 +4,7 @@ import { groupOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import type { TabKind, TaskGroup } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import type { AgentSessionStatus } from '../base/window-events.ts'
+import { AnimatedTitleLabel } from '../controls/animated-title-label.tsx'
 import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
@@ -114,9 +115,11 @@ export const TaskGroupRow = memo(function TaskGroupRow({
       ) : (
         <>
           {stage === undefined ? (
-            <span className="min-w-0 flex-1 truncate text-left" dir="auto">
-              {title}
-            </span>
+            <AnimatedTitleLabel
+              className="flex-1 text-left"
+              labelKey={String(group.labelCheckedAt ?? '')}
+              title={title}
+            />
           ) : (
             <RevealedTitle stage={stage} title={title} />
           )}

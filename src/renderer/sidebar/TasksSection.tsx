@@ -1,4 +1,4 @@
-import { FolderIcon, PlusIcon } from 'lucide-react'
+import { CalendarClockIcon, FolderIcon, PlusIcon } from 'lucide-react'
 import { type DragEvent, type PointerEvent, useEffect, useState } from 'react'
 import { tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
 import { logFailure } from '../base/log-failure.ts'
@@ -11,7 +11,7 @@ import { showFilesSection } from '../files/shown-files.ts'
 import { clearTasks } from '../tasks/archive-tasks.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { createTaskGroup, moveTasks } from '../tasks/group-tasks.ts'
-import { openNewTaskPage, selectTask } from '../tasks/show-task.ts'
+import { openNewTaskPage, openScheduledPage, selectTask } from '../tasks/show-task.ts'
 import type { SidebarPage } from '../workspace/canvas-search.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { followBrowserAudio } from './browser-audio.ts'
@@ -86,6 +86,12 @@ export function TasksSection({
         isActive={page === 'new-task'}
         trigger="full"
         onOpenNewTaskPage={() => void openNewTaskPage()}
+      />
+      <SidebarMainAction
+        icon={<CalendarClockIcon />}
+        isActive={page === 'scheduled'}
+        label="Scheduled"
+        onClick={() => void openScheduledPage()}
       />
       <SidebarMainAction icon={<FolderIcon />} label="Files" onClick={() => void showFilesSection()} />
       {order.pinned.length > 0 && (

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MacWindowControls } from '../../shared/window-records.ts'
+import { changeChatFrame, chatFrame, fitChatWidth } from '../surface/chat-frame.ts'
 import {
   chatAutoCollapse,
   chatAutoRestore,
@@ -68,16 +69,26 @@ export function useSidebarFrame() {
   useLayoutEffect(() => {
     const fitWindow = () => {
       const { collapsed, frame } = latest.current
+      const { isSqueezedOut, isWanted, width } = chatFrame.get()
+      const chatWidth = fitChatWidth(width)
       const panels = {
-        chatOpen: false,
-        chatWidth: 0,
+        chatOpen: isWanted && !isSqueezedOut,
+        chatWidth,
         sidebarOpen: frame.open && !collapsed,
         sidebarWidth: frame.width,
         viewportWidth: window.innerWidth,
       }
-      const automatic = { chatAutomaticallyCollapsed: false, sidebarAutomaticallyCollapsed: collapsed }
-      if (chatAutoCollapse(panels) === 'collapse-sidebar') setCollapsed(true)
-      else if (chatAutoRestore({ ...panels, ...automatic }).restoreSidebar) setCollapsed(false)
+      const isChatInTheWay = chatAutoCollapse(panels) === 'collapse-chat'
+      if (isChatInTheWay) panels.chatOpen = false
+      const isSidebarInTheWay = chatAutoCollapse(panels) === 'collapse-sidebar'
+      const { restoreChat, restoreSidebar } = chatAutoRestore({
+        ...panels,
+        chatAutomaticallyCollapsed: isSqueezedOut || isChatInTheWay,
+        sidebarAutomaticallyCollapsed: collapsed,
+      })
+      changeChatFrame({ isSqueezedOut: (isSqueezedOut || isChatInTheWay) && !restoreChat, width: chatWidth })
+      if (isSidebarInTheWay) setCollapsed(true)
+      else if (restoreSidebar) setCollapsed(false)
     }
     fitWindow()
     window.addEventListener('resize', fitWindow)
@@ -95,7 +106,11 @@ export function useSidebarFrame() {
       drag.current = { hasReachedMinimum: false, startWidth: frame.width }
     },
     resize(delta: number) {
-      const bounds = sidebarWidthBounds({ chatWidth: 0, viewportWidth: window.innerWidth })
+      const { isSqueezedOut, isWanted, width: chatWidth } = chatFrame.get()
+      const bounds = sidebarWidthBounds({
+        chatWidth: isWanted && !isSqueezedOut ? chatWidth : 0,
+        viewportWidth: window.innerWidth,
+      })
       const width = computeResizedPanelWidth({
         ...drag.current,
         collapseThreshold: SIDEBAR.collapseThreshold,

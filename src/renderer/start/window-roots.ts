@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import {
   loadAgentReadinessDialog,
+  loadBrowserOverlay,
   loadCommandDialog,
   loadGlobalTabSearch,
   loadImagePreview,
@@ -29,7 +30,7 @@ const OVERLAY_ROOTS: Record<string, WindowRoot> = {
   'native-global-tab-search': { load: loadGlobalTabSearch, transparent: true },
   'native-image-preview': { load: loadImagePreview, transparent: true },
   'native-new-workspace-dialog': { load: loadNewWorkspaceDialog },
-  'native-browser-overlay': {},
+  'native-browser-overlay': { load: loadBrowserOverlay, transparent: true },
   'native-import-file-dialog': { load: loadImportFileDialog },
   'native-save-to-files-dialog': { load: loadSaveToFilesDialog },
   'native-workspace-close-dialog': { load: loadWorkspaceCloseDialog },

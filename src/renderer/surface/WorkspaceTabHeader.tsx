@@ -18,10 +18,10 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { TabIcon } from '../icons/TabIcon.tsx'
+import { TaskIcon } from '../tasks/TaskIcon.tsx'
 import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
-import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { OpenChatButton } from './OpenChatButton.tsx'
 import { TitleInput } from './TitleInput.tsx'
 
 export interface WorkspaceTabHeaderProps {
@@ -38,15 +38,12 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
   const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed)
   const [renaming, setRenaming] = useState(false)
-  const openChat = useOptionalWorkspaceChat(chat =>
-    chat?.hasDock && chat.chatScope !== undefined && !chat.chatOpen ? chat.openChat : undefined,
-  )
   const file = tabFileDescriptor(tab)
 
   return (
     <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-(--workspace-header-inset)">
       <div className="flex min-w-0 items-center gap-2 px-1.5 text-muted-foreground [&>svg]:size-4 [&>svg]:shrink-0">
-        <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
+        <TaskIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
         {renaming ? (
           <div className="w-72 font-medium text-foreground">
             <TitleInput
@@ -82,11 +79,7 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
             Save to Files
           </Button>
         )}
-        {openChat && (
-          <Button variant="secondary" onClick={openChat}>
-            Chat
-          </Button>
-        )}
+        <OpenChatButton />
       </div>
     </header>
   )

@@ -22,6 +22,8 @@ export interface ResourceContent {
   read: (text: string | undefined, tab: WorkspaceTab) => void | Promise<void>
   /** The whole content as it is to be stored: for a Task with a file that is the file's text. */
   write: (tab: WorkspaceTab) => string
+  /** What others read who ask for what is open, where that isn't the stored text. */
+  writeLive?: () => string
   /**
    * Brings what somebody else has written into the open editor, beside what was edited there since `base`. Without it,
    * what nobody edited is read anew, and the user is asked whether to write over the rest.
@@ -30,6 +32,8 @@ export interface ResourceContent {
   /** Lets an untouched draft close without a question. */
   isEmpty?: () => boolean
   focus?: () => void
+  /** Something that the user has to settle before this can be closed. It is given the focus then. */
+  holdsClosing?: () => boolean
   /** Begins to listen to whatever else the surface needs while it is open. The answered function ends it. */
   connect?: () => () => void
   /** It is shown now, and what changes from here on is an edit. */
@@ -135,7 +139,9 @@ export class ResourceSession {
       flush: () => this.save(),
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
-      hasUnsavableChanges: () => this.state.get().saveError !== undefined && this.#isEdited,
+      hasUnsavableChanges: () =>
+        this.content.holdsClosing?.() === true ||
+        (this.state.get().saveError !== undefined && this.#isEdited),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: () => this.#readLive(),
@@ -266,7 +272,7 @@ export class ResourceSession {
     await Promise.all(this.#takeInOpenEdits())
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
-    return { content: this.content.write(this.#tab), format }
+    return { content: this.content.writeLive?.() ?? this.content.write(this.#tab), format }
   }
 
   #followRename(rename: FileRename): void {

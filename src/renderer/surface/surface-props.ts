@@ -9,12 +9,10 @@ export interface SurfaceProps {
   location: 'files' | 'tasks'
 }
 
-/** The chat at the right edge of a page that isn't a chat itself. */
+/** The chat at the right edge of the pages. It follows the page in view by itself. */
 export interface ChatDockProps {
-  active: boolean
+  /** What is shown now has no chat beside it. */
   hidden: boolean
-  /** The `ChatScopeKey` that the dock belongs to. */
-  pageScopeId: string
 }
 
 export interface StartPageProps {

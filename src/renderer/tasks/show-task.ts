@@ -67,6 +67,15 @@ export async function openNewTaskPage(): Promise<void> {
   await showCanvas(search, 'Failed to open the New Chat page.')
 }
 
+export async function openScheduledPage(): Promise<void> {
+  const workspace = getWorkspace()
+  if (!workspace) return
+  const { projectId } = workspace
+  updateWorkspace(projectId, () => ({ activeTabId: null, activeGroupId: undefined }))
+  const search = { ...EMPTY_CANVAS_SEARCH, projectId, sidebarPage: 'scheduled' } as const
+  await showCanvas(search, 'Could not open Scheduled tasks. Please try again.')
+}
+
 /** Shows a file without making a Task of it. */
 export async function openFilePreview(filePath: string, knownType?: WorkspaceFileType): Promise<void> {
   const workspace = getWorkspace()

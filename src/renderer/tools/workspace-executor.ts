@@ -2,12 +2,10 @@ import type { ToolCallOrigin } from './call-origin.ts'
 import { createCloseTabExecutor, createContainerExecutor } from './containers.ts'
 import { createDeleteExecutor, createWriteFileExecutor } from './file-tools.ts'
 import { createResourceToolExecutor } from './resource-tools.ts'
+import { createScheduleExecutor } from './schedules/schedule-tools.ts'
 import { createTaskMutationExecutor } from './task-changes.ts'
 import { createTaskSearchExecutor } from './task-search.ts'
 import { type ToolExecutor, toolFailure } from './tool-executor.ts'
-
-const refuseSchedules = () => () =>
-  toolFailure("Scheduling isn't available yet in this version of Corvana. Nothing was scheduled.")
 
 /** Who carries out each of the tools that every conversation about a workspace has. */
 const EXECUTORS: Record<string, (origin: ToolCallOrigin) => ToolExecutor> = {
@@ -17,8 +15,8 @@ const EXECUTORS: Record<string, (origin: ToolCallOrigin) => ToolExecutor> = {
   task_move: createTaskMutationExecutor,
   task_open_file: createTaskMutationExecutor,
   task_open_url: createTaskMutationExecutor,
-  task_schedule_create: refuseSchedules,
-  task_schedule_update: refuseSchedules,
+  task_schedule_create: createScheduleExecutor,
+  task_schedule_update: createScheduleExecutor,
   task_search: createTaskSearchExecutor,
   task_update: createTaskMutationExecutor,
   workspace_close_tab: createCloseTabExecutor,

@@ -4,6 +4,9 @@
  */
 export { cancelThisWindow } from './cancel-window.ts'
 
+export const loadBrowserOverlay = async () =>
+  (await import('./BrowserOverlayWindow.tsx')).BrowserOverlayWindow
+
 export const loadWorkspaceContextMenu = async () =>
   (await import('./WorkspaceContextMenuWindow.tsx')).WorkspaceContextMenuWindow
 

@@ -2,7 +2,8 @@ import { createContext, type ReactNode, useContext, useEffect, useState } from '
 import { AGENT_DRIVER_IDS } from '../../shared/agent-drivers.ts'
 import { type ContextItem, taskContextTitle } from '../../shared/chat-context/index.ts'
 import { disposeAll } from '../../shared/disposers.ts'
-import { type ChatScopeKey, parseChatScopeKey } from '../../shared/tasks/chat-scope.ts'
+import { lastPathSegment, rebasePath } from '../../shared/file-paths.ts'
+import { type ChatScopeKey, fileChatScopeKey, parseChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -48,6 +49,8 @@ export interface PendingChatMessage {
   scopeId?: ChatScopeKey
   workspacePath: string | null
   artifactConsumer?: ArtifactConsumer | null
+  /** What was in view and selected when it was written. */
+  contextItems: readonly ContextItem[]
 }
 
 /** Offers what is selected in a surface, or takes it back with null. All selections of an owner have one id. */
@@ -180,6 +183,9 @@ class WorkspaceChatHub {
         this.#change(state => ({ selectedFile: sameFile(state.selectedFile, file) })),
       ),
       onWindowEvent('corvana:submit-chat', message => this.#submit(message)),
+      onWindowEvent('corvana:workspace-entry-moved', ({ newPath, oldPath }) =>
+        this.#change(state => followFile(state, oldPath, newPath)),
+      ),
     ]
     // The project may have changed since this was made.
     this.#follow()
@@ -251,9 +257,10 @@ class WorkspaceChatHub {
     text,
   }: WindowEvents['corvana:submit-chat']): void {
     if (!text.trim()) return
-    const { agentBridge, chatScope, workspacePath } = this.store.get()
+    const { agentBridge, chatScope, contextItems, workspacePath } = this.store.get()
     const message: PendingChatMessage = {
       id: crypto.randomUUID(),
+      contextItems,
       text: text.trim(),
       source,
       files: pickChatAttachmentFiles(files).slice(0, PENDING_FILES_LIMIT),
@@ -307,6 +314,22 @@ class WorkspaceChatHub {
         }
       },
     }
+  }
+}
+
+/** A file that is looked at keeps its chat, and that one stays open or closed. */
+function followFile(state: ProjectChatState, oldPath: string, newPath: string): Partial<ProjectChatState> {
+  const { openStates, selectedFile, workspacePath } = state
+  const path = selectedFile && rebasePath(selectedFile.path, oldPath, newPath)
+  if (!selectedFile || path === null || path === selectedFile.path) return {}
+  const moved = { ...selectedFile, name: lastPathSegment(path), path }
+  const [before, after] = [selectedFile, moved].map(
+    file => chatOpenStateKey(workspacePath, fileChatScopeKey(file))!,
+  )
+  const open = openStates.get(before!)
+  return {
+    selectedFile: moved,
+    ...(open !== undefined && { openStates: new Map(openStates).set(after!, open) }),
   }
 }
 

@@ -213,7 +213,7 @@ export const MULTITABLE_TOOLS = [
   defineTool({
     name: 'multitable_replace_rows',
     description:
-      'Delete every record of the table and put the given ones in their place. Only for a complete rewrite: to change single records use multitable_update_row. Invalid records are skipped, so compare createdRowIds with what you sent.',
+      'Delete every record of the table and put the given ones in their place. Only for a complete rewrite: to change single records use multitable_update_row. An invalid record leaves the table as it was.',
     input: object(
       { ...target, rows: list(row, 'All records of the table from now on; an empty list empties it.') },
       ['rows'],

@@ -51,10 +51,17 @@ export function serializeLinkItems(items: readonly AttachmentItem[]): string {
   return normalized.length === 0 ? '' : JSON.stringify({ items: normalized })
 }
 
-/** Names and addresses, for searching and for cells that become text. */
+/** Names and addresses, for cells that become text. */
 export function linkItemsToPlainText(text: string): string {
   return parseLinkItems(text)
     .map(item => `${item.name} ${item.url}`.trim())
+    .join(' ')
+}
+
+/** The same for people. The bytes of a file that lies in the cell are no words: any letter would be found in them. */
+export function linkItemsToReadableText(text: string): string {
+  return parseLinkItems(text)
+    .map(({ name, url }) => (url.startsWith('data:') ? name : `${name} ${url}`))
     .join(' ')
 }
 

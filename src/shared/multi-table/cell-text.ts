@@ -1,11 +1,11 @@
-import { linkItemsToPlainText } from './attachment-list.ts'
+import { linkItemsToReadableText } from './attachment-list.ts'
 import { normalizeStringList, numberFromText } from './cell-value.ts'
 import type { MultiTableCellValue, MultiTableField } from './document.ts'
 import { isLinkFieldType } from './field-types.ts'
 
 /** The text that the search and text conditions look at. */
 export function cellSearchText(field: MultiTableField, value: MultiTableCellValue): string {
-  if (isLinkFieldType(field.type)) return typeof value === 'string' ? linkItemsToPlainText(value) : ''
+  if (isLinkFieldType(field.type)) return typeof value === 'string' ? linkItemsToReadableText(value) : ''
   return cellValueText(field.type === 'multi-select' ? normalizeStringList(value) : value)
 }
 

@@ -27,6 +27,7 @@ export {
   type MultiTableOptionColor,
   type OptionColorMap,
   optionColorOf,
+  PRINTED_OPTION_COLORS,
 } from './option-colors.ts'
 export * from './options.ts'
 export * from './parse-outcome.ts'

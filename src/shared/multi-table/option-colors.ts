@@ -6,6 +6,18 @@ import { isRecord } from './record.ts'
 export const MULTI_TABLE_OPTION_COLORS = ['blue', 'emerald', 'amber', 'cyan', 'rose', 'pink', 'gray'] as const
 export type MultiTableOptionColor = (typeof MULTI_TABLE_OPTION_COLORS)[number]
 
+/** What options look like on paper and in spreadsheets, in hexadecimal digits. */
+export const PRINTED_OPTION_COLORS: Readonly<Record<MultiTableOptionColor, { fill: string; text: string }>> =
+  {
+    amber: { fill: 'FEF3C7', text: '78350F' },
+    blue: { fill: 'DBEAFE', text: '1E3A8A' },
+    cyan: { fill: 'CFFAFE', text: '164E63' },
+    emerald: { fill: 'D1FAE5', text: '064E3B' },
+    gray: { fill: 'EBECED', text: '3F3F3F' },
+    pink: { fill: 'FCE7F3', text: '831843' },
+    rose: { fill: 'FFE4E6', text: '881337' },
+  }
+
 /** The colour of each option, under its `optionKey`. */
 export type OptionColorMap = Record<string, MultiTableOptionColor>
 

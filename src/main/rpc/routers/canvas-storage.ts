@@ -172,12 +172,10 @@ export const canvasStorageRouter = {
   readTabText: rpcProcedureBuilder
     .input(z.object({ knownRevision: z.int().min(0).optional(), projectId: id, tabId: id }))
     .handler(async ({ input }): Promise<{ revision: number; text?: string; textUrl?: string } | null> => {
-      const stored = await projectStore().readTabData(input.projectId, input.tabId)
+      const stored = await projectStore().readTabText(input.projectId, input.tabId)
       if (!stored) return null
-      const { data, revision } = stored
-      return revision === input.knownRevision
-        ? { revision }
-        : { revision, ...textForPage(JSON.stringify(data)) }
+      const { revision, text } = stored
+      return revision === input.knownRevision ? { revision } : { revision, ...textForPage(text) }
     }),
 
   saveTabText: rpcProcedureBuilder
@@ -185,7 +183,7 @@ export const canvasStorageRouter = {
       z.object({ expectedRevision: z.int().min(0).optional(), projectId: id, tabId: id, text: z.string() }),
     )
     .handler(({ input: { projectId, tabId, text, ...options } }) =>
-      save(projectStore().saveTabData(projectId, tabId, JSON.parse(text), options)),
+      save(projectStore().saveTabText(projectId, tabId, text, options)),
     ),
 
   saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {

@@ -46,6 +46,9 @@ export const conversationsRouter = {
   list: rpcProcedureBuilder
     .input(z.object({ projectPath: z.string().min(1) }))
     .handler(({ input }) => conversationStore().list(input.projectPath)),
+  summaries: rpcProcedureBuilder
+    .input(z.object({ projectPath: z.string().min(1) }))
+    .handler(({ input }) => conversationStore().summaries(input.projectPath)),
   read: rpcProcedureBuilder
     .input(CONVERSATION_REF_SCHEMA)
     .handler(({ input }) => conversationStore().read(input)),

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { type BrowserWindow, ClipboardItem, clipboard, dialog, type NativeImage, nativeImage } from 'electron'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN, MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
+import { writeFileAtomically } from '../../base/atomic-write.ts'
 import { fileVersion } from '../../base/file-version.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../../base/workspace-paths.ts'
@@ -81,6 +82,15 @@ export const previewProcedures = {
       saveCopy(context.window, (await imageAsset(input.assetRef)).filePath, input.suggestedName),
     ),
 
+  /** A file that lies in a table itself. */
+  saveAttachment: windowProcedure
+    .input(z.object({ data: z.base64(), suggestedName }))
+    .handler(async ({ context, input }) => {
+      const target = await chooseTarget(context.window, input.suggestedName, 'Download file')
+      if (target !== undefined) await writeFileAtomically(target, Buffer.from(input.data, 'base64'))
+      return target !== undefined
+    }),
+
   copyWorkspaceImageAsset: rpcProcedureBuilder.input(z.object({ assetRef })).handler(async ({ input }) => {
     const image = nativeImage.createFromPath((await imageAsset(input.assetRef)).filePath)
     if (image.isEmpty()) throw new UserError('This image format cannot be copied.')
@@ -102,14 +112,22 @@ function copyImage(image: NativeImage): Promise<void> {
 
 /** False when the user cancels. */
 async function saveCopy(window: BrowserWindow, source: string, suggestedName: string): Promise<boolean> {
-  const { canceled, filePath: target } = await dialog.showSaveDialog(window, {
+  const target = await chooseTarget(window, suggestedName, 'Download image')
+  if (target !== undefined) await copyFile(source, target)
+  return target !== undefined
+}
+
+async function chooseTarget(
+  window: BrowserWindow,
+  suggestedName: string,
+  title: string,
+): Promise<string | undefined> {
+  const { canceled, filePath } = await dialog.showSaveDialog(window, {
     defaultPath: path.basename(suggestedName),
     properties: ['createDirectory'],
-    title: 'Download image',
+    title,
   })
-  if (canceled || !target) return false
-  await copyFile(source, target)
-  return true
+  return canceled || !filePath ? undefined : filePath
 }
 
 async function imageAsset(ref: string): Promise<StoredAsset> {

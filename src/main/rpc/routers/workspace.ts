@@ -19,6 +19,7 @@ import type { StoredWorkspaceRecord } from '../../project/stored-workspace.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 import { draftProcedures } from './workspace-drafts.ts'
 import { entryProcedures } from './workspace-entries.ts'
+import { exportProcedures } from './workspace-exports.ts'
 import { fileProcedures } from './workspace-files.ts'
 import { previewProcedures } from './workspace-previews.ts'
 import { resourceProcedures } from './workspace-resources.ts'
@@ -114,4 +115,5 @@ export const workspaceRouter = {
   ...draftProcedures,
   ...previewProcedures,
   ...resourceProcedures,
+  ...exportProcedures,
 }

@@ -22,7 +22,8 @@ export function attachFiles(draft: ComposerDraft, chosen: readonly File[]): void
   }
 }
 
-async function storeFile(file: File, fileName: string): Promise<FilePart> {
+/** Copies a file into the open project. */
+export async function storeFile(file: File, fileName: string): Promise<FilePart> {
   const projectId = getWorkspace()?.projectId
   if (projectId === undefined) throw new Error('Attachments require an active project workspace.')
   const { mimeType = 'application/octet-stream', sha256 } = await saveProjectAsset(file, projectId)

@@ -5,6 +5,7 @@ import type { ComposedMessage, FilePart } from '../messages/types.ts'
 export interface ComposerBridge {
   /** The conversation that the draft belongs to. */
   readonly conversationId: string
+  readonly focus: () => void
   /** On a line of its own. */
   readonly addText: (text: string) => void
   /** A text that the user selected in the transcript; it shows as a chip. */

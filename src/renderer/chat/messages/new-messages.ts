@@ -41,8 +41,10 @@ export interface RunTarget {
 
 /** The conversation as the agent is told it. */
 export function agentStreamMessages(messages: readonly ChatMessage[]): RunMessage[] {
-  return messages.flatMap(({ parts, role }) => {
-    const content = joinTexts(parts)
-    return content ? [{ content, role }] : []
+  return messages.flatMap(({ metadata, parts, role }) => {
+    const text = joinTexts(parts)
+    if (!text) return []
+    const context = role === 'user' && metadata?.scheduledTaskContext
+    return { content: context ? `${context}\n\nCurrent user request:\n${text}` : text, role }
   })
 }

@@ -121,8 +121,11 @@ export interface SendOptions {
   onTaken?: () => void
   /** What the agent works on, where it isn't what the conversation belongs to at the time. */
   binding?: RunBinding
-  marks?: Pick<ChatMessageMetadata, 'scheduledTaskContext'>
   watcher?: RunWatcher
+  /** Asked in place of the message box's own question, which may open a dialog. */
+  isAgentReady?: (driverId: AgentDriverId) => Promise<boolean>
+  /** False, for what nobody typed: it is refused while a run streams, and leaves nothing when its agent doesn't take it. */
+  isQueued?: boolean
 }
 
 /** Written while a run streamed; it is sent when that run has ended. */
@@ -212,6 +215,6 @@ export interface ChatController {
   readonly selectReasoningEffort: (effort: ReasoningEffort) => void
   /** Looks again which agents and models there are. */
   readonly refreshAgents: () => Promise<void>
-  /** Asked before each message whether its agent can run now. */
-  readonly askBeforeSending: (isReady: (driverId: AgentDriverId) => Promise<boolean>) => void
+  /** Asks before each message whether its agent can run now, until the answered function is called. */
+  readonly askBeforeSending: (isReady: (driverId: AgentDriverId) => Promise<boolean>) => () => void
 }

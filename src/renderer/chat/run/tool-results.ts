@@ -1,4 +1,5 @@
 import type { ToolCallAnswer } from '../../../shared/agent-tools/agent-run.ts'
+import { summarizeToolResult } from '../../../shared/agent-tools/result-summary.ts'
 import {
   MAX_TOOL_MESSAGE_LENGTH,
   TOOL_RESULT_LIMITS,
@@ -58,7 +59,8 @@ export async function deliverToolResult(
     ...answer
   }: ToolCallAnswer & { timeoutMs?: number; toolName: string },
 ): Promise<ToolResultDelivery> {
-  const result = prepareToolResultForIpc(answer.result)
+  // Measured as it travels: a change of a large table answers with all of it, and would be taken for a failure.
+  const result = prepareToolResultForIpc(summarizeToolResult(toolName, answer.result))
   try {
     const confirmation = client.agent.respondToToolCall({ ...answer, result })
     const isAnswered = await settlesWithin(confirmation, timeoutMs)

@@ -17,6 +17,7 @@ import {
   type OutlineItem,
   outlineParts,
 } from './message-outline.ts'
+import { ScheduledTaskCard } from './ScheduledTaskCard.tsx'
 
 export interface AssistantMessageBodyProps {
   isLive: boolean
@@ -87,6 +88,7 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
     return <ToolActivityGroup isCurrent={isCurrent} isThinking={isThinking} parts={item.parts} />
   }
   if (item.type === 'created-task') return <CreatedTaskCard receipt={item.receipt} />
+  if (item.type === 'schedule') return <ScheduledTaskCard receipt={item.receipt} />
   const { part } = item
   switch (part.type) {
     case 'text':

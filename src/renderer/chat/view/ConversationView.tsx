@@ -34,7 +34,7 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
       >
         <div
           ref={scroll.contentRef}
-          className="mx-auto min-h-full w-full max-w-(--chat-width) px-6 pt-6 pb-14"
+          className="mx-auto min-h-full w-full max-w-(--chat-width) px-(--chat-gutter,1.5rem) pt-6 pb-14"
         >
           {isEmpty ? (
             <EmptyChat />

@@ -1,6 +1,7 @@
 import { isArtifactFilePart, isBlank, isToolPart } from '../messages/message-parts.ts'
 import type { ChatMessage, ChatPart, ToolPart } from '../messages/types.ts'
 import { type CreatedTaskReceipt, createdTaskReceipt } from './activity/created-task.ts'
+import { type ScheduleReceipt, scheduleReceiptFromToolPart } from './activity/schedule-receipt.ts'
 
 /** What of a message is drawn, and in which groups. All of it is pure. */
 
@@ -20,7 +21,8 @@ export function foldMessage(message: ChatMessage): FoldedMessage | undefined {
   const split = splitAtAnswer(parts, metadata.trajectory.finalText)
   if (!split) return undefined
   // What the agent made belongs to the answer, wherever it was made.
-  const isReceipt = (part: ChatPart) => isToolPart(part) && createdTaskReceipt(part) !== undefined
+  const isReceipt = (part: ChatPart) =>
+    isToolPart(part) && (createdTaskReceipt(part) ?? scheduleReceiptFromToolPart(part)) !== undefined
   const trace = split.trace.filter(part => !isArtifactFilePart(part) && !isReceipt(part))
   return {
     trace,
@@ -57,6 +59,7 @@ function splitAtAnswer(
 export type OutlineItem =
   | { type: 'activity'; key: string; parts: readonly ToolPart[] }
   | { type: 'created-task'; key: string; receipt: CreatedTaskReceipt }
+  | { type: 'schedule'; key: string; receipt: ScheduleReceipt }
   | { type: 'part'; key: string; part: Exclude<ChatPart, ToolPart> }
 
 /**
@@ -74,9 +77,13 @@ export function outlineParts(
     if (isToolPart(part)) {
       if (part.state === 'output-error') continue
       const receipt = createdTaskReceipt(part)
+      const schedule = scheduleReceiptFromToolPart(part)
       if (receipt) {
         group = undefined
         items.push({ type: 'created-task', key: part.toolCallId, receipt })
+      } else if (schedule) {
+        group = undefined
+        items.push({ type: 'schedule', key: part.toolCallId, receipt: schedule })
       } else if (group) {
         group.push(part)
       } else {

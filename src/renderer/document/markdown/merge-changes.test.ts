@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeChanges } from './merge-changes.ts'
+import { findParts, mergeChanges } from './merge-changes.ts'
 
 const parts = (text: string) => text.split(' ').flatMap(key => (key ? [{ key }] : []))
 
@@ -20,4 +20,12 @@ test.each([
 ])('%s', (_, base, mine, theirs, expected) => {
   const merged = mergeChanges(parts(base), parts(mine), parts(theirs))
   expect(merged.map(part => part.key).join(' ')).toBe(expected)
+})
+
+test('in a long text every part is found between lines that are new everywhere', () => {
+  const base = Array.from({ length: 3000 }, (_, index) => ({ key: String(index) }))
+  const changed = base.toSpliced(5, 1).flatMap(part => [part, { key: '' }])
+  const found = findParts(base, changed)
+  expect(found[5]).toBeUndefined()
+  expect(found.toSpliced(5, 1)).toEqual(Array.from({ length: 2999 }, (_, index) => index * 2))
 })

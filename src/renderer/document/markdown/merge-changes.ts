@@ -3,8 +3,10 @@ export interface Keyed {
   key: string
 }
 
-/** Beyond this many comparisons, what lies between the common beginning and end counts as changed. */
+/** Beyond this many comparisons, a stretch without anything that stands once in both texts counts as changed. */
 const MAX_COMPARISONS = 4_000_000
+/** Up to so many, comparing everything takes no time. */
+const FEW_COMPARISONS = 10_000
 
 /** Parts that somebody has put in place of a stretch of the base, which may be empty. */
 interface Change<Part> {
@@ -109,24 +111,116 @@ function isSame(some: readonly Keyed[], others: readonly Keyed[]): boolean {
   return some.length === others.length && some.every((part, index) => part.key === others[index]!.key)
 }
 
+/** A stretch of the base, and what of the changed text is compared with it. */
+interface Stretch {
+  baseStart: number
+  baseEnd: number
+  changedStart: number
+  changedEnd: number
+}
+
 /** Where each part of the base still stands in a changed text, in order; undefined where it doesn't. */
 export function findParts(base: readonly Keyed[], changed: readonly Keyed[]): (number | undefined)[] {
   const found: (number | undefined)[] = base.map(() => undefined)
-  let start = 0
-  while (start < base.length && start < changed.length && base[start]!.key === changed[start]!.key) {
-    found[start] = start++
+  const whole = { baseStart: 0, baseEnd: base.length, changedStart: 0, changedEnd: changed.length }
+  matchStretch(base, changed, whole, found)
+  return found
+}
+
+function matchStretch(
+  base: readonly Keyed[],
+  changed: readonly Keyed[],
+  { baseStart, baseEnd, changedStart, changedEnd }: Stretch,
+  found: (number | undefined)[],
+): void {
+  while (
+    baseStart < baseEnd &&
+    changedStart < changedEnd &&
+    base[baseStart]!.key === changed[changedStart]!.key
+  ) {
+    found[baseStart++] = changedStart++
   }
-  let [baseEnd, changedEnd] = [base.length, changed.length]
-  while (baseEnd > start && changedEnd > start && base[baseEnd - 1]!.key === changed[changedEnd - 1]!.key) {
+  while (
+    baseEnd > baseStart &&
+    changedEnd > changedStart &&
+    base[baseEnd - 1]!.key === changed[changedEnd - 1]!.key
+  ) {
     found[--baseEnd] = --changedEnd
   }
-  const [rows, columns] = [baseEnd - start, changedEnd - start]
-  if (rows * columns > MAX_COMPARISONS) return found
+  const rest = { baseStart, baseEnd, changedStart, changedEnd }
+  const comparisons = (baseEnd - baseStart) * (changedEnd - changedStart)
+  if (comparisons === 0) return
+  const anchors = comparisons > FEW_COMPARISONS ? findAnchors(base, changed, rest) : []
+  if (anchors.length === 0) {
+    if (comparisons <= MAX_COMPARISONS) matchClosely(base, changed, rest, found)
+    return
+  }
+  for (const anchor of [...anchors, { place: baseEnd, changedPlace: changedEnd }]) {
+    const between = { baseStart, baseEnd: anchor.place, changedStart, changedEnd: anchor.changedPlace }
+    matchStretch(base, changed, between, found)
+    if (anchor.place < baseEnd) found[anchor.place] = anchor.changedPlace
+    baseStart = anchor.place + 1
+    changedStart = anchor.changedPlace + 1
+  }
+}
 
-  // The longest common sequence of what lies between, counted from the end.
+interface Anchor {
+  place: number
+  changedPlace: number
+}
+
+/** As many parts as possible that stand once in both texts, in the same order. */
+function findAnchors(base: readonly Keyed[], changed: readonly Keyed[], stretch: Stretch): Anchor[] {
+  const places = placesOfUnique(changed, stretch.changedStart, stretch.changedEnd)
+  const anchors: Anchor[] = []
+  for (const [key, place] of placesOfUnique(base, stretch.baseStart, stretch.baseEnd)) {
+    const changedPlace = places.get(key)
+    if (changedPlace !== undefined) anchors.push({ place, changedPlace })
+  }
+  return longestRising(anchors)
+}
+
+function placesOfUnique(parts: readonly Keyed[], start: number, end: number): Map<string, number> {
+  const places = new Map<string, number>()
+  const repeated = new Set<string>()
+  for (let place = start; place < end; place++) {
+    const { key } = parts[place]!
+    if (places.has(key)) repeated.add(key)
+    places.set(key, place)
+  }
+  for (const key of repeated) places.delete(key)
+  return places
+}
+
+function longestRising(anchors: readonly Anchor[]): Anchor[] {
+  /** For each length the run that ends lowest, as a chain of anchors. */
+  const ends: { anchor: Anchor; before?: (typeof ends)[number] }[] = []
+  for (const anchor of anchors) {
+    let [low, high] = [0, ends.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (ends[middle]!.anchor.changedPlace < anchor.changedPlace) low = middle + 1
+      else high = middle
+    }
+    ends[low] = { anchor, before: ends[low - 1] }
+  }
+  const rising: Anchor[] = []
+  for (let end = ends.at(-1); end; end = end.before) rising.push(end.anchor)
+  return rising.reverse()
+}
+
+/** The longest common sequence, counted from the end. */
+function matchClosely(
+  base: readonly Keyed[],
+  changed: readonly Keyed[],
+  { baseStart, baseEnd, changedStart, changedEnd }: Stretch,
+  found: (number | undefined)[],
+): void {
+  const [rows, columns] = [baseEnd - baseStart, changedEnd - changedStart]
   const width = columns + 1
   const lengths = new Uint32Array((rows + 1) * width)
-  const isEqual = (row: number, column: number) => base[start + row]!.key === changed[start + column]!.key
+  const isEqual = (row: number, column: number) =>
+    base[baseStart + row]!.key === changed[changedStart + column]!.key
   for (let row = rows - 1; row >= 0; row--) {
     for (let column = columns - 1; column >= 0; column--) {
       const at = row * width + column
@@ -137,9 +231,8 @@ export function findParts(base: readonly Keyed[], changed: readonly Keyed[]): (n
   }
   for (let row = 0, column = 0; row < rows && column < columns; ) {
     const at = row * width + column
-    if (isEqual(row, column)) found[start + row++] = start + column++
+    if (isEqual(row, column)) found[baseStart + row++] = changedStart + column++
     else if (lengths[at + width]! >= lengths[at + 1]!) row++
     else column++
   }
-  return found
 }

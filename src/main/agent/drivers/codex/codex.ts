@@ -8,10 +8,10 @@ import type { SlashCommand } from '../../../../shared/agent-tools/agent-run.ts'
 import type { AgentDriver } from '../driver.ts'
 import { deleteSessionRecord } from '../session-index.ts'
 import { answerToolCall } from '../tool-bridge.ts'
+import { generateCodexTitle } from './brief-question.ts'
 import type { CodexModel, CodexSkill } from './protocol.ts'
 import { steerCodexRun, streamCodexRun } from './run.ts'
 import { codexClient } from './shared-client.ts'
-import { generateCodexTitle } from './title.ts'
 
 export const codexDriver: AgentDriver = {
   id: 'codex',

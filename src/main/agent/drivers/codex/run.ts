@@ -6,6 +6,7 @@ import { deferred } from '../deferred.ts'
 import type { DriverRunRequest, DriverSteerRequest, ResolvedAttachments } from '../driver.ts'
 import { EventQueue } from '../event-queue.ts'
 import { folderWithoutProject } from '../folder-without-project.ts'
+import { learnFromMessages } from '../memory-learning.ts'
 import {
   deleteSessionRecord,
   digestHistory,
@@ -18,6 +19,7 @@ import { ToolBridge } from '../tool-bridge.ts'
 import { closeUserInputs } from '../user-input-broker.ts'
 import { answerCodexRequest } from './answers.ts'
 import type { CodexAppServerClient, CodexClientEvent } from './app-server-client.ts'
+import { askCodexBriefly } from './brief-question.ts'
 import { CodexEventAdapter } from './event-adapter.ts'
 import type {
   CodexError,
@@ -314,6 +316,10 @@ class CodexRun {
     const error: CodexError = turn.error ?? { message: 'Codex ended the turn before it was complete.' }
     const completed = turn.status === 'completed'
     this.#end(completed ? { type: 'done' } : failureEvent(error, this.#adapter.usageLimit))
+    if (!completed) return
+    const { messages, workspacePath } = this.#request
+    const written = [...messages.slice(-1), ...this.#steered]
+    if (workspacePath) void learnFromMessages(workspacePath, written, askCodexBriefly)
   }
 
   #end(event: AgentRunEvent): void {

@@ -1,0 +1,189 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { MultiTableDocument, MultiTableField, MultiTableView } from '../src/shared/multi-table/index.ts'
+import { shareApplication } from './support/shared-application.ts'
+
+/** How a table is narrowed, ordered and laid out, in the built application. */
+const shared = shareApplication()
+
+const FIELDS: MultiTableField[] = [
+  { id: 'name', name: 'Name', source: { kind: 'manual' }, type: 'text' },
+  {
+    id: 'stage',
+    name: 'Stage',
+    optionColors: { open: 'blue', doing: 'amber', done: 'emerald' },
+    options: ['Open', 'Doing', 'Done'],
+    source: { kind: 'manual' },
+    type: 'select',
+  },
+  { id: 'count', name: 'Count', source: { kind: 'manual' }, type: 'number' },
+  { id: 'due', name: 'Due', source: { kind: 'manual' }, type: 'date' },
+]
+
+const RECORDS: MultiTableDocument['rows'][number]['cells'][] = [
+  { name: 'Anna', stage: 'Done', count: 3 },
+  { name: 'Ben', stage: 'Open', count: 1 },
+  { name: 'Cleo', count: 2 },
+  { name: 'Dora', stage: 'Open', count: 3 },
+]
+
+async function openTable(views: Partial<MultiTableView>[] = [{}], records = RECORDS) {
+  const document = {
+    fields: FIELDS,
+    rows: records.map((cells, index) => ({ cells, id: `row-${index + 1}` })),
+    title: 'Plan',
+    version: 3,
+    views: views.map((view, index) => ({ id: `view-${index}`, name: 'Table', type: 'table', ...view })),
+  }
+  const { folder, page } = await shared.open({
+    files: { 'Plan.table': JSON.stringify({ type: 'table', version: 1, document }) },
+  })
+  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'Plan.table' }).click()
+  await page.getByRole('textbox', { name: 'Table title' }).waitFor()
+  const stored = (): MultiTableDocument =>
+    JSON.parse(readFileSync(path.join(folder, 'Plan.table'), 'utf8')).document
+  return { page, stored }
+}
+
+/** The first column, from the top. */
+const names = (page: Page) => page.locator('[data-multi-table-cell$=":name"]').allInnerTexts()
+
+const choose = async (page: Page, label: string, option: string) => {
+  await page.getByRole('combobox', { name: label }).last().click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+}
+
+test('records are searched and narrowed, also by fields that are hidden', async () => {
+  const { page, stored } = await openTable([{ hiddenFieldIds: ['stage'] }])
+  const { keyboard } = page
+  await page.getByRole('button', { name: 'Search records' }).click()
+  await keyboard.type('don')
+  await expect.poll(() => names(page)).toEqual(['Anna'])
+  await keyboard.press('Escape')
+  await expect.poll(() => names(page)).toHaveLength(4)
+
+  const filterByCount = async () => {
+    await page.getByRole('button', { name: 'Select the Count column' }).hover()
+    await page.getByRole('button', { name: 'Count property menu' }).click()
+    await page.getByRole('menuitem', { name: 'Filter' }).click()
+    await page.getByRole('combobox', { name: 'Filter comparison' }).waitFor()
+  }
+  await filterByCount()
+  expect(await page.getByRole('combobox', { name: 'Filter comparison' }).innerText()).toBe('is')
+  await keyboard.type('3')
+  await expect.poll(() => names(page)).toEqual(['Anna', 'Dora'])
+  await keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await filterByCount()
+  await page.getByRole('button', { name: 'Add condition' }).click()
+  await choose(page, 'Filter field', 'Stage')
+  await choose(page, 'Filter value', 'Open')
+  await expect.poll(() => names(page)).toEqual(['Dora'])
+  await choose(page, 'Combine conditions', 'any')
+  await expect.poll(() => names(page)).toEqual(['Anna', 'Ben', 'Dora'])
+  await keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Filter 2' }).waitFor()
+  await expect.poll(() => stored().views[0]).toMatchObject({ filterConjunction: 'or', filters: [{}, {}] })
+})
+
+test('sort rules are put in order by dragging, and hidden fields come back', async () => {
+  const { page, stored } = await openTable()
+  const { keyboard } = page
+  await page.getByRole('button', { name: 'Sort', exact: true }).click()
+  for (const _ of [1, 2, 3]) await page.getByRole('button', { name: 'Add condition' }).click()
+  await page.getByText('Option order').waitFor()
+  const handle = (name: string) => page.getByRole('button', { name: `Drag ${name} priority` })
+  const [from, to] = await Promise.all([handle('Stage').boundingBox(), handle('Name').boundingBox()])
+  await page.mouse.move(from!.x + 5, from!.y + 12)
+  await page.mouse.down()
+  await page.mouse.move(to!.x + 5, to!.y + 2, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(() => names(page)).toEqual(['Ben', 'Dora', 'Anna', 'Cleo'])
+  await keyboard.press('Escape')
+  const order = () => page.locator('th').allInnerTexts()
+  expect((await order()).map(text => text.replace(/\s+/g, ' ').trim())).toEqual(
+    expect.arrayContaining(['Stage 1', 'Name 2', 'Count 3']),
+  )
+
+  await page.getByRole('button', { name: 'Fields', exact: true }).click()
+  await page.getByRole('checkbox', { name: 'Toggle Count field visibility' }).click()
+  await page.getByRole('button', { name: 'Drag Due to reorder columns' }).focus()
+  await keyboard.press('ArrowUp')
+  await keyboard.press('ArrowUp')
+  await keyboard.press('Escape')
+  await expect
+    .poll(() => stored().views[0])
+    .toMatchObject({ fieldOrder: ['name', 'due', 'stage', 'count'], hiddenFieldIds: ['count'] })
+  await page.getByRole('button', { name: 'View', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Show all fields' }).click()
+  await page.getByRole('button', { name: 'Select the Count column' }).waitFor()
+})
+
+test('a card that is dropped on another one stands beside it, with its value', async () => {
+  const { page, stored } = await openTable()
+  const { keyboard } = page
+  const switcher = page.getByRole('button', { name: 'Switch view or add view' })
+  await switcher.click()
+  await page.getByRole('menuitem', { name: 'Add new view' }).click()
+  await page.getByRole('menuitem', { name: 'Kanban' }).click()
+  const column = (name: string) => page.getByRole('region', { name, exact: true })
+  const cards = (name: string) => column(name).getByRole('heading', { level: 4 }).allInnerTexts()
+  await expect.poll(() => cards('Open')).toEqual(['Ben', 'Dora'])
+  expect([await cards('Doing'), await cards('Unassigned')]).toEqual([[], ['Cleo']])
+
+  const target = column('Open').getByRole('article').filter({ hasText: 'Ben' })
+  const { height, width } = (await target.boundingBox())!
+  await column('Unassigned')
+    .getByRole('article')
+    .dragTo(target, { targetPosition: { x: width / 2, y: height - 4 } })
+  await expect.poll(() => cards('Open')).toEqual(['Ben', 'Cleo', 'Dora'])
+  expect(await column('Unassigned').count()).toBe(0)
+  await keyboard.press('Control+z')
+  await expect.poll(() => cards('Unassigned')).toEqual(['Cleo'])
+  expect(await cards('Open')).toEqual(['Ben', 'Dora'])
+
+  await page.getByRole('button', { name: 'Edit Kanban view' }).click()
+  await keyboard.type('Board')
+  await keyboard.press('Enter')
+  await expect.poll(() => stored().views[1]!.name).toBe('Board')
+  await switcher.click()
+  await page.getByRole('menuitem', { name: 'Delete current view' }).click()
+  await page.getByRole('grid').waitFor()
+  await switcher.click()
+  expect(await page.getByRole('menuitem', { name: 'Delete current view' }).count()).toBe(0)
+})
+
+test('calendars, galleries and lists show the same records', async () => {
+  const month = new Date().toISOString().slice(0, 7)
+  const { page, stored } = await openTable(
+    [
+      { name: 'Calendar', type: 'calendar' },
+      { name: 'Gallery', type: 'gallery' },
+      { name: 'List', search: 'nobody', type: 'list' },
+    ],
+    Array.from({ length: 6 }, (_, index) => ({
+      name: `Task ${index}`,
+      due: `${month}-16${index ? '' : 'T09:30'}`,
+    })),
+  )
+  const day = page.getByRole('region', { name: `${month}-16` })
+  await day.getByText('2 more').waitFor()
+  await day.hover()
+  await day.getByRole('button', { name: `Add record on ${month}-16` }).click()
+  await day.getByText('3 more').waitFor()
+  await expect.poll(() => stored().rows.at(-1)!.cells).toEqual({ due: `${month}-16` })
+
+  const show = async (name: string) => {
+    await page.getByRole('button', { name: 'Switch view or add view' }).click()
+    await page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  await show('Gallery')
+  await expect.poll(() => page.getByRole('article').count()).toBe(7)
+  await show('List')
+  await page.getByText('No records in this view').waitFor()
+  await page.getByRole('button', { name: 'New record' }).click()
+  await expect.poll(() => stored().rows).toHaveLength(8)
+})

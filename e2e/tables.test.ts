@@ -1,0 +1,308 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { MultiTableDocument, MultiTableField, MultiTableView } from '../src/shared/multi-table/index.ts'
+import { shareApplication } from './support/shared-application.ts'
+
+const shared = shareApplication()
+
+const rowsOf = (page: Page) => page.locator('tr[data-multi-table-row-id]')
+const cellOf = (page: Page, row: number, column: number) =>
+  rowsOf(page)
+    .nth(row - 1)
+    .getByRole('gridcell')
+    .nth(column - 1)
+
+/** The texts of a column, from the top. */
+const columnOf = async (page: Page, column: number) => {
+  const texts = await rowsOf(page).evaluateAll(
+    (rows, index) => rows.map(row => row.querySelectorAll('[role="gridcell"]')[index]?.textContent ?? ''),
+    column - 1,
+  )
+  return texts.map(text => text.trim())
+}
+
+function tableWith(
+  names: string[],
+  records: string[][],
+  {
+    types = {},
+    view = {},
+  }: { types?: Record<string, MultiTableField['type']>; view?: Partial<MultiTableView> } = {},
+): MultiTableDocument {
+  return {
+    fields: names.map(name => ({ id: name, name, source: { kind: 'manual' }, type: types[name] ?? 'text' })),
+    rows: records.map((cells, index) => ({
+      cells: Object.fromEntries(cells.map((text, column) => [names[column], text])),
+      id: `row-${index + 1}`,
+    })),
+    title: 'Elsewhere',
+    version: 3,
+    views: [{ id: 'view-table', name: 'Table', type: 'table', ...view }],
+  }
+}
+
+const fileOf = (document: object) => JSON.stringify({ type: 'table', version: 1, document })
+
+async function openFile(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('treeitem', { name }).click()
+}
+
+async function paste(page: Page, copied: Record<string, string>): Promise<void> {
+  await page.evaluate(texts => {
+    const clipboardData = new DataTransfer()
+    for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+    const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
+    document.activeElement!.dispatchEvent(event)
+  }, copied)
+}
+
+test('a new table is filled without a pause, and there again after a restart', async () => {
+  const { page } = await shared.open()
+  await page.getByRole('button', { name: 'New Database' }).click()
+  await expect.poll(() => rowsOf(page).count()).toBe(3)
+  await cellOf(page, 1, 1).click()
+  await page.keyboard.type('Anna')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Ben')
+  await page.keyboard.press('Enter')
+  expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben', ''])
+
+  // What stands in an open cell when the window closes is stored, too.
+  await page.keyboard.type('Cleo')
+  const { page: next } = await shared.startAgain()
+  await expect.poll(() => columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
+  await cellOf(next, 1, 1).click()
+  await next.keyboard.press('Control+z')
+  expect(await columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
+})
+
+test('keys move, open, replace and take back', async () => {
+  const people = tableWith(['Name', 'Count'], [['Anna'], ['Ben']], { types: { Count: 'number' } })
+  const { page } = await shared.open({ files: { 'People.table': fileOf(people) } })
+  await openFile(page, 'People.table')
+  const focusedCell = () => page.evaluate(() => document.activeElement?.getAttribute('data-multi-table-cell'))
+  await cellOf(page, 1, 1).click()
+  for (const [key, cell] of [
+    ['ArrowUp', 'row-1:Name'],
+    ['ArrowRight', 'row-1:Count'],
+    ['Tab', 'row-1:Count'],
+    ['ArrowDown', 'row-2:Count'],
+    ['Shift+Tab', 'row-2:Name'],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect(await focusedCell(), key).toBe(cell)
+  }
+  await page.keyboard.press('F2')
+  await page.keyboard.type('jamin')
+  await page.keyboard.press('Escape')
+  expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben'])
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('jamin')
+  await page.keyboard.press('Tab')
+  for (const number of ['12', '-0.5']) {
+    await page.keyboard.type(number)
+    await page.keyboard.press('Enter')
+  }
+  expect(await columnOf(page, 2)).toEqual(['', '-0.5'])
+  expect(await columnOf(page, 1)).toEqual(['Anna', 'Benjamin'])
+})
+
+test('a paste follows what is shown, and is one step', async () => {
+  const document = tableWith(
+    ['Name', 'Hidden', 'Count', 'Tags'],
+    [
+      ['Anna', 'a', '', ''],
+      ['Out', 'b'],
+      ['Ben', 'c'],
+      ['Cleo', 'd'],
+    ],
+    {
+      view: {
+        filters: [{ fieldId: 'Name', id: 'filter', operator: 'not-equals', value: 'Out' }],
+        hiddenFieldIds: ['Hidden'],
+      },
+    },
+  )
+  document.fields[2]!.type = 'number'
+  document.fields[3] = { ...document.fields[3]!, optionColors: {}, options: [], type: 'multi-select' }
+  document.rows[0]!.cells = { Hidden: 'a', Name: 'Anna' }
+  const { folder, page } = await shared.open({ files: { 'People.table': fileOf(document) } })
+  await openFile(page, 'People.table')
+  await cellOf(page, 2, 1).click()
+  const line = (...cells: string[]) => `<tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr>`
+  await paste(page, {
+    'text/html': `<meta charset="utf-8"><table>${line('One<br>line', '1,234.50', 'x, y')}${line('Two', '7', 'x')}${line('3', '3', '3')}</table>`,
+    'text/plain': 'ignored',
+  })
+  const columns = async () => [await columnOf(page, 1), await columnOf(page, 2)]
+  // Each line of a cell is a paragraph of its own.
+  const pasted = [
+    ['Anna', 'Oneline', 'Two'],
+    ['', '1234.5', '7'],
+  ]
+  expect(await columns()).toEqual(pasted)
+  await page.getByText('Pasted 2 of 3 rows.').waitFor()
+  await page.keyboard.press('Control+z')
+  expect((await columns())[0]).toEqual(['Anna', 'Ben', 'Cleo'])
+  await page.keyboard.press('Control+Shift+z')
+  expect(await columns()).toEqual(pasted)
+  const saved = () => JSON.parse(readFileSync(path.join(folder, 'People.table'), 'utf8')).document
+  await expect.poll(() => saved().rows[2].cells.Tags).toEqual(['x', 'y'])
+  expect(saved()).toMatchObject({
+    rows: [{}, { cells: { Hidden: 'b', Name: 'Out' } }, {}, {}],
+    title: 'People',
+  })
+})
+
+test('records and columns go where they are dragged, and columns are as wide', async () => {
+  const people = tableWith(
+    ['A', 'B', 'C'],
+    ['1', '2', '3', '4', '5', '6'].map(text => [text]),
+  )
+  const { folder, page } = await shared.open({ files: { 'People.table': fileOf(people) } })
+  await openFile(page, 'People.table')
+  const select = (row: number) =>
+    rowsOf(page)
+      .nth(row - 1)
+      .getByRole('checkbox', { name: 'Select record' })
+  await select(2).click()
+  await select(5).click({ modifiers: ['Shift'] })
+  const handle = (await rowsOf(page).nth(2).getByRole('button', { name: 'Row actions' }).boundingBox())!
+  const last = (await rowsOf(page).nth(5).boundingBox())!
+  await page.mouse.move(handle.x + 5, handle.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(handle.x + 8, last.y + 20)
+  await page.mouse.move(handle.x + 8, last.y + last.height - 4)
+  await page.getByText('4 rows', { exact: true }).waitFor()
+  await page.mouse.up()
+  expect(await columnOf(page, 1)).toEqual(['1', '6', '2', '3', '4', '5'])
+
+  const header = (name: string) => page.locator(`th[data-multi-table-column-id="${name}"]`)
+  const a = (await header('A').boundingBox())!
+  const c = (await header('C').boundingBox())!
+  await page.mouse.move(a.x + 60, a.y + 18)
+  await page.mouse.down()
+  await page.mouse.move(c.x + 100, c.y + 18)
+  await page.mouse.move(c.x + 120, c.y + 18)
+  await page.mouse.up()
+  const names = () =>
+    page
+      .locator('th[data-multi-table-column-id]')
+      .evaluateAll(headers => headers.map(element => element.getAttribute('data-multi-table-column-id')))
+  expect(await names()).toEqual(['select', 'B', 'C', 'A', 'actions'])
+  expect(await page.locator('[data-multi-table-column-highlight]').count()).toBe(0)
+
+  const b = (await header('B').boundingBox())!
+  await page.mouse.move(b.x + b.width - 3, b.y + 18)
+  await page.mouse.down()
+  await page.mouse.move(b.x + b.width - 303, b.y + 18)
+  await page.mouse.up()
+  expect((await header('B').boundingBox())!.width).toBe(48)
+  const saved = () => JSON.parse(readFileSync(path.join(folder, 'People.table'), 'utf8')).document
+  await expect.poll(() => saved().fields[1]).toMatchObject({ id: 'B', width: 48 })
+})
+
+test('a file of an older version, or of something else, stays as it is until it is edited', async () => {
+  const older = JSON.stringify({
+    columns: [{ id: 'a', name: 'Name', type: 'text' }],
+    rows: [{ id: 'r', a: 'Anna' }],
+    title: 'X',
+  })
+  const files = {
+    'Notes.table': '{ "notes": [1] }',
+    'Old.table': older,
+    'Plain.table': JSON.stringify(tableWith(['A'], [['1']])),
+  }
+  const { folder, page } = await shared.open({ files })
+  const stored = (name: string) => readFileSync(path.join(folder, name), 'utf8')
+  await openFile(page, 'Notes.table')
+  await page.getByText('Unable to load this table.').waitFor()
+  await page.getByRole('treeitem', { name: 'Plain.table' }).click()
+  await cellOf(page, 1, 1).click()
+  expect(await page.getByLabel('Table title').inputValue()).toBe('Plain')
+  expect(stored('Plain.table')).toBe(files['Plain.table'])
+  expect(stored('Notes.table')).toBe(files['Notes.table'])
+
+  // Another program writes while something here is not saved yet.
+  await page.keyboard.type('mine')
+  const others = tableWith(['A'], [['1'], ['theirs']])
+  writeFileSync(path.join(folder, 'Plain.table'), fileOf(others))
+  await page.keyboard.press('Enter')
+  await expect.poll(() => columnOf(page, 1)).toEqual(['mine', 'theirs'])
+  await expect
+    .poll(() => JSON.parse(stored('Plain.table')).document.rows)
+    .toMatchObject([{ cells: { A: 'mine' } }, { cells: { A: 'theirs' } }])
+})
+
+test('ten thousand records are walked through by keyboard, and an open cell that is scrolled away is stored', async () => {
+  const many = tableWith(
+    ['Name'],
+    Array.from({ length: 10_000 }, (_, index) => [`${index + 1}`]),
+  )
+  const { page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
+  await openFile(page, 'Many.table')
+  await cellOf(page, 1, 1).click()
+  for (let step = 0; step < 60; step++) await page.keyboard.press('ArrowDown')
+  const active = page.locator('[role=gridcell][tabindex="0"]')
+  expect(await active.textContent()).toBe('61')
+  const isInView = () =>
+    active.evaluate(cell => {
+      const { left, top } = cell.getBoundingClientRect()
+      return cell === document.activeElement && cell.contains(document.elementFromPoint(left + 20, top + 20))
+    })
+  expect(await isInView()).toBe(true)
+  await page.keyboard.type('typed')
+  await page.locator('[data-multi-table-scroll-area]').evaluate(area => area.scrollTo(0, 200_000))
+  await page.getByText('5020', { exact: true }).first().waitFor()
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowDown')
+  expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
+})
+
+test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
+  const table = JSON.stringify(
+    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3']]), title: 'Database' },
+    null,
+    2,
+  )
+  const before = '# Plan\n\n* one\n* two\n\n'
+  const fence = (text: string) => `\`\`\`multitable\n${text}\n\`\`\``
+  const note = `${before}${fence(table)}\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`
+  const { folder, page } = await shared.open({ files: { 'Plan.md': note } })
+  const errors: string[] = []
+  page.on('pageerror', error => errors.push(error.message))
+  await openFile(page, 'Plan.md')
+  await page.getByText('Unsupported multi-table document.').waitFor()
+  await cellOf(page, 1, 1).click()
+  const texts = ['a', 'b', 'c']
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  expect(await columnOf(page, 1)).toEqual(texts)
+  for (const expected of [
+    ['a', 'b', '3'],
+    ['a', '2', '3'],
+    ['1', '2', '3'],
+  ]) {
+    await page.keyboard.press('Control+z')
+    expect(await columnOf(page, 1)).toEqual(expected)
+  }
+  for (const expected of [['a', '2', '3'], ['a', 'b', '3'], texts]) {
+    await page.keyboard.press('Control+Shift+z')
+    expect(await columnOf(page, 1)).toEqual(expected)
+  }
+  await cellOf(page, 1, 2).click()
+  await page.keyboard.type('open')
+  await page.getByText('Last line.').click()
+  expect(await columnOf(page, 2)).toEqual(['open', '', ''])
+  expect(await page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
+  const stored = () => readFileSync(path.join(folder, 'Plan.md'), 'utf8')
+  await expect.poll(stored).toContain('"open"')
+  expect(stored().startsWith(before)).toBe(true)
+  expect(stored().endsWith(`\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`)).toBe(true)
+  expect(errors).toEqual([])
+})

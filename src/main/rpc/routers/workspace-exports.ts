@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import { MULTI_TABLE_DOCUMENT_SCHEMA } from '../../../shared/multi-table/index.ts'
+import { saveFailure } from '../../base/storage-failure.ts'
+import { exportResource } from '../../exports/export-resource.ts'
+import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
+
+const MAX_TABLE_LENGTH = 10_000_000
+
+const TableExportSchema = z.strictObject({
+  document: MULTI_TABLE_DOCUMENT_SCHEMA.refine(
+    document => JSON.stringify(document).length <= MAX_TABLE_LENGTH,
+    'Table is too large to export.',
+  ),
+  format: z.enum(['csv', 'pdf', 'xlsx']),
+  kind: z.literal('multi-table'),
+  title: z.string().trim().min(1).max(255),
+})
+
+export const exportProcedures = {
+  exportWorkspaceResource: rpcProcedureBuilder
+    .use(IPC_CONTEXT.mainWindowContext)
+    .input(TableExportSchema)
+    .handler(async ({ context, input }) => {
+      try {
+        return await exportResource(context.window, input)
+      } catch (error) {
+        throw saveFailure(error)
+      }
+    }),
+}

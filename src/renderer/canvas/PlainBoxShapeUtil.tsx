@@ -1,0 +1,50 @@
+import { BaseBoxShapeUtil, HTMLContainer, type TLAnyShapeUtilConstructor, type TLShape } from 'tldraw'
+import { defaultShapeProps } from '../../shared/canvas/shape-defaults.ts'
+import { CANVAS_SHAPE_PROPS, type CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+
+const LABELS: Record<CanvasShapeType, string> = {
+  blocknote: 'Document',
+  'context-node': 'Context',
+  'dom-component': 'Design',
+  'flow-edge': 'Connection',
+  'flow-node': 'Card',
+  'mind-elixir': 'Mind map',
+  'multi-table': 'Table',
+  'react-flow': 'Flowchart',
+  todo: 'To-do',
+}
+
+/** Stands for any of them: only the size is looked at. */
+type SizedShape = Extract<TLShape, { type: 'todo' }>
+
+/** A shape whose view isn't there yet: it lies in its place, can be moved, and keeps what it holds. */
+export function plainBox(type: CanvasShapeType): TLAnyShapeUtilConstructor {
+  return class PlainBoxShapeUtil extends BaseBoxShapeUtil<SizedShape> {
+    static override type = type as 'todo'
+    static override props = CANVAS_SHAPE_PROPS[type] as typeof CANVAS_SHAPE_PROPS.todo
+    /** The toolbar offers only what can be looked at. */
+    static readonly isPlain = true
+
+    override getDefaultProps(): SizedShape['props'] {
+      return defaultShapeProps(type) as SizedShape['props']
+    }
+
+    override canResize(): boolean {
+      return false
+    }
+
+    override component({ props: { h, w } }: SizedShape) {
+      return (
+        <HTMLContainer className="canvas-plain-box" style={{ height: h, width: w }}>
+          {LABELS[type]}
+        </HTMLContainer>
+      )
+    }
+
+    override getIndicatorPath({ props: { h, w } }: SizedShape): Path2D {
+      const path = new Path2D()
+      path.roundRect(0, 0, w, h, 8)
+      return path
+    }
+  }
+}

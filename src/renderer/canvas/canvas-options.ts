@@ -1,0 +1,39 @@
+import {
+  DefaultColorStyle,
+  DefaultDashStyle,
+  DefaultFillStyle,
+  DefaultFontStyle,
+  DefaultSizeStyle,
+  type Editor,
+  type TLShape,
+  type TldrawOptions,
+} from 'tldraw'
+import { canvasPlainTextPaste } from './text-clipboard.ts'
+
+export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
+  actionShortcutsLocation: 'menu',
+  createTextOnCanvasDoubleClick: false,
+  // Nothing here leads to a second page.
+  maxPages: 1,
+  maxShapesPerPage: 10_000,
+  selectLockedShapes: false,
+  onClipboardPasteRaw: canvasPlainTextPaste,
+  snapThreshold: 8,
+}
+
+export const CANVAS_USER_PREFERENCES = { isSnapMode: true, locale: 'en' }
+
+export function applyDefaultNextShapeStyles(editor: Editor): void {
+  editor
+    .setStyleForNextShapes(DefaultFontStyle, 'sans')
+    .setStyleForNextShapes(DefaultColorStyle, 'blue')
+    .setStyleForNextShapes(DefaultDashStyle, 'solid')
+    .setStyleForNextShapes(DefaultFillStyle, 'semi')
+    .setStyleForNextShapes(DefaultSizeStyle, 's')
+}
+
+/** A hidden layer hides what is in it, except what is to be shown all the same. */
+export function canvasShapeVisibility({ meta }: TLShape): 'hidden' | 'inherit' | 'visible' {
+  if (meta.corvanaForceShow === true) return 'visible'
+  return meta.corvanaHidden === true ? 'hidden' : 'inherit'
+}

@@ -1,0 +1,48 @@
+import { type ComponentProps, type RefObject, useEffect, useRef } from 'react'
+import type { Editor } from 'tldraw'
+import { cn } from '../../controls/cn.ts'
+
+export interface CanvasElementToolbarProps extends ComponentProps<'div'> {
+  /** The accessible name. */
+  label: string
+  /** With it the wheel over the toolbar moves the canvas, as if nothing lay over it. */
+  wheelPassthroughEditor?: Editor
+}
+
+/** The bar that stands over selected shapes. */
+export function CanvasElementToolbar({
+  className,
+  label,
+  wheelPassthroughEditor,
+  ...props
+}: CanvasElementToolbarProps) {
+  const ref = useRef<HTMLDivElement>(null)
+  useWheelPassthrough(ref, wheelPassthroughEditor)
+  return (
+    <div
+      ref={ref}
+      role="toolbar"
+      aria-label={label}
+      className={cn('canvas-element-toolbar', className)}
+      {...props}
+    />
+  )
+}
+
+const passedOn = new WeakSet<Event>()
+
+function useWheelPassthrough(ref: RefObject<HTMLElement | null>, editor: Editor | undefined): void {
+  useEffect(() => {
+    const element = ref.current
+    if (!editor || !element) return
+    const passOn = (event: WheelEvent) => {
+      if (!editor.getIsFocused() || passedOn.has(event)) return
+      event.preventDefault()
+      const copy = new WheelEvent(event.type, event)
+      passedOn.add(copy)
+      editor.getContainer().querySelector('.tl-canvas')?.dispatchEvent(copy)
+    }
+    element.addEventListener('wheel', passOn, { passive: false })
+    return () => element.removeEventListener('wheel', passOn)
+  }, [editor, ref])
+}

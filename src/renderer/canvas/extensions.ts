@@ -1,0 +1,75 @@
+import type { ComponentType } from 'react'
+import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
+import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
+import { plainBox } from './PlainBoxShapeUtil.tsx'
+import { CanvasTextClipboard } from './text-clipboard.ts'
+import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
+
+/**
+ * Where what belongs to a canvas plugs in, one line each. `index.ts` tells how to write what stands here.
+ */
+
+type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
+
+/** How each type of shape looks and behaves. One that is a plain box still waits for its view. */
+const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
+  Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
+  blocknote: plainBox('blocknote'),
+
+  'context-node': plainBox('context-node'),
+
+  'dom-component': plainBox('dom-component'),
+
+  'flow-edge': plainBox('flow-edge'),
+
+  'flow-node': plainBox('flow-node'),
+
+  // The page may not frame the web: a link stays a bookmark.
+  embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
+
+  geo: CanvasGeoShapeUtil,
+
+  'mind-elixir': plainBox('mind-elixir'),
+
+  'multi-table': plainBox('multi-table'),
+
+  'react-flow': plainBox('react-flow'),
+
+  text: CanvasTextShapeUtil,
+
+  todo: plainBox('todo'),
+}
+
+/** Components of the kit that have another one in their place, or none. */
+export const CANVAS_KIT_COMPONENTS: TLComponents = {
+  Background: CanvasBackground,
+
+  Grid: null,
+
+  HelperButtons: null,
+
+  HelpMenu: null,
+
+  MenuPanel: null,
+
+  SharePanel: null,
+
+  Toolbar: CanvasMainToolbar,
+}
+
+/** What lies over the drawing and under the kit's menus, by its name and in this order. */
+export const CANVAS_IN_FRONT: Record<string, ComponentType> = {}
+
+/** What needs the editor and draws nothing, or draws elsewhere. */
+export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
+  CanvasTextClipboard,
+}
+
+export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
+
+/** Whether a shape of this type can be looked at. The toolbar offers nothing else. */
+export function hasView(type: CanvasShapeType): boolean {
+  return !('isPlain' in SHAPE_VIEWS[type])
+}

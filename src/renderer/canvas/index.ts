@@ -1,0 +1,29 @@
+/**
+ * The canvas, and how to add to it.
+ *
+ * **A line in `extensions.ts`** plugs in
+ * - how a type of shape looks (`SHAPE_VIEWS`: a `ShapeUtil` of the kit, with `props` and defaults from
+ *   `src/shared/canvas/`). From then on "Add" offers it, if it has an entry in `toolbar/canvas-tools.tsx`;
+ * - a component in place of one of the kit's (`CANVAS_KIT_COMPONENTS`);
+ * - what lies over the drawing (`CANVAS_IN_FRONT`), and what needs the editor only (`CANVAS_COMPANIONS`).
+ *
+ * All of them are drawn inside the editor, so `useEditor()` of the kit works, and besides:
+ *
+ * ```tsx
+ * const { active, holdEdits, tab } = useCanvasTask() // canvas-task.tsx: the Task, whether it is shown
+ * useEffect(() => holdEdits(writeOpenCell), []) // called before every save, flush and close
+ * placeInsertedContent(editor, { w, h }) // placement.ts: where new content goes
+ * isCanvasInteractionBusy(editor) // interaction.ts: something is being dragged, so keep out of the way
+ * consumeCanvasPointer(editor, event) // interaction.ts: keeps a control's events from the canvas
+ * ```
+ *
+ * A toolbar of a selected shape is a `CanvasElementToolbar` around a `CanvasAiToolbarSlot` (`element-toolbar/`).
+ * `canvasSessionOf(editor)` answers the open canvas to code that isn't drawn in it.
+ *
+ * A change of the kit's store is saved by itself. What is no edit (a size that follows its content) goes through
+ * `editor.store.mergeRemoteChanges`: it is neither undone nor saved on its own.
+ */
+
+/** Loads the canvas kit. */
+export const loadCanvasSurface = () =>
+  import('./CanvasSurface.tsx').then(({ CanvasSurface }) => CanvasSurface)

@@ -1,0 +1,54 @@
+import type { Editor, TLEventInfo } from 'tldraw'
+import { disposeAll } from '../../shared/disposers.ts'
+import { trackCanvasShapeCreated } from '../base/analytics.ts'
+import { getEditOrigin } from '../base/edit-origin.ts'
+import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
+import type { CanvasSession } from './canvas-session.ts'
+import { registerCanvasSession } from './canvas-task.tsx'
+import { registerBookmarks } from './external-content.ts'
+import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { updateCanvasProjectPreview } from './project-preview.ts'
+import { installLockAwareSelection } from './selection-guard.ts'
+
+/** Connects a canvas that has just been put on the page. The answered function ends it. */
+export function mountCanvas(editor: Editor, session: CanvasSession): () => void {
+  session.editor = editor
+  registerCanvasSession(editor, session)
+  editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
+  applyDefaultNextShapeStyles(editor)
+  showSomething(editor)
+  editor.clearHistory()
+
+  registerBookmarks(editor)
+
+  let isTouched = false
+  const follow = (event: TLEventInfo) => {
+    if (event.type === 'misc') return
+    isTouched = true
+    session.touched()
+    const isEscape = event.type === 'keyboard' && event.name === 'key_down' && event.key === 'Escape'
+    if (isEscape) editor.cancel()
+  }
+  editor.on('event', follow)
+  const stops = [
+    () => editor.off('event', follow),
+    editor.sideEffects.registerAfterCreateHandler('shape', ({ type }, source) => {
+      if (source === 'user' && isTouched && getEditOrigin().origin === 'user') trackCanvasShapeCreated(type)
+    }),
+    installLockAwareSelection(editor),
+    followKeyboardFocus(editor),
+    followWheel(editor),
+    () => {
+      if (session.editor === editor) session.editor = undefined
+      void updateCanvasProjectPreview(editor, session.resource.tab.projectId)
+    },
+  ]
+  return () => disposeAll(stops)
+}
+
+/** Nobody should look for a drawing on an empty canvas. */
+function showSomething(editor: Editor): void {
+  const bounds = editor.getCurrentPageBounds()
+  if (!bounds || editor.getCulledShapes().size < editor.getCurrentPageShapeIds().size) return
+  editor.zoomToBounds(bounds, { immediate: true, targetZoom: Math.min(1, editor.getZoomLevel()) })
+}

@@ -1,0 +1,21 @@
+import { DefaultToolbar, ToolbarItem } from 'tldraw'
+import { ToolbarCategoryMenu } from './ToolbarCategoryMenu.tsx'
+import { CANVAS_TOOLBAR_CATEGORIES } from './toolbar-categories.ts'
+
+const { add, mark, pointer, shapes } = CANVAS_TOOLBAR_CATEGORIES
+
+/** Six entries, which always fit: nothing moves into an overflow menu. */
+export function CanvasMainToolbar() {
+  return (
+    <div className="canvas-main-toolbar">
+      <DefaultToolbar maxItems={10} maxSizePx={560} minItems={10} minSizePx={520}>
+        <ToolbarCategoryMenu {...pointer} />
+        <ToolbarCategoryMenu {...mark} />
+        <ToolbarCategoryMenu {...shapes} />
+        <ToolbarItem tool="frame" />
+        <ToolbarItem tool="text" />
+        <ToolbarCategoryMenu {...add} />
+      </DefaultToolbar>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import {
+  GeoShapeGeoStyle,
+  type TLUiToolItem,
+  TldrawUiButtonIcon,
+  TldrawUiKbd,
+  TldrawUiToolbarButton,
+  ToolbarItem,
+  useContainer,
+  useEditor,
+  useMenuIsOpen,
+  useTools,
+  useTranslation,
+  useValue,
+} from 'tldraw'
+import { cn } from '../../controls/cn.ts'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '../../controls/dropdown-menu.tsx'
+import type { ToolbarCategory } from './toolbar-categories.ts'
+
+/** One entry of the toolbar: a plain button for a single tool, else the active one and a menu with all. */
+export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: ToolbarCategory) {
+  const editor = useEditor()
+  const container = useContainer()
+  const registry = useTools()
+  const msg = useTranslation()
+  const currentId = useValue('current tool', () => editor.getCurrentToolId(), [editor])
+  const geo = useValue('current geo', () => editor.getSharedStyles().getAsKnownValue(GeoShapeGeoStyle), [
+    editor,
+  ])
+  const tools = toolIds.flatMap(toolId => registry[toolId] ?? [])
+  const activeId = tools.find(tool =>
+    tool.meta?.geo ? currentId === 'geo' && tool.meta.geo === geo : currentId === tool.id,
+  )?.id
+  /** Stays marked while the menu is open, though opening it may end the tool. */
+  const [openedWith, setOpenedWith] = useState<string>()
+  const [isOpen, setIsOpen] = useMenuIsOpen(`canvas toolbar category ${id}`, open =>
+    setOpenedWith(open ? activeId : undefined),
+  )
+
+  const [only, ...others] = tools
+  if (only && others.length === 0 && only.id === defaultTool) return <ToolbarItem tool={only.id} />
+  const markedId = activeId ?? openedWith
+  const shown = registry[markedId ?? defaultTool] ?? only
+  if (!shown) return null
+  const label = msg(shown.label)
+  return (
+    // The number keys press plain buttons of the toolbar; what stands in a box of its own has none.
+    <div className="tlui-popover">
+      <DropdownMenu modal={false} open={isOpen} onOpenChange={setIsOpen}>
+        <DropdownMenuTrigger asChild>
+          <TldrawUiToolbarButton
+            type="tool"
+            aria-pressed={markedId !== undefined}
+            data-value={shown.id}
+            isActive={markedId !== undefined}
+            title={label}
+          >
+            <TldrawUiButtonIcon icon={shown.icon} />
+          </TldrawUiToolbarButton>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent
+          aria-label={label}
+          className={cn('canvas-toolbar-menu', `canvas-toolbar-menu--${id}`)}
+          side="top"
+          sideOffset={6}
+          onCloseAutoFocus={event => {
+            // Whoever has chosen a tool wants to use it.
+            event.preventDefault()
+            container.focus({ preventScroll: true })
+          }}
+        >
+          {tools.map(tool => (
+            <ToolbarCategoryMenuItem key={tool.id} isSelected={tool.id === markedId} tool={tool} />
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </div>
+  )
+}
+
+function ToolbarCategoryMenuItem({ isSelected, tool }: { isSelected: boolean; tool: TLUiToolItem }) {
+  const msg = useTranslation()
+  return (
+    <DropdownMenuItem aria-current={isSelected || undefined} onSelect={() => tool.onSelect('toolbar')}>
+      <TldrawUiButtonIcon icon={tool.icon} />
+      <span className="flex-1">{msg(tool.label)}</span>
+      {tool.kbd && <TldrawUiKbd visibleOnMobileLayout>{tool.kbd}</TldrawUiKbd>}
+    </DropdownMenuItem>
+  )
+}

@@ -1,0 +1,45 @@
+import { BrainIcon, FileTextIcon, type LucideIcon, MousePointer2Icon, Table2Icon } from 'lucide-react'
+import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
+import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
+import { hasView } from '../extensions.ts'
+import { insertCanvasShape } from '../insert-shape.ts'
+import { unlockToolLockOnSelect } from './toolbar-categories.ts'
+
+const iconOf = (Icon: LucideIcon, strokeWidth = 1.5) => (
+  <div className="canvas-tool-icon">
+    <Icon aria-hidden size={18} strokeWidth={strokeWidth} />
+  </div>
+)
+
+/** What "Add" offers beside notes: each is put onto the canvas at once. */
+const INSERTED: readonly { icon: LucideIcon; id: string; label: string; type: CanvasShapeType }[] = [
+  { icon: FileTextIcon, id: 'corvana-document', label: 'Document', type: 'blocknote' },
+  { icon: Table2Icon, id: 'corvana-multi-table', label: 'Table', type: 'multi-table' },
+  { icon: BrainIcon, id: 'corvana-mind-map', label: 'Mind map', type: 'mind-elixir' },
+]
+
+function insertTools(editor: Editor): Record<string, TLUiToolItem> {
+  const tools = INSERTED.filter(({ type }) => hasView(type)).map(({ icon, id, label, type }) => [
+    id,
+    { icon: iconOf(icon), id, label, onSelect: () => void insertCanvasShape(editor, type) },
+  ])
+  return Object.fromEntries(tools)
+}
+
+/** The kit's actions and tools as this application has them. */
+export const canvasUiOverrides: TLUiOverrides = {
+  actions(_editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
+    return actions
+  },
+  tools(editor, kitTools) {
+    const tools = unlockToolLockOnSelect(editor, kitTools)
+    const { note, select } = tools
+    return {
+      ...tools,
+      ...(note && { note: { ...note, kbd: undefined } }),
+      ...(select && { select: { ...select, icon: iconOf(MousePointer2Icon, 1.55) } }),
+      'corvana-add': { icon: 'plus', id: 'corvana-add', label: 'Add', onSelect: () => undefined },
+      ...insertTools(editor),
+    }
+  },
+}

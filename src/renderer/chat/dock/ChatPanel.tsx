@@ -1,0 +1,161 @@
+import { ArrowLeftIcon, HistoryIcon, PanelRightCloseIcon, PlusIcon } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { Button } from '../../controls/button.tsx'
+import { useStoreValue } from '../../controls/value-store.ts'
+import { AgentChatView } from '../AgentChatView.tsx'
+import { ChatCredits } from '../ChatCredits.tsx'
+import { ComposerContextProvider } from '../composer/composer-context.tsx'
+import { ComposerBridgeProvider, useComposerBridge } from '../composer/index.ts'
+import { FileDropArea } from '../FileDropArea.tsx'
+import type { ChatController } from '../messages/types.ts'
+import { CanvasTaskCards } from './CanvasTaskCards.tsx'
+import { ChatHistory } from './ChatHistory.tsx'
+import { ChatTabs } from './ChatTabs.tsx'
+import type { CanvasTasks } from './canvas-tasks.ts'
+import type { SideChats } from './side-chats.ts'
+import { wantsKeyboard } from './wants-keyboard.ts'
+
+export interface ChatPanelProps {
+  canvasTasks: CanvasTasks
+  chats: SideChats
+  onCollapse: () => void
+  /** False while it slides away. */
+  isShown: boolean
+  scope: ChatScopeKey
+  workspacePath: string
+}
+
+const focusBox = () => wantsKeyboard.set(true)
+
+/** The chat beside one page: its conversations as tabs, or the list of all. */
+export function ChatPanel(props: ChatPanelProps) {
+  const { canvasTasks, chats, isShown, onCollapse, scope, workspacePath } = props
+  const [isHistoryOpen, setHistoryOpen] = useState(false)
+  useLayoutEffect(() => chats.show(scope), [chats, scope])
+  useEffect(() => {
+    if (isHistoryOpen || !isShown) return undefined
+    chats.watch(scope)
+    return () => chats.watch(undefined)
+  }, [chats, isHistoryOpen, isShown, scope])
+  const panel = useStoreValue(chats.state, state => state.panels.get(scope))
+  const title = useStoreValue(chats.state, state => panel && state.marks.get(panel.activeId)?.title)
+  if (!panel) return null
+  const tabs = <ChatTabs chats={chats} panel={panel} scope={scope} />
+  const { conversation } = chats.chatBeside(scope)
+  return (
+    <>
+      <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-0.5 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-2">
+        {isHistoryOpen ? (
+          <>
+            <Button
+              aria-label="Back to current conversation"
+              autoFocus
+              size="icon-sm"
+              title="Back to current conversation"
+              variant="ghost"
+              onClick={() => setHistoryOpen(false)}
+            >
+              <ArrowLeftIcon />
+            </Button>
+            <h2 className="min-w-0 flex-1 truncate px-1 font-medium">Conversation history</h2>
+          </>
+        ) : (
+          <>
+            {panel.tabs.length === 1 ? (
+              tabs
+            ) : (
+              <h2 className="min-w-0 flex-1 truncate px-1 font-medium" title={title}>
+                {title}
+              </h2>
+            )}
+            <ChatCredits active={isShown} controller={conversation} />
+            <Button
+              aria-label="New chat"
+              size="icon-sm"
+              title="New chat"
+              variant="ghost"
+              onClick={() => {
+                chats.newChat(scope)
+                focusBox()
+              }}
+            >
+              <PlusIcon />
+            </Button>
+            <Button
+              aria-label="Conversation history"
+              size="icon-sm"
+              title="Conversation history"
+              variant="ghost"
+              onClick={() => setHistoryOpen(true)}
+            >
+              <HistoryIcon />
+            </Button>
+          </>
+        )}
+        <Button
+          aria-label="Collapse chat"
+          size="icon-sm"
+          title="Collapse chat"
+          variant="ghost"
+          onClick={onCollapse}
+        >
+          <PanelRightCloseIcon />
+        </Button>
+      </header>
+      {/* Beside the window's buttons there is room for one. */}
+      {!isHistoryOpen && panel.tabs.length > 1 && (
+        <div className="flex shrink-0 border-b px-2 py-1">{tabs}</div>
+      )}
+      {isHistoryOpen ? (
+        <ChatHistory
+          chats={chats}
+          scope={scope}
+          workspacePath={workspacePath}
+          onDone={() => {
+            setHistoryOpen(false)
+            focusBox()
+          }}
+        />
+      ) : (
+        <OpenConversation key={conversation.id} canvasTasks={canvasTasks} controller={conversation} />
+      )}
+    </>
+  )
+}
+
+function OpenConversation({
+  canvasTasks,
+  controller,
+}: {
+  canvasTasks: CanvasTasks
+  controller: ChatController
+}) {
+  const contextItems = useRef<readonly ContextItem[]>([])
+  return (
+    <ComposerBridgeProvider>
+      <ComposerContextProvider active items={contextItems}>
+        <FileDropArea>
+          <AgentChatView active isBeside controller={controller}>
+            <CanvasTaskCards conversationId={controller.snapshot.get().conversationId} tasks={canvasTasks} />
+          </AgentChatView>
+          <KeyboardTaker />
+        </FileDropArea>
+      </ComposerContextProvider>
+    </ComposerBridgeProvider>
+  )
+}
+
+/** A page that brings its chat along takes the keyboard from nobody. */
+function KeyboardTaker() {
+  const composer = useComposerBridge()
+  const isWanted = useStoreValue(wantsKeyboard)
+  useEffect(() => {
+    if (!isWanted) return
+    wantsKeyboard.set(false)
+    // What was clicked may still take the focus, or give it back as its menu closes.
+    requestAnimationFrame(() => composer.current?.focus())
+  }, [composer, isWanted])
+  return null
+}

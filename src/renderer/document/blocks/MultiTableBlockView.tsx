@@ -1,0 +1,75 @@
+import { Suspense, useEffect, useRef, useState } from 'react'
+import { createDefaultMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { onDemand } from '../../base/on-demand.ts'
+import { loadMultiTableEditor, useTableSelectionInChat } from '../../multi-table/index.ts'
+import { ResolveFileUrlProvider } from '../../surface/media-url.tsx'
+import { BlockTable } from './block-table.ts'
+import { holdOpenCell } from './open-cells.ts'
+
+const MultiTableEditor = onDemand(loadMultiTableEditor)
+
+interface TableBlock {
+  id: string
+  props: { document: string }
+}
+
+interface BlockEditor {
+  getBlock: (id: string) => TableBlock | undefined
+  resolveFileUrl?: (url: string) => Promise<string>
+  updateBlock: (id: string, change: { props: { document: string }; type: 'multiTable' }) => unknown
+}
+
+/** The kit follows the mouse to place its own handles, and would look for a text table under it. */
+const MOUSE_EVENTS = ['mousedown', 'mousemove', 'mouseup']
+
+/** A table inside a document. Its text is part of the document, and is saved with it. */
+export function MultiTableBlockView({ block, editor }: { block: TableBlock; editor: BlockEditor }) {
+  const { id } = block
+  const [table] = useState(
+    () =>
+      new BlockTable(
+        () => editor.getBlock(id)?.props.document ?? '',
+        text => editor.updateBlock(id, { props: { document: text }, type: 'multiTable' }),
+      ),
+  )
+  const selectInChat = useTableSelectionInChat(id)
+  const rootRef = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const stop = (event: Event) => event.stopPropagation()
+    const root = rootRef.current
+    for (const type of MOUSE_EVENTS) root?.addEventListener(type, stop)
+    return () => {
+      for (const type of MOUSE_EVENTS) root?.removeEventListener(type, stop)
+    }
+  }, [])
+
+  const document = table.read(block.props.document)
+  const [empty] = useState(createDefaultMultiTableDocument)
+  const shown = document ?? empty
+  return (
+    <div className="w-full min-w-0" contentEditable={false} data-multi-table-block="" ref={rootRef}>
+      <ResolveFileUrlProvider resolveFileUrl={editor.resolveFileUrl}>
+        <Suspense fallback={<div className="h-40" />}>
+          <MultiTableEditor
+            autoResizeToContent
+            className="p-0"
+            document={shown}
+            loaded
+            loadError={document ? undefined : 'Unsupported multi-table document.'}
+            saveDocument={next => {
+              table.change(next)
+              return true
+            }}
+            selectionKey={id}
+            setDocument={table.change}
+            showTitle={false}
+            title={shown.title || 'Database'}
+            onCellOpen={cell => holdOpenCell(editor, table, cell)}
+            onSelectionChange={selectInChat}
+            onTitleChange={title => table.change(current => ({ ...current, title }))}
+          />
+        </Suspense>
+      </ResolveFileUrlProvider>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { type BlockNoteEditor, createExtension } from '@blocknote/core'
+import { closeHistory } from 'prosemirror-history'
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import type { DocumentEditor } from './document-schema.ts'
+
+/** A third hyphen after two makes a divider of them, with a line below it. */
+function typeDivider(editor: DocumentEditor, { state }: EditorView): boolean {
+  const { $from, empty } = state.selection
+  if (!empty || $from.parent.type.name !== 'paragraph' || $from.parentOffset !== 2) return false
+  if ($from.parent.textContent !== '--' || $from.parent.content.size !== 2) return false
+  const { block } = editor.getTextCursorPosition()
+  editor.transact(transaction => {
+    // Taking it back leaves the hyphens.
+    closeHistory(transaction)
+    editor.updateBlock(block, { type: 'divider', content: undefined })
+    editor.setTextCursorPosition(editor.insertBlocks([{ type: 'paragraph' }], block, 'after')[0]!, 'start')
+  })
+  return true
+}
+
+function leaveDivider(editor: DocumentEditor): boolean {
+  const { block, nextBlock } = editor.getTextCursorPosition()
+  if (block.type !== 'divider') return false
+  editor.transact(() => {
+    const next = nextBlock ?? editor.insertBlocks([{ type: 'paragraph' }], block, 'after')[0]!
+    editor.setTextCursorPosition(next, 'start')
+  })
+  return true
+}
+
+export const dividerEnter = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
+  const editor = anyEditor as unknown as DocumentEditor
+  return {
+    key: 'dividerEnter',
+    prosemirrorPlugins: [
+      new Plugin({
+        props: {
+          handleKeyDown(view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) {
+            if (altKey || ctrlKey || isComposing || metaKey || shiftKey) return false
+            if (key === '-') return typeDivider(editor, view)
+            return key === 'Enter' && leaveDivider(editor)
+          },
+        },
+      }),
+    ],
+    runsBefore: ['default', 'nodeSelectionKeyboard', 'writeBelow'],
+  }
+})

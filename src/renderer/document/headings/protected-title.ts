@@ -1,0 +1,55 @@
+import { createExtension } from '@blocknote/core'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state'
+import { RESOURCE_LOAD } from '../resource-load.ts'
+import { titleOf } from './title-info.ts'
+
+const keepsTitle = (transaction: Transaction, { doc }: EditorState): boolean => {
+  if (!transaction.docChanged || transaction.getMeta(RESOURCE_LOAD)) return true
+  const before = titleOf(doc)
+  if (!before) return true
+  const after = titleOf(transaction.doc)
+  // Taking back what an agent did may bring a title with another id.
+  return after !== null && (after.id === before.id || Boolean(transaction.getMeta('history$')))
+}
+
+/**
+ * Deletes what is selected from the title on, and leaves the title empty. Undefined where that isn't what is selected.
+ * The kit would make the rest of the last block the title, or take the title away.
+ */
+export function deleteFromTitle({ doc, selection, tr }: EditorState): Transaction | undefined {
+  const title = titleOf(doc)
+  const { empty, from, to } = selection
+  if (!title || empty || from > title.contentStart || to < title.contentEnd) return undefined
+  tr.delete(title.contentStart, title.contentEnd)
+  const start = tr.mapping.map(title.afterPos)
+  const end = tr.mapping.map(to)
+  if (to > title.afterPos && end > start) tr.deleteRange(start, end)
+  return tr.setSelection(TextSelection.create(tr.doc, title.contentStart)).scrollIntoView()
+}
+
+/** A document's title stays its first block, whatever is typed, dropped or pasted. */
+export const protectedDocumentTitle = createExtension(() => ({
+  key: 'protectedDocumentTitle',
+  prosemirrorPlugins: [
+    new Plugin({
+      key: new PluginKey('protectedDocumentTitle'),
+      filterTransaction: keepsTitle,
+      props: {
+        handleKeyDown(view, event) {
+          if (event.key !== 'Backspace' && event.key !== 'Delete') return false
+          const deletion = deleteFromTitle(view.state)
+          if (!deletion) return false
+          event.preventDefault()
+          view.dispatch(deletion)
+          return true
+        },
+        handleTextInput(view, _from, _to, text) {
+          const deletion = deleteFromTitle(view.state)
+          if (deletion) view.dispatch(deletion.insertText(text))
+          return deletion !== undefined
+        },
+      },
+    }),
+  ],
+  runsBefore: ['default'],
+}))

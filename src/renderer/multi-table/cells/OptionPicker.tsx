@@ -1,0 +1,202 @@
+import { CheckIcon, PlusIcon, SearchIcon, XIcon } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { hasFieldOption, type MultiTableField, optionKey } from '../../../shared/multi-table/index.ts'
+import { cn } from '../../controls/cn.ts'
+import { takeKeyboardAtEnd } from '../take-keyboard.ts'
+import { CellPopover } from './CellPopover.tsx'
+import { cellTextClass } from './cell-look.ts'
+import { NoOptionChip, OptionChip } from './OptionChip.tsx'
+
+export interface OptionPickerProps {
+  chosen: string[]
+  className: string
+  field: MultiTableField
+  inputLabel: string
+  /** What the search starts from: the key that opened the cell. */
+  initialQuery: string | undefined
+  /** All of them are listed, whatever is typed. */
+  options: string[]
+  removeLabel: (option: string) => string
+  sectionLabel: string
+  onCreate: (option: string) => void
+  onDelete: (option: string) => void
+  onPick: (option: string) => void
+  /** Takes a chosen option out of the cell. */
+  onRemove: (option: string) => void
+  /** For Backspace in the empty input. */
+  onRemoveLast?: () => void
+  onRequestCancel: () => void
+  onRequestCommit: () => void
+}
+
+/** Chooses, makes and deletes options. The keyboard stays in its one input. */
+export function OptionPicker(props: OptionPickerProps) {
+  const { chosen, field, onRequestCancel, onRequestCommit, options } = props
+  const [query, setQuery] = useState(props.initialQuery ?? '')
+  const [marked, setMarked] = useState<string>()
+  const listId = useId()
+
+  const text = query.trim()
+  const isListed = options.some(option => optionKey(option) === optionKey(text))
+  const canCreate = text !== '' && !isListed
+
+  function create() {
+    if (!canCreate) return
+    setQuery('')
+    props.onCreate(text)
+  }
+
+  function markNext(step: 1 | -1) {
+    const from = marked === undefined ? (step === 1 ? -1 : options.length) : options.indexOf(marked)
+    const next = options[Math.min(Math.max(from + step, 0), options.length - 1)]
+    setMarked(next)
+    if (next === undefined) return
+    const row = document.getElementById(`${listId}-${options.indexOf(next)}`)
+    row?.scrollIntoView({ block: 'nearest' })
+  }
+
+  function followKey(event: KeyboardEvent) {
+    // The key belongs to the input method: it ends a composition, not the edit.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault()
+      markNext(event.key === 'ArrowDown' ? 1 : -1)
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      if (marked !== undefined && options.includes(marked)) props.onPick(marked)
+      else create()
+    } else if (event.key === 'Backspace' && query === '' && props.onRemoveLast) {
+      event.preventDefault()
+      props.onRemoveLast()
+    } else if (event.key === 'Escape') {
+      event.preventDefault()
+      onRequestCancel()
+    }
+  }
+
+  return (
+    <CellPopover
+      anchor={
+        <button
+          aria-label={field.name}
+          className={cn(cellTextClass, 'flex flex-wrap items-center gap-1 outline-none')}
+          data-multi-table-cell-editor=""
+          tabIndex={-1}
+          type="button"
+          onMouseDown={event => event.preventDefault()}
+        >
+          {chosen.length === 0 ? (
+            <NoOptionChip />
+          ) : (
+            chosen.map(option => <OptionChip key={option} field={field} text={option} />)
+          )}
+        </button>
+      }
+      ariaLabel={props.sectionLabel}
+      className={cn('flex max-h-80 flex-col overflow-hidden', props.className)}
+      onLeave={onRequestCommit}
+    >
+      <div className="flex min-h-9 flex-wrap items-center gap-1 border-b px-2.5 py-1.5">
+        <SearchIcon aria-hidden className="mr-0.5 size-4 shrink-0 text-muted-foreground" />
+        {chosen.map(option => (
+          <OptionChip key={option} className="max-w-36 pr-1" field={field} text={option}>
+            <PickerButton label={props.removeLabel(option)} onClick={() => props.onRemove(option)}>
+              <XIcon aria-hidden className="size-3" />
+            </PickerButton>
+          </OptionChip>
+        ))}
+        <input
+          ref={takeKeyboardAtEnd}
+          aria-activedescendant={marked === undefined ? undefined : `${listId}-${options.indexOf(marked)}`}
+          aria-controls={listId}
+          aria-label={props.inputLabel}
+          className="h-6 min-w-24 flex-1 bg-transparent text-sm outline-none"
+          data-multi-table-cell-editor=""
+          placeholder={chosen.length > 0 ? 'Search or create' : 'Search or create option'}
+          spellCheck={false}
+          value={query}
+          onChange={event => {
+            setQuery(event.target.value)
+            setMarked(undefined)
+          }}
+          onKeyDown={followKey}
+        />
+      </div>
+      <div className="scrollbar-thin min-h-0 overflow-y-auto p-1">
+        <div className="px-2 py-1 font-medium text-muted-foreground text-xs">{props.sectionLabel}</div>
+        <div className="flex flex-col gap-0.5" id={listId}>
+          {options.map((option, index) => (
+            <div
+              key={option}
+              className={cn(
+                'group/option flex min-h-8 items-center rounded-md px-1 hover:bg-accent',
+                option === marked && 'bg-accent',
+              )}
+              data-marked={option === marked || undefined}
+              id={`${listId}-${index}`}
+            >
+              <PickerButton
+                className="flex min-h-8 min-w-0 flex-1 items-center gap-2 px-1 text-left"
+                isPressed={chosen.some(value => optionKey(value) === optionKey(option))}
+                onClick={() => props.onPick(option)}
+              >
+                <OptionChip field={field} text={option} />
+                <CheckIcon
+                  aria-hidden
+                  className="invisible ml-auto size-4 shrink-0 group-aria-pressed/button:visible"
+                />
+              </PickerButton>
+              {hasFieldOption(field, option) && (
+                <PickerButton
+                  className="flex size-6 items-center justify-center text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-hover/option:opacity-100"
+                  label={`Delete option ${option}`}
+                  onClick={() => props.onDelete(option)}
+                >
+                  <XIcon aria-hidden className="size-3.5" />
+                </PickerButton>
+              )}
+            </div>
+          ))}
+        </div>
+        {canCreate && (
+          <PickerButton
+            className="flex min-h-8 w-full items-center gap-2 px-2 text-left text-muted-foreground hover:bg-accent"
+            onClick={create}
+          >
+            <PlusIcon aria-hidden className="size-4 shrink-0" />
+            <span className="min-w-0 truncate">{`Create "${text}"`}</span>
+          </PickerButton>
+        )}
+        {options.length === 0 && !canCreate && (
+          <p className="py-3 text-center text-muted-foreground text-xs">No options</p>
+        )}
+      </div>
+    </CellPopover>
+  )
+}
+
+interface PickerButtonProps {
+  children: ReactNode
+  className?: string
+  isPressed?: boolean
+  label?: string
+  onClick: () => void
+}
+
+/** Leaves the keyboard in the input, so that one can go on typing after a click. */
+function PickerButton({ children, className, isPressed, label, onClick }: PickerButtonProps) {
+  return (
+    <button
+      aria-label={label}
+      aria-pressed={isPressed}
+      className={cn('group/button rounded-md outline-none', className)}
+      tabIndex={-1}
+      title={label}
+      type="button"
+      onClick={onClick}
+      onMouseDown={event => event.preventDefault()}
+    >
+      {children}
+    </button>
+  )
+}

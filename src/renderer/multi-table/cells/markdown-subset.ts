@@ -1,0 +1,48 @@
+/** The little Markdown that text cells show: flat lists, and within a line pictures, links and bold words. */
+
+export type MarkdownSubsetBlock =
+  { type: 'paragraph'; text: string } | { type: 'ordered-list' | 'unordered-list'; items: string[] }
+
+const UNORDERED_ITEM_PATTERN = /^\s*[-*]\s+(.+)$/
+const ORDERED_ITEM_PATTERN = /^\s*\d+[.)]\s+(.+)$/
+
+/** Every line stands for itself; a blank one only ends a list. */
+export function parseMarkdownSubset(text: string): MarkdownSubsetBlock[] {
+  const blocks: MarkdownSubsetBlock[] = []
+  for (const line of text.split(/\r?\n/)) {
+    const unordered = UNORDERED_ITEM_PATTERN.exec(line)?.[1]
+    const item = unordered ?? ORDERED_ITEM_PATTERN.exec(line)?.[1]
+    if (item === undefined) {
+      blocks.push({ type: 'paragraph', text: line })
+      continue
+    }
+    const type = unordered === undefined ? 'ordered-list' : 'unordered-list'
+    const last = blocks.at(-1)
+    if (last?.type === type) last.items.push(item)
+    else blocks.push({ type, items: [item] })
+  }
+  return blocks.filter(block => block.type !== 'paragraph' || block.text.trim() !== '')
+}
+
+export type InlineMarkdownPart =
+  | { type: 'text' | 'bold'; text: string }
+  | { type: 'image'; alt: string; url: string }
+  | { type: 'link'; text: string; target: string; source: string }
+
+const INLINE_MARKDOWN_PATTERN =
+  /!\[([^\]]*)\]\((https?:\/\/[^)\s]+)\)|\[([^\]]+)\]\(([^)\s]+)\)|(\*\*|__)(.+?)\5/g
+
+export function parseInlineMarkdown(text: string): InlineMarkdownPart[] {
+  const parts: InlineMarkdownPart[] = []
+  let end = 0
+  for (const match of text.matchAll(INLINE_MARKDOWN_PATTERN)) {
+    const [source, alt, url, label, target, , bold] = match
+    if (match.index > end) parts.push({ type: 'text', text: text.slice(end, match.index) })
+    if (url !== undefined) parts.push({ type: 'image', alt: alt ?? '', url })
+    else if (target !== undefined) parts.push({ type: 'link', text: label!, target, source })
+    else parts.push({ type: 'bold', text: bold! })
+    end = match.index + source.length
+  }
+  if (end < text.length) parts.push({ type: 'text', text: text.slice(end) })
+  return parts
+}

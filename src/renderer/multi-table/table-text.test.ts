@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import {
+  createDefaultMultiTableDocument,
+  serializeMultiTableDocument,
+} from '../../shared/multi-table/index.ts'
+import { writeCells } from './cell-changes.ts'
+import { readTableText, TableWriter } from './table-text.ts'
+
+const created = createDefaultMultiTableDocument()
+const filled = writeCells(created, [{ fieldId: 'field-text', rowId: 'row-blank', value: 'A\n"b"' }])
+
+test('a table is written as any program would write it, also when little of it has changed', () => {
+  const writer = new TableWriter()
+  for (const document of [created, filled, { ...filled, rows: [] }]) {
+    const envelope = {
+      type: 'table',
+      version: 1,
+      document: JSON.parse(serializeMultiTableDocument(document)),
+    }
+    const text = writer.toFileText(document)
+    expect(text).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
+    expect(readTableText(text)).toEqual(document)
+    expect(readTableText(writer.toTaskText(document))).toEqual(document)
+  }
+  const broken = { ...filled, rows: [{ cells: { gone: 'x' }, id: 'row' }] }
+  expect(() => writer.toFileText(broken)).toThrow('Unknown field ID: gone')
+})
+
+test.each([
+  ['nothing', undefined],
+  ['the data of a new Task', '{}'],
+  ['a new file', '{ "type": "table", "version": 1 }'],
+])('%s is a new table', (_, text) => {
+  expect(readTableText(text)).toEqual(created)
+})
+
+test('a table without its envelope is read, and anything else is refused', () => {
+  expect(readTableText(serializeMultiTableDocument(filled))).toEqual(filled)
+  for (const text of [
+    '',
+    '[]',
+    'null',
+    '"table"',
+    '{ "a": 1 }',
+    '{ "document": {} }',
+    '{ "type": "canvas" }',
+  ])
+    expect(() => readTableText(text), text).toThrow('It holds no table')
+})

@@ -1,0 +1,61 @@
+import { errorMessage } from '../../shared/error-message.ts'
+import { SerialQueue } from '../../shared/queue.ts'
+import { runWithEditOrigin } from '../base/edit-origin.ts'
+import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../tools/tool-executor.ts'
+import type { AgentBridge } from '../workspace/agent-bridge.ts'
+import type { TableSession } from './table-session.ts'
+import { runMultiTableTool } from './tools/run-tool.ts'
+import { membersOf } from './tools/tool-arguments.ts'
+
+const CANCELLED = 'Tool execution was cancelled because this table tab is no longer active.'
+
+/** Lends an open table to agents. Their calls are carried out one after another, whoever makes them. */
+export function tableBridge(session: TableSession): AgentBridge {
+  const queue = new SerialQueue()
+  const executor: ToolExecutor = (toolName, args, options) =>
+    queue
+      .run(() => execute(session, toolName, args, options), options.signal)
+      .catch(error => toolFailure(options.signal.aborted ? CANCELLED : errorMessage(error, CANCELLED)))
+  return { createRunToolExecutor: () => executor, host: 'resource-tab', surface: 'multitable' }
+}
+
+async function execute(
+  session: TableSession,
+  toolName: string,
+  args: unknown,
+  { assertAccess, runId, signal }: ToolCallOptions,
+) {
+  if (!toolName.startsWith('multitable_')) {
+    return toolFailure(`The current multi-dimensional table tab does not accept this tool: ${toolName}`)
+  }
+  const { id } = session.resource.tab
+  const { blockId, shapeId } = membersOf(args)
+  if (typeof blockId === 'string') {
+    return toolFailure('The current standalone table does not accept a document blockId.')
+  }
+  if (typeof shapeId === 'string' && shapeId !== id) {
+    return toolFailure(`The current table tab does not match resource ${shapeId}.`)
+  }
+  // A table that isn't looked at doesn't follow what others write.
+  await session.resource.refresh()
+  assertAccess?.()
+  const document = session.document.get()
+  if (signal.aborted || !document || session.resource.state.get().status !== 'ready') {
+    return toolFailure(CANCELLED)
+  }
+  const { document: changed, result } = runMultiTableTool(document, toolName, args, id)
+  if (changed === document) return result
+  runWithEditOrigin(runId, () => session.setDocument(() => changed))
+  if (changed.title !== document.title) {
+    session.announceTitle(changed.title)
+    session.commitTitle(changed.title)
+  }
+  try {
+    await session.resource.save()
+    return result
+  } catch (error) {
+    // It stands in the table: an agent that heard of a failure would do it again.
+    const reason = errorMessage(error, 'The table could not be saved.')
+    return { ...result, message: `${result.message} It is not saved yet: ${reason}` }
+  }
+}

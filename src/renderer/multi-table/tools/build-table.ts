@@ -1,0 +1,32 @@
+import {
+  createDefaultMultiTableDocument,
+  type MultiTableDocument,
+} from '../../../shared/multi-table/index.ts'
+import { type Members, trimmedString } from './tool-arguments.ts'
+import { fieldFromToolColumn } from './tool-columns.ts'
+import { appendNamedRow } from './tool-records.ts'
+
+/** A whole table from what an agent says of it. Fails with a sentence for the agent. */
+export function buildMultiTableFromToolInput({ columns, rows, title }: Members): MultiTableDocument {
+  const created = createDefaultMultiTableDocument()
+  let document = { ...created, title: trimmedString(title) || 'Untitled' }
+  if (Array.isArray(columns)) {
+    const fields = columns.map(column => {
+      const field = fieldFromToolColumn(column)
+      if (!field) throw new Error('Every column must include a non-empty name.')
+      return field
+    })
+    if (new Set(fields.map(({ name }) => name)).size < fields.length)
+      throw new Error('Column names must be unique.')
+    document = { ...document, fields, rows: [] }
+  }
+  if (!Array.isArray(rows)) return document
+  return rows.reduce(
+    (table: MultiTableDocument, row) => {
+      const added = appendNamedRow(table, { row })
+      if ('error' in added) throw new Error(added.error)
+      return added.document
+    },
+    { ...document, rows: [] },
+  )
+}

@@ -1,0 +1,93 @@
+import {
+  coerceCellValue,
+  createPrefixedId,
+  type MultiTableDocument,
+  type MultiTableField,
+  type MultiTableRow,
+} from '../../../shared/multi-table/index.ts'
+import { extendFieldOptions, withCellValue } from '../cell-changes.ts'
+import { createdTimeCells } from '../row-changes.ts'
+import { withFileData } from './file-data.ts'
+import { isMembers, type Members } from './tool-arguments.ts'
+
+/** Cells by the names of their columns, or by their ids. */
+export interface NamedCells {
+  cells: { field: MultiTableField; value: unknown }[]
+  unknown: string[]
+  /** Names that more than one column has. */
+  ambiguous: string[]
+}
+
+export function readNamedCells(fields: readonly MultiTableField[], row: Members): NamedCells {
+  const named: NamedCells = { ambiguous: [], cells: [], unknown: [] }
+  for (const [name, value] of Object.entries(row)) {
+    const byName = fields.filter(field => field.name === name)
+    const field = byName.length === 1 ? byName[0] : fields.find(({ id }) => id === name)
+    if (field) named.cells.push({ field, value })
+    else (byName.length > 1 ? named.ambiguous : named.unknown).push(name)
+  }
+  return named
+}
+
+export function cellError({ field, value }: NamedCells['cells'][number]): string | undefined {
+  if (field.source.kind === 'system') return `${field.name} is a read-only system field.`
+  if (Array.isArray(value) && field.type !== 'multi-select') {
+    return `${field.name} does not accept an array value.`
+  }
+  return undefined
+}
+
+/** Writes one record's cells, and makes options of values that are none yet. */
+export function writeNamedCells(
+  document: MultiTableDocument,
+  row: MultiTableRow,
+  cells: NamedCells['cells'],
+): { fields: MultiTableField[]; row: MultiTableRow } {
+  let { fields } = document
+  let written = row
+  for (const { field, value } of cells) {
+    // One text for a list is a list of one.
+    const given = field.type === 'multi-select' && typeof value === 'string' ? [value] : value
+    const cell = coerceCellValue(field, withFileData(document, field, given))
+    written = withCellValue(written, field.id, cell)
+    if (cell === undefined) continue
+    fields = fields.map(other => (other.id === field.id ? extendFieldOptions(other, [cell]) : other))
+  }
+  return { fields, row: written }
+}
+
+export type AppendedRow = { document: MultiTableDocument; rowId: string } | { error: string }
+
+/** Adds one record. Names that no column has become text columns. */
+export function appendNamedRow(document: MultiTableDocument, { row }: { row: unknown }): AppendedRow {
+  if (!isMembers(row)) return { error: 'row must be an object.' }
+  const { id: _id, ...values } = row
+  const extended = addMissingTextColumns(document, readNamedCells(document.fields, values).unknown)
+  const { ambiguous, cells } = readNamedCells(extended.fields, values)
+  if (ambiguous[0] !== undefined) {
+    return {
+      error: `More than one column is named: ${ambiguous[0]}. Rename one of them so the value has one place to go.`,
+    }
+  }
+  const error = cells.map(cellError).find(text => text !== undefined)
+  if (error !== undefined) return { error }
+  const id = createPrefixedId('row')
+  const written = writeNamedCells(extended, { cells: createdTimeCells(extended.fields), id }, cells)
+  return {
+    document: { ...extended, fields: written.fields, rows: [...extended.rows, written.row] },
+    rowId: id,
+  }
+}
+
+function addMissingTextColumns(document: MultiTableDocument, names: readonly string[]): MultiTableDocument {
+  if (names.length === 0) return document
+  const added = names.map(
+    (name): MultiTableField => ({
+      id: createPrefixedId('field'),
+      name,
+      source: { kind: 'manual' },
+      type: 'text',
+    }),
+  )
+  return { ...document, fields: [...document.fields, ...added] }
+}

@@ -1,0 +1,50 @@
+import {
+  cellOf,
+  linkItemsToReadableText,
+  type MultiTableCellValue,
+  type MultiTableField,
+  type MultiTableRow,
+  normalizeStringList,
+} from '../../../shared/multi-table/index.ts'
+
+/** How a record is told in a few words, wherever it has no row of its own. */
+
+const SUMMARY_LIMIT = 4
+const UNTITLED = 'New page'
+
+export function titleFieldOf(
+  fields: readonly MultiTableField[],
+  titleFieldId?: string,
+): MultiTableField | undefined {
+  return (
+    fields.find(({ id }) => id === titleFieldId) ?? fields.find(({ type }) => type === 'text') ?? fields[0]
+  )
+}
+
+export function recordTitle(row: MultiTableRow, titleField: MultiTableField | undefined): string {
+  return (titleField && propertyText(titleField, cellOf(row, titleField.id)).trim()) || UNTITLED
+}
+
+export function propertyText(field: MultiTableField, value: MultiTableCellValue | undefined): string {
+  if (value === undefined) return ''
+  switch (field.type) {
+    case 'boolean':
+      return value === true ? 'Checked' : ''
+    case 'files':
+    case 'link':
+    case 'superlink':
+      return typeof value === 'string' ? linkItemsToReadableText(value) : ''
+    case 'multi-select':
+      return normalizeStringList(value).join(', ')
+    default:
+      return Array.isArray(value) ? value.join(', ') : String(value)
+  }
+}
+
+/** What is told of a record beside its title. */
+export function summaryFieldsOf(
+  fields: readonly MultiTableField[],
+  ...others: (MultiTableField | undefined)[]
+): MultiTableField[] {
+  return fields.filter(field => !field.hidden && !others.includes(field)).slice(0, SUMMARY_LIMIT)
+}

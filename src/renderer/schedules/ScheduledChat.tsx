@@ -1,0 +1,86 @@
+import { Suspense, useEffect, useMemo, useState } from 'react'
+import { findTask } from '../../shared/tasks/task-model.ts'
+import { agentDirectory } from '../agents/agent-directory.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
+import { type ChatMessage, EmbeddedChat, NewChatController, useTaskChat } from '../chat/index.ts'
+import { toast } from '../controls/toast.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
+import { describeSchedule } from '../tools/schedules/recurrence.ts'
+import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
+import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'
+import { agentStatuses } from '../workspace/agent-statuses.ts'
+import { useWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
+import { createScheduledChat, findReusableScheduledTaskTab } from './scheduled-runs.ts'
+
+/** What is said here is said in the task's own chat, with the request that led to the task put in front. */
+export function ScheduledChat({ projectId, task }: { projectId: string; task: ScheduledTaskRecord }) {
+  const { id: taskId, lastError, schedulingRequest } = task
+  // The last run's, also where each run begins a new one.
+  const tabId = useWorkspace(workspace => {
+    const tabs = workspace?.tabs ?? []
+    return (findTask(tabs, task.lastTabId) ?? findReusableScheduledTaskTab(task, tabs))?.id
+  })
+  useEffect(() => {
+    if (tabId !== undefined) wakeTasks(projectId, [tabId])
+  }, [projectId, tabId])
+  const status = useStoreValue(agentStatuses, ({ sessions }) => (tabId ? sessions.get(tabId) : undefined))
+  useEffect(() => {
+    // What is read here is read.
+    if (tabId && (status === 'completed' || status === 'failed')) {
+      sendWindowEvent('corvana:workspace-agent-session-status-change', {
+        projectId,
+        status: 'stopped',
+        tabId,
+      })
+    }
+  }, [projectId, status, tabId])
+  const chat = useTaskChat(tabId)
+  const [first] = useState(
+    () =>
+      new NewChatController(
+        agentDirectory,
+        ({ prompt }) => void beginChat(projectId, taskId, prompt),
+        `scheduled:${taskId}`,
+      ),
+  )
+  useEffect(() => first.connect(), [first])
+
+  const requested = schedulingRequest?.instructions ?? task.instructions
+  const times = `${describeSchedule(task)} (${task.timezone})`
+  const before = useMemo(
+    () => [said('user', `schedule-${taskId}`, requested, times)],
+    [requested, taskId, times],
+  )
+  const after = useMemo(
+    () => (lastError ? [said('assistant', `schedule-error-${taskId}`, lastError)] : []),
+    [lastError, taskId],
+  )
+  const controller = tabId === undefined ? first : chat?.conversation
+  return (
+    <section aria-label="Scheduled chat" className="flex min-h-0 flex-1 flex-col">
+      <Suspense>
+        {controller && <EmbeddedChat key={tabId} after={after} before={before} controller={controller} />}
+      </Suspense>
+    </section>
+  )
+}
+
+function said(role: ChatMessage['role'], id: string, text: string, secondaryText?: string): ChatMessage {
+  return { id, parts: [{ state: 'done', text, type: 'text' }], role, ...(secondaryText && { secondaryText }) }
+}
+
+/** The user says something before the task has run for the first time. */
+async function beginChat(projectId: string, taskId: string, text: string): Promise<void> {
+  const task = findScheduledTask(projectId, taskId)
+  if (!task) {
+    toast.error('Scheduled task no longer exists')
+    return
+  }
+  try {
+    const tab = await createScheduledChat(projectId, task, text)
+    await changeScheduledTask(projectId, taskId, current => ({ ...current, lastTabId: tab.id }))
+  } catch (error) {
+    console.warn('A message to a scheduled task could not be sent.', error)
+    toast.error('Could not send message')
+  }
+}

@@ -1,0 +1,308 @@
+import {
+  CalendarClockIcon,
+  ListFilterIcon,
+  PauseIcon,
+  PencilIcon,
+  PlayIcon,
+  PlusIcon,
+  Trash2Icon,
+} from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { ipc } from '../base/ipc.ts'
+import { onWindowEvent } from '../base/window-events.ts'
+import { Button } from '../controls/button.tsx'
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuLabel,
+  DropdownMenuTrigger,
+} from '../controls/dropdown-menu.tsx'
+import { toast } from '../controls/toast.tsx'
+import type { StartPageProps } from '../surface/surface-props.ts'
+import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
+import {
+  changeScheduledTask,
+  changeScheduledTasks,
+  onScheduledTasksChange,
+  readScheduledTasks,
+  takePendingScheduledTaskFocus,
+} from '../tools/schedules/schedule-store.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
+import { ScheduleDialog } from './ScheduleDialog.tsx'
+import { ScheduledChat } from './ScheduledChat.tsx'
+import { ScheduledTaskList } from './ScheduledTaskList.tsx'
+import {
+  draftOfTask,
+  isPastOneTime,
+  newScheduleDraft,
+  recordOfDraft,
+  type ScheduleDraft,
+  titleOfDraft,
+  toggledTask,
+} from './schedule-draft.ts'
+import {
+  SCHEDULED_STATUS_GROUPS,
+  type ScheduledStatus,
+  scheduledTaskStatus,
+  scheduledTaskToggleLabel,
+} from './schedule-labels.ts'
+
+const CHANGE_FAILED = 'Could not save scheduled task'
+const TITLE_PROMPT_LIMIT = 16_384
+
+export interface ScheduledTaskActions {
+  edit: (task: ScheduledTaskRecord) => void
+  toggle: (task: ScheduledTaskRecord) => void
+  remove: (task: ScheduledTaskRecord) => void
+}
+
+function useScheduledTasks(projectId: string): readonly ScheduledTaskRecord[] {
+  const [tasks, setTasks] = useState(() => readScheduledTasks(projectId))
+  useEffect(() => {
+    const read = () => setTasks(readScheduledTasks(projectId))
+    read()
+    return onScheduledTasksChange(read)
+  }, [projectId])
+  return tasks
+}
+
+/** What agents do at set times in this project. */
+export function ScheduledTasksPage({ workspacePath }: StartPageProps) {
+  const projectId = useWorkspace(workspace => workspace?.projectId)
+  if (projectId === undefined) return null
+  return <ScheduledTasks key={projectId} projectId={projectId} workspacePath={workspacePath} />
+}
+
+function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { projectId: string }) {
+  const tasks = useScheduledTasks(projectId)
+  const [selectedId, select] = useState<string>()
+  const [shown, setShown] = useState(SCHEDULED_STATUS_GROUPS)
+  const [revealed, setRevealed] = useState(0)
+  const [form, setForm] = useState<{ draft: ScheduleDraft; editedId?: string }>()
+
+  const takeFocus = useCallback(() => {
+    const taskId = takePendingScheduledTaskFocus(projectId)
+    if (taskId === undefined) return
+    select(taskId)
+    setShown(SCHEDULED_STATUS_GROUPS)
+    setRevealed(count => count + 1)
+  }, [projectId])
+  useEffect(() => {
+    takeFocus()
+    return onWindowEvent('corvana:open-scheduled-task', () => setTimeout(takeFocus))
+  }, [takeFocus])
+
+  const visible = tasks
+    .filter(task => shown.includes(scheduledTaskStatus(task)))
+    .sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt.localeCompare(b.nextRunAt))
+  const selected = visible.find(({ id }) => id === selectedId) ?? visible[0]
+
+  const save = async (change: Promise<unknown>): Promise<boolean> => {
+    try {
+      await change
+      return true
+    } catch (error) {
+      console.warn(CHANGE_FAILED, error)
+      toast.error(CHANGE_FAILED)
+      return false
+    }
+  }
+  const actions: ScheduledTaskActions = {
+    edit: task => setForm({ draft: draftOfTask(task), editedId: task.id }),
+    remove: ({ id }) =>
+      void save(changeScheduledTasks(projectId, tasks => tasks.filter(task => task.id !== id))),
+    toggle: ({ id }) => void save(changeScheduledTask(projectId, id, task => toggledTask(task))),
+  }
+  const create = () => setForm({ draft: newScheduleDraft() })
+
+  const saveForm = async () => {
+    if (!form || !titleOfDraft(form.draft)) return
+    const { draft, editedId } = form
+    if (
+      isPastOneTime(
+        draft,
+        tasks.find(({ id }) => id === editedId),
+      )
+    ) {
+      toast.error('Choose a valid future date and time in the selected time zone.')
+      return
+    }
+    const id = editedId ?? crypto.randomUUID()
+    const titleMark = draft.title.trim() ? undefined : crypto.randomUUID()
+    const change = (tasks: ScheduledTaskRecord[]) => {
+      const stored = tasks.find(task => task.id === id)
+      if (editedId !== undefined && !stored) throw new Error('The scheduled task is gone.')
+      const record = recordOfDraft(draft, { id, stored, titleMark })
+      return stored ? tasks.map(task => (task === stored ? record : task)) : [...tasks, record]
+    }
+    if (!(await save(changeScheduledTasks(projectId, change)))) return
+    select(id)
+    setForm(undefined)
+    if (titleMark) void findTitle(projectId, id, titleMark, draft.instructions.trim(), workspacePath)
+  }
+
+  return (
+    <section aria-label="Scheduled" className="flex min-h-0 flex-1" data-testid="scheduled-page">
+      <section aria-label="Scheduled tasks" className="flex w-72 shrink-0 flex-col border-r">
+        <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-2 pl-(--workspace-header-inset)">
+          <h1 className="min-w-0 flex-1 truncate px-1.5 font-medium">Scheduled</h1>
+          {tasks.length > 0 && <StatusFilter shown={shown} onChange={setShown} />}
+          <Button
+            aria-label="New schedule"
+            size="icon-sm"
+            title="New schedule"
+            variant="ghost"
+            onClick={create}
+          >
+            <PlusIcon />
+          </Button>
+        </header>
+        {tasks.length > 0 && (
+          <ScheduledTaskList
+            key={revealed}
+            actions={actions}
+            selectedId={selected?.id}
+            showsAll={revealed > 0}
+            tasks={visible}
+            onSelect={select}
+          />
+        )}
+      </section>
+      <section aria-label="Scheduled task details" className="flex min-w-0 flex-1 flex-col">
+        {selected ? (
+          <>
+            <TaskHeader actions={actions} task={selected} />
+            <ScheduledChat key={selected.id} projectId={projectId} task={selected} />
+          </>
+        ) : (
+          <>
+            <div className="draglayer h-(--workspace-header-height) shrink-0" />
+            {tasks.length === 0 && <FirstTask onCreate={create} />}
+          </>
+        )}
+      </section>
+      <ScheduleDialog
+        draft={form?.draft}
+        isEditing={form?.editedId !== undefined}
+        onChange={draft => setForm(form => form && { ...form, draft })}
+        onClose={() => setForm(undefined)}
+        onSave={() => void saveForm()}
+      />
+    </section>
+  )
+}
+
+/** A better title than the first line, unless the task was given another one meanwhile. */
+async function findTitle(
+  projectId: string,
+  taskId: string,
+  mark: string,
+  instructions: string,
+  workspacePath: string,
+): Promise<void> {
+  const prompt = instructions.slice(0, TITLE_PROMPT_LIMIT)
+  try {
+    const found = await ipc.client.agent.generateConversationTitle({
+      driverId: 'codex',
+      prompt,
+      workspacePath,
+    })
+    const title = found?.trim().slice(0, 120)
+    if (!title) return
+    await changeScheduledTask(projectId, taskId, task =>
+      task.pendingTitleGenerationId === mark ? { ...task, pendingTitleGenerationId: undefined, title } : task,
+    )
+  } catch {
+    // The first line stays.
+  }
+}
+
+function TaskHeader({ actions, task }: { actions: ScheduledTaskActions; task: ScheduledTaskRecord }) {
+  const toggle = scheduledTaskToggleLabel(task)
+  const buttons = [
+    { icon: <PencilIcon />, label: 'Edit task', onClick: actions.edit },
+    {
+      disabled: task.completedAt !== undefined,
+      icon: task.enabled ? <PauseIcon /> : <PlayIcon />,
+      label: `${toggle} task`,
+      onClick: actions.toggle,
+    },
+    { icon: <Trash2Icon />, label: 'Delete task', onClick: actions.remove },
+  ]
+  return (
+    <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-4">
+      <h2 className="min-w-0 flex-1 truncate font-medium" title={task.title}>
+        {task.title}
+      </h2>
+      {buttons.map(({ icon, label, onClick, ...button }) => (
+        <Button
+          key={label}
+          aria-label={label}
+          size="icon-sm"
+          title={label}
+          variant="ghost"
+          {...button}
+          onClick={() => onClick(task)}
+        >
+          {icon}
+        </Button>
+      ))}
+    </header>
+  )
+}
+
+function StatusFilter({
+  onChange,
+  shown,
+}: {
+  onChange: (shown: readonly ScheduledStatus[]) => void
+  shown: readonly ScheduledStatus[]
+}) {
+  const isFiltered = shown.length < SCHEDULED_STATUS_GROUPS.length
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          aria-label="Filter tasks"
+          className={isFiltered ? 'text-primary' : undefined}
+          size="icon-sm"
+          title="Filter tasks"
+          variant="ghost"
+        >
+          <ListFilterIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuLabel>Status</DropdownMenuLabel>
+        {SCHEDULED_STATUS_GROUPS.map(status => (
+          <DropdownMenuCheckboxItem
+            key={status}
+            checked={shown.includes(status)}
+            onCheckedChange={checked =>
+              onChange(
+                SCHEDULED_STATUS_GROUPS.filter(other => (other === status ? checked : shown.includes(other))),
+              )
+            }
+            onSelect={event => event.preventDefault()}
+          >
+            {status}
+          </DropdownMenuCheckboxItem>
+        ))}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function FirstTask({ onCreate }: { onCreate: () => void }) {
+  return (
+    <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
+      <CalendarClockIcon aria-hidden className="mb-2 size-6 text-muted-foreground" />
+      <p className="font-medium">Schedule your first task</p>
+      <p className="text-muted-foreground">Set the instructions and choose when your task runs.</p>
+      <Button className="mt-3" onClick={onCreate}>
+        New schedule
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { disposeAll } from '../../shared/disposers.ts'
+import { findTask } from '../../shared/tasks/task-model.ts'
+import { logFailure } from '../base/log-failure.ts'
+import { onWindowEvent } from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
+import { openScheduledPage } from '../tasks/show-task.ts'
+import {
+  findScheduledTask,
+  onScheduledTasksChange,
+  readScheduledTasks,
+  setPendingScheduledTaskFocus,
+} from '../tools/schedules/schedule-store.ts'
+import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
+import { noteTimingReview, runScheduledTasksDue } from './scheduler.ts'
+
+const TICK_MS = 30_000
+
+/** Starts what is due in the open project for as long as it is open, whichever page is shown. */
+export function followSchedules(): () => void {
+  const tick = () => {
+    const projectId = getWorkspace()?.projectId
+    if (projectId === undefined || readScheduledTasks(projectId).length === 0) return
+    const run = async () => {
+      const { startScheduledTask } = await import('./scheduled-runs.ts')
+      await runScheduledTasksDue(projectId, task => startScheduledTask(projectId, task))
+    }
+    logFailure('Scheduled task tick failed.', run())
+  }
+  let projectId = getWorkspace()?.projectId
+  let soon: ReturnType<typeof setTimeout> | undefined
+  const tickSoon = () => {
+    clearTimeout(soon)
+    soon = setTimeout(tick)
+  }
+  const timer = setInterval(tick, TICK_MS)
+  const stops = [
+    () => clearInterval(timer),
+    () => clearTimeout(soon),
+    subscribeWorkspace(() => {
+      const now = getWorkspace()?.projectId
+      if (now === projectId) return
+      projectId = now
+      tickSoon()
+    }),
+    onScheduledTasksChange(tickSoon),
+    onPage(window, 'focus', tickSoon),
+    onPage(document, 'visibilitychange', tickSoon),
+    onWindowEvent('corvana:open-scheduled-task', ({ taskId }) => {
+      const projectId = getWorkspace()?.projectId
+      if (projectId === undefined || !findScheduledTask(projectId, taskId)) {
+        toast.error('Scheduled task is unavailable in this workspace.')
+        return
+      }
+      setPendingScheduledTaskFocus(projectId, taskId)
+      void openScheduledPage()
+    }),
+    onWindowEvent('corvana:workspace-agent-session-status-change', ({ status, tabId }) => {
+      const workspace = getWorkspace()
+      const taskId = findTask(workspace?.tabs ?? [], tabId)?.scheduledTaskId
+      if (status !== 'completed' || !workspace || taskId === undefined) return
+      logFailure('A timing review could not be noted.', noteTimingReview(workspace.projectId, taskId))
+    }),
+  ]
+  tickSoon()
+  return () => disposeAll(stops)
+}
+
+function onPage(target: Document | Window, name: string, listener: () => void): () => void {
+  target.addEventListener(name, listener)
+  return () => target.removeEventListener(name, listener)
+}

@@ -1,0 +1,97 @@
+import { nextScheduledRunAt } from '../tools/schedules/recurrence.ts'
+import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
+import { changeScheduledTask, readScheduledTasks } from '../tools/schedules/schedule-store.ts'
+
+/** `isDeferred`: its chat can't take it now. */
+export type StartedTask = { tabId: string } | { isDeferred: true }
+
+const RETRY_MS = 5 * 60 * 1000
+export const START_FAILED = 'The task could not start. It will retry in five minutes.'
+
+function isDue(task: ScheduledTaskRecord, now: number): boolean {
+  const isAsked = task.timingReviewPending && task.timingReviewStartedAt !== undefined
+  return (
+    task.enabled && task.runOnComputer && !task.completedAt && !isAsked && Date.parse(task.nextRunAt) <= now
+  )
+}
+
+const ticking = new Set<string>()
+
+/**
+ * Starts what is due in a project, one after another. Each start is written down before it happens: what can't be
+ * written doesn't start, or an agent would do the same work again and again.
+ */
+export async function runScheduledTasksDue(
+  projectId: string,
+  start: (task: ScheduledTaskRecord) => Promise<StartedTask>,
+): Promise<void> {
+  if (ticking.has(projectId)) return
+  ticking.add(projectId)
+  try {
+    await onlyHere(projectId, async () => {
+      for (const { id } of readScheduledTasks(projectId)) await startIfDue(projectId, id, start)
+    })
+  } finally {
+    ticking.delete(projectId)
+  }
+}
+
+/** Another window that has the project open does it already. */
+async function onlyHere(projectId: string, work: () => Promise<void>): Promise<void> {
+  if (!navigator.locks) return work()
+  await navigator.locks.request(`corvana:scheduled-tick:${projectId}`, { ifAvailable: true }, async lock => {
+    if (lock) await work()
+  })
+}
+
+async function startIfDue(
+  projectId: string,
+  taskId: string,
+  start: (task: ScheduledTaskRecord) => Promise<StartedTask>,
+): Promise<void> {
+  const retryAt = new Date(Date.now() + RETRY_MS).toISOString()
+  let due: ScheduledTaskRecord | undefined
+  await changeScheduledTask(projectId, taskId, task => {
+    if (!isDue(task, Date.now())) return task
+    due = task
+    return { ...task, nextRunAt: retryAt }
+  })
+  if (!due) return
+  const { nextRunAt } = due
+  /** Whoever has given it another time meanwhile is right. */
+  const backInTime = (task: ScheduledTaskRecord) =>
+    task.nextRunAt === retryAt ? { ...task, nextRunAt } : task
+
+  let started: StartedTask
+  try {
+    started = await start(due)
+  } catch (error) {
+    console.warn('A scheduled task could not start.', error)
+    await changeScheduledTask(projectId, taskId, task => ({ ...task, lastError: START_FAILED }))
+    return
+  }
+  await changeScheduledTask(projectId, taskId, task => {
+    if ('isDeferred' in started) return backInTime(task)
+    const { lastError: _, ...kept } = task
+    const ran = { ...kept, lastTabId: started.tabId }
+    // It is only being talked about. Until the agent has answered it is tried again.
+    if (due?.timingReviewPending) return ran
+    const now = new Date()
+    const lastRunAt = now.toISOString()
+    if (task.repeat === 'once') {
+      return backInTime({ ...ran, completedAt: lastRunAt, enabled: false, lastRunAt })
+    }
+    return { ...ran, lastRunAt, nextRunAt: nextScheduledRunAt({ ...ran, lastRunAt }, now).toISOString() }
+  })
+}
+
+/** The agent has answered in the chat of a new task: the user's turn comes, and nothing is due until it is confirmed. */
+export async function noteTimingReview(projectId: string, taskId: string): Promise<void> {
+  const isOpen = readScheduledTasks(projectId).some(
+    task => task.id === taskId && task.timingReviewPending && !task.timingReviewStartedAt,
+  )
+  if (!isOpen) return
+  await changeScheduledTask(projectId, taskId, task =>
+    task.timingReviewPending ? { ...task, timingReviewStartedAt: new Date().toISOString() } : task,
+  )
+}
