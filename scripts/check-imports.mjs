@@ -48,6 +48,7 @@ const RENDERER = [
   'schedules',
   'canvas',
   'new-task',
+  'new-tab',
   'browser',
   'sidebar',
   'settings',
@@ -59,6 +60,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
+const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task', 'new-tab']
 const SURFACES = [
   'preview',
   'design-system',
