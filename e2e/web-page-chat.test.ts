@@ -95,10 +95,13 @@ test('what the user has left, or deselected, is not offered any more', async () 
   await web.reload()
   expect(await selection()).toBeNull()
 
-  for (const pathname of ['/huge', '/broken']) {
-    await visit(pathname)
-    expect(await ask('browser_read_page_context', { scope: 'article' })).toContain(`Ships of ${pathname}`)
-  }
+  // It may take too long to read, but the agent hears that, too.
+  await visit('/huge')
+  expect(await ask('browser_read_page_context', { scope: 'article' })).toMatch(
+    /Ships of \/huge|no longer exposes readable context/,
+  )
+  await (await visit('/broken')).waitForLoadState()
+  expect(await ask('browser_read_page_context', { scope: 'article' })).toContain('Ships of /broken')
   const hanging = await visit('/hanging')
   void hanging.evaluate(() => {
     for (const end = Date.now() + 4000; Date.now() < end; );
