@@ -48,7 +48,7 @@ async function talk(): Promise<Buffer> {
 }
 
 test('Office files show for reading, follow what others save, and run nothing', async () => {
-  const { application, folder, page } = await shared.open({
+  const { folder, page } = await shared.open({
     files: {
       'budget.xlsx': await budget(),
       'damaged.docx': 'PK\x03\x04 and nothing that follows',
@@ -68,8 +68,8 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await page.getByRole('button', { name: 'Open outside Corvana' }).waitFor()
   // A link opens as those of the application do.
   await first.getByText('the site').first().click()
-  const opened = () => application.main(({ recorded }) => recorded.external)
-  await expect.poll(opened).toContain('https://example.com/a')
+  await expect.poll(() => page.getByLabel('Browser address').inputValue()).toBe('https://example.com/a')
+  await show('report.docx')
 
   const paper = page.getByRole('region', { exact: true, name: 'report.docx' })
   await expect.poll(() => paper.evaluate(element => element.scrollHeight)).toBeGreaterThan(4000)

@@ -327,7 +327,13 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
   await open()
   const urls = ['/one', '/two', '/three'].map(pathname => site.origin + pathname)
   shared.play([
-    { name: 'default', steps: [{ arguments: { urls }, callTool: 'task_open_url' }, { text: 'Done.' }] },
+    {
+      name: 'default',
+      steps: [
+        { arguments: { urls }, callTool: 'task_open_url' },
+        { text: `See [the site](${site.origin}/linked).` },
+      ],
+    },
   ])
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
@@ -342,4 +348,7 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
     .getByRole('button', { name: /^(Close|Delete)/ })
     .click()
   await expect.poll(() => pages.map(one => one.isClosed())).toEqual([false, true, false])
+  // A link in an answer opens as a Task, too.
+  await page.getByRole('link', { name: 'the site' }).click()
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/linked' }])
 })
