@@ -10,6 +10,7 @@ import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
 import { groupNamingRouter } from './routers/group-naming.ts'
 import { linkPreviewRouter } from './routers/link-preview.ts'
+import { officeRouter } from './routers/office.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
@@ -32,6 +33,7 @@ export const rpcHandler = {
   onboarding: onboardingRouter,
   groupNaming: groupNamingRouter,
   linkPreview: linkPreviewRouter,
+  office: officeRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

@@ -6,6 +6,7 @@ import { setAppPaths } from '../base/app-paths.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
 import { installBrowserViews, serveBrowserViews } from '../browser/index.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
+import { installOfficeEditors } from '../office/office.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { hasOpenRpcPorts, rpcPortsClosed, startRpcServerListener } from '../rpc/rpc-server.ts'
 import { registerTerminalMessages } from '../terminal/terminal-messages.ts'
@@ -99,6 +100,7 @@ function start(): void {
   followDeepLinks()
   installOverlayWindows()
   installBrowserViews()
+  installOfficeEditors()
   installQuitSequence({ hasOpenPorts: hasOpenRpcPorts, portsClosed: rpcPortsClosed })
 
   app.on('activate', (_event, hasVisibleWindows) => {

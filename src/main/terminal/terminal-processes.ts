@@ -3,6 +3,7 @@ import type { TerminalSession } from '../../shared/bridge-api.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-shell.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
+import { JoinedOutput } from './joined-output.ts'
 import { loadPseudoTerminals, type PseudoTerminal, TERMINAL_NAME } from './pseudo-terminal.ts'
 
 export interface TerminalRequest {
@@ -117,19 +118,23 @@ export class TerminalProcesses {
     if (page.isGone() || this.#generations.get(id) !== generation) return undefined
 
     const folder = root ?? process.cwd()
+    const output = new JoinedOutput(data => {
+      if (this.#running.get(id) === running) page.data(id, data)
+    })
     const running: RunningTerminal = {
       page,
       process: startProcess({
         columns,
         folder,
         onData: data => {
-          page.data(id, data)
+          output.add(data)
           if (running.undrawn === undefined) return
           running.undrawn += data.length
           if (running.undrawn > MOST_UNDRAWN) running.process.pause()
         },
         onExit: exit => {
           if (this.#running.get(id) !== running) return
+          output.flush()
           this.#running.delete(id)
           page.exit(id, exit)
         },

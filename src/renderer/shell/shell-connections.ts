@@ -22,6 +22,8 @@ import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { connectSaveToFiles } from '../files/save-to-files.ts'
+import { connectTaskSearch } from '../files/task-search.ts'
 import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
@@ -33,6 +35,7 @@ import {
 } from '../tasks/create-task.ts'
 import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
+import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
@@ -119,6 +122,13 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   },
   'corvana:workspace-tab-status-change': ({ status, tabId }) =>
     updateTabs(tabs => setTerminalTaskStatus(tabs, tabId, status)),
+  'corvana:office-path-changed': ({ filePath, projectId, tabId }) => {
+    const workspace = getWorkspaceOf(projectId)
+    if (!workspace) return
+    // Saved under another name, in the editor: the new file is what is shown from now on.
+    if (!findTask(workspace.tabs, tabId)) void openFilePreview(filePath)
+    else updateTabs(tabs => tabs.map(tab => (tab.id === tabId ? withFile(tab, filePath) : tab)))
+  },
   'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
     if (isTerminalLayout(layout)) updateTabs(tabs => setTerminalTaskLayout(tabs, tabId, layout))
   },
@@ -141,6 +151,10 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tabs-change': ({ projectId }) => {
     logFailure('Failed to load project workspace tabs.', readAgain(projectId))
   },
+}
+
+function withFile({ sessionAsset, ...tab }: WorkspaceTab, filePath: string): WorkspaceTab {
+  return { ...tab, filePath, title: lastPathSegment(filePath) }
 }
 
 /** A file that is only looked at becomes a Task by being pinned. */
@@ -236,6 +250,9 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
+    connectTaskSearch(),
+    connectNewTaskList(),
+    connectSaveToFiles(),
     followAgentStatuses(),
     followGroupNames(),
     endAbandonedTerminals(),
