@@ -69,17 +69,15 @@ async function openAsTheSystemDoes(link: string): Promise<void> {
   })
 }
 
-/** What a button for it will call; it stands in one of the modules that the page has loaded. */
-const signOut = (page: Page) =>
-  page.evaluate(`(async () => {
-    for (const { name } of performance.getEntriesByType('resource')) {
-      if (!name.endsWith('.js')) continue
-      for (const value of Object.values(await import(name))) {
-        if (typeof value === 'function' && /\\.auth\\.signOut\\(/.test(String(value))) return value()
-      }
-    }
-    throw new Error('The page can not sign out.')
-  })()`)
+async function openAccountSettings(page: Page): Promise<void> {
+  await button(page, '打开设置').press('Enter')
+  await button(page, 'Account').press('Enter')
+}
+
+async function signOut(page: Page): Promise<void> {
+  await openAccountSettings(page)
+  await button(page, 'Sign out').press('Enter')
+}
 
 test('a newcomer is at work without a cloud, and is asked only who it is the next time', async () => {
   const page = await start({ env: { CODEX_BIN: standIn('codex') } })
@@ -226,8 +224,18 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   expect(existsSync(path.join(application.userData, 'auth-session.json'))).toBe(false)
   const message = page.getByRole('alert')
   await message.getByText('Could not open the browser to finish signing out.').waitFor()
+  // Who goes on without an account can make up for it later.
+  await button(page, 'Continue without signing in').click()
+  await openAccountSettings(page)
+  await page.getByText('Couldn’t finish signing out').waitFor()
   await setBrowser(true)
+  await button(page, 'Retry').click()
+  await page.getByText('Signing out…').waitFor()
+  await follow(cloud.signOut(await openedPage()))
+  await page.getByText('Sign in to your Corvana account').waitFor()
   await follow(await signIn())
+  await page.getByText('ada@example.com').waitFor()
+  await page.keyboard.press('Escape')
   await cover(page).waitFor({ state: 'detached' })
   expect(await page.locator('[data-kept]').isVisible()).toBe(true)
 
@@ -248,6 +256,30 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   await follow(await signIn())
   await cover(page).waitFor({ state: 'detached' })
   expect(await page.locator('[data-kept]').isVisible()).toBe(true)
+})
+
+test('credits are bought in the browser and arrive by themselves', async () => {
+  cloud = await StandInCloud.start()
+  const home = makeHome()
+  const page = await start({ home, project: path.join(home, 'atlas') })
+  await button(page, 'Sign in').click()
+  await follow(cloud.signIn(await openedPage()))
+  await workspace(page).waitFor()
+  expect(cloud.requests.filter(request => request.includes('/v1/'))).toEqual([])
+  await openAccountSettings(page)
+  await page.getByText('1,200.00 credits').waitFor()
+  await button(page, 'Buy credits: 500 credits').press('Enter')
+  const payment = await openedPage()
+  await page.getByText(/^Complete your payment in the browser/).waitFor()
+
+  // The payment takes its time, and the window doesn't stay open for it.
+  await page.reload()
+  await workspace(page).waitFor()
+  const receipt = cloud.pay(payment)
+  await openAccountSettings(page)
+  await page.getByText('500.00 credits added.').waitFor()
+  await page.getByText(`Receipt · ${receipt}`).waitFor()
+  await page.getByText('1,700.00 credits').waitFor()
 })
 
 test('without secure storage a sign-in lasts until the application ends, and nothing is written', async () => {

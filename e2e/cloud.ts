@@ -16,11 +16,26 @@ export const ADA: CloudUser = {
   name: 'Ada Lovelace',
 }
 
+/** What is for sale. */
+const PACK = {
+  amount_cents: 1999,
+  credit_type: 'purchased',
+  credits: 500,
+  currency: 'usd',
+  kind: 'credit_pack',
+  name: '500 credits',
+  stripe_price_id: 'price_500',
+}
+
 interface Answer {
   status?: number
   body?: unknown
 }
-type Handler = (request: { body: string; token: string | undefined }) => Answer | Promise<Answer>
+type Handler = (request: {
+  body: string
+  name: string
+  token: string | undefined
+}) => Answer | Promise<Answer>
 
 const random = () => randomBytes(32).toString('base64url')
 const REFUSED: Answer = { status: 401, body: {} }
@@ -33,6 +48,9 @@ export class StandInCloud {
   readonly #codes = new Map<string, { challenge: string; user: CloudUser }>()
   readonly #sessions = new Map<string, CloudUser>()
   readonly #services = new Map<string, CloudUser>()
+  /** Credits, of whoever is signed in. */
+  balance = 1200
+  readonly #orders = new Map<string, object>()
 
   private constructor(
     readonly address: string,
@@ -87,6 +105,17 @@ export class StandInCloud {
     return `${asked.get('scheme')}://auth-logout?${new URLSearchParams({ nonce: asked.get('nonce') ?? '' })}`
   }
 
+  /** The user pays on the page that the application has opened. Answers the receipt's number. */
+  pay(page: string): string {
+    const purchaseId = new URL(page).pathname.split('/').at(-1) ?? ''
+    if (!this.#orders.has(purchaseId)) throw new Error(`This is no payment page: ${page}`)
+    const receipt = `entry_${purchaseId}`
+    const paid = { credit_entry_id: receipt, credit_status: 'fulfilled', status: 'paid' }
+    this.#orders.set(purchaseId, { ...this.#orders.get(purchaseId), ...paid })
+    this.balance += PACK.credits
+    return receipt
+  }
+
   /** Ends every session, as the user can from another device. */
   endSessions(): void {
     this.#sessions.clear()
@@ -98,8 +127,10 @@ export class StandInCloud {
     let body = ''
     for await (const part of request.setEncoding('utf8')) body += part
     const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
-    const handler = this.answers[name] ?? this.#own[name]
-    return handler ? handler({ body, token }) : { status: 404, body: {} }
+    // Every order has an address of its own.
+    const own = this.#own[name] ?? this.#own[name.replace(/[^/]+$/, '*')]
+    const handler = this.answers[name] ?? own
+    return handler ? handler({ body, name, token }) : { status: 404, body: {} }
   }
 
   readonly #own: Record<string, Handler> = {
@@ -127,13 +158,29 @@ export class StandInCloud {
     'POST /api/auth/sign-out': () => ({
       body: { ok: true, logout_url: `${this.address}/v2/logout?client=corvana` },
     }),
-    'GET /v1/me/balance': this.#forUser(() => ({ balance: 1200, by_type: { purchased: 1200 } })),
+    'GET /v1/me/balance': this.#forUser(() => ({
+      balance: this.balance,
+      by_type: { purchased: this.balance },
+    })),
     'GET /v1/me/entries?limit=20': this.#forUser(() => ({ entries: null })),
     'GET /v1/me/subscription': this.#forUser(() => null),
+    'POST /v1/me/subscription/portal': this.#forUser(() => ({
+      portal_url: 'https://billing.stripe.com/p/session/ada',
+    })),
+    'GET /v1/products': this.#forUser(() => ({ products: [PACK] })),
+    'POST /v1/orders': this.#forUser(body => {
+      if (JSON.parse(body).stripe_price_id !== PACK.stripe_price_id) throw new Error('This is not for sale.')
+      const purchase_id = `order_${this.#orders.size + 1}`
+      const order = { credit_status: 'pending', credits: PACK.credits, purchase_id, status: 'pending' }
+      this.#orders.set(purchase_id, order)
+      return { checkout_url: `https://checkout.stripe.com/c/pay/${purchase_id}`, purchase_id }
+    }),
+    'GET /v1/orders/*': this.#forUser((_, name) => this.#orders.get(name.split('/').at(-1) ?? '')),
   }
 
-  #forUser(answer: () => unknown): Handler {
-    return ({ token }) => (this.#services.has(token ?? '') ? { body: answer() } : REFUSED)
+  #forUser(answer: (body: string, name: string) => unknown): Handler {
+    return ({ body, name, token }) =>
+      this.#services.has(token ?? '') ? { body: answer(body, name) } : REFUSED
   }
 }
 

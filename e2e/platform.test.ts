@@ -5,8 +5,9 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type * as Electron from 'electron'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type Application, startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
 
 /*
  * What the application counts on from its platform. It holds on Electron by itself; here it is what the desktop host
@@ -365,4 +366,70 @@ test('its services do what they say', async () => {
   const trash = path.join(application.home, '.local/share/Trash')
   expect(readdirSync(path.join(trash, 'files'))).toEqual(['a b.txt'])
   expect(readFileSync(path.join(trash, 'info/a b.txt.trashinfo'), 'utf8')).toContain('a%20b.txt')
+})
+
+test('a lasting session keeps its cookies for the next run, until everything is cleared', async () => {
+  const home = makeHome()
+  const start = () =>
+    startApplication({ home, main: path.join(import.meta.dirname, 'fixtures/platform/main.mjs') })
+  /** Loads a page in the session and answers what it has stored. */
+  const stored = (one: Application, script = '') =>
+    one.main(
+      async ({ session, WebContentsView }, { origin, script }) => {
+        const view = new WebContentsView({ webPreferences: { partition: 'persist:kept' } })
+        await view.webContents.loadURL(origin)
+        await view.webContents.executeJavaScript(script)
+        if (script === '0') {
+          await session.fromPartition('persist:kept').clearStorageData()
+          await session.fromPartition('persist:kept').clearCache()
+        }
+        const kept = await view.webContents.executeJavaScript('[document.cookie, localStorage.length].join()')
+        view.webContents.close()
+        return kept
+      },
+      { origin, script },
+    )
+  const first = start()
+  onTestFinished(() => first.dispose())
+  const sign = "document.cookie = 'user=ada; max-age=1000'; document.cookie = 'passing=1'; localStorage.a = 1"
+  expect(await stored(first, sign)).toBe('user=ada; passing=1,1')
+  await first.quit()
+  const second = start()
+  onTestFinished(() => second.dispose())
+  expect(await stored(second)).toMatch(/^user=ada,/)
+  expect(await stored(second, '0')).toBe(',0')
+  await second.quit()
+  const third = start()
+  onTestFinished(() => third.dispose())
+  expect(await stored(third)).toBe(',0')
+})
+
+test('a search goes on from match to match, and a page tells of clicks', async () => {
+  const found = await application.main(async ({ BrowserWindow, WebContentsView }, origin) => {
+    const view = new WebContentsView()
+    BrowserWindow.getAllWindows()[0]!.contentView.addChildView(view)
+    view.setBounds({ x: 0, y: 0, width: 300, height: 200 })
+    const { webContents: contents } = view
+    contents.setZoomMode('isolated')
+    await contents.loadURL(`${origin}/find`)
+    const search = (findNext: boolean, forward = true) =>
+      new Promise<number>(resolve => {
+        contents.on('found-in-page', function take(_event, result) {
+          if (!result.finalUpdate) return
+          contents.off('found-in-page', take)
+          resolve(result.activeMatchOrdinal)
+        })
+        contents.findInPage('p', { findNext, forward })
+      })
+    const ordinals = [await search(true), await search(false), await search(false, false), await search(true)]
+    const pressed = new Promise(resolve => {
+      contents.on('input-event', (_event, { type }) => type === 'mouseDown' && resolve(type))
+    })
+    for (const type of ['mouseDown', 'mouseUp'] as const)
+      contents.sendInputEvent({ type, x: 5, y: 5, button: 'left', clickCount: 1 })
+    const answer = [...ordinals, await pressed]
+    contents.close()
+    return answer
+  }, origin)
+  expect(found).toEqual([1, 2, 1, 1, 'mouseDown'])
 })

@@ -1,3 +1,6 @@
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { shareApplication } from './support/shared-application.ts'
 
@@ -29,4 +32,97 @@ test('a deleted note comes back from the Archive, which stays until the user lea
   await search.press('Escape')
   await page.getByText('In Porto').waitFor()
   await expect.poll(() => settings.evaluate(button => button === document.activeElement)).toBe(true)
+})
+
+test('the colour of the sidebar follows the picker, and is there after a restart', async () => {
+  const { page } = await shared.open()
+  const openAppearance = async (page: Page) => {
+    await page.getByRole('button', { name: '打开设置' }).press('Enter')
+    await page.getByRole('searchbox', { name: 'Search settings' }).fill('opacity')
+    await page.getByRole('button', { exact: true, name: 'Opacity' }).press('Enter')
+  }
+  const glass = (page: Page) =>
+    page
+      .locator('[data-slot=workspace-sidebar]')
+      .evaluate(sidebar => getComputedStyle(sidebar).backgroundImage)
+  await openAppearance(page)
+  await page.getByRole('button', { name: 'Pick custom color' }).press('Enter')
+  const thumb = page.getByRole('slider', { name: 'Color position' })
+  const area = (await thumb.locator('..').boundingBox())!
+  const moveTo = (x: number, y: number) => page.mouse.move(area.x + area.width * x, area.y + area.height * y)
+  await moveTo(0.5, 0.5)
+  await page.mouse.down()
+  await moveTo(1, 0.25)
+  const during = await glass(page)
+  await moveTo(2, -1)
+  await expect.poll(() => glass(page)).not.toBe(during)
+  await page.mouse.up()
+  await thumb.press('Shift+ArrowDown')
+  expect(await thumb.getAttribute('aria-valuetext')).toBe('Saturation 100%, brightness 90%')
+  await page.keyboard.press('Escape')
+  await page.getByRole('slider', { name: 'Opacity' }).press('End')
+  const chosen = await glass(page)
+
+  const { page: next } = await shared.startAgain()
+  expect(await glass(next)).toBe(chosen)
+  await openAppearance(next)
+  await next.getByText('50%').waitFor()
+  const swatch = next.getByRole('button', { name: 'Pick custom color' })
+  expect(await swatch.getAttribute('aria-pressed')).toBe('true')
+})
+
+test('a workspace is renamed and removed, and the window goes on in the next one that is there', async () => {
+  const { application, folder, page } = await shared.open()
+  const addWorkspace = async (name: string) => {
+    const added = path.join(folder, '..', name)
+    mkdirSync(added)
+    await application.main(({ dialog }, chosen) => {
+      dialog.showOpenDialog = async () => ({ canceled: false, filePaths: [chosen] })
+    }, added)
+    await page.getByRole('button', { name: /^切换工作区/ }).click()
+    await page.getByRole('menuitem', { name: 'New workspace' }).click()
+    const form = await application.window('native-new-workspace-dialog')
+    await form.getByRole('button', { name: 'Add folder' }).click()
+    await form.getByRole('button', { name: 'Create workspace' }).click()
+    await page.getByRole('button', { name: `切换工作区：${name}` }).waitFor()
+    return added
+  }
+  const openSettings = async () => {
+    await page.getByRole('button', { name: /^切换工作区/ }).click()
+    await page.getByRole('menuitem', { name: '打开当前工作区设置' }).click()
+  }
+  const remove = async () => {
+    await page.getByRole('button', { exact: true, name: 'Remove' }).click()
+    await page.getByRole('button', { name: 'Remove workspace' }).click()
+  }
+  const borealis = await addWorkspace('borealis')
+  const corvus = await addWorkspace('corvus')
+
+  await openSettings()
+  await page.getByRole('button', { name: 'Rename corvus' }).press('Enter')
+  await page.keyboard.type('Crows')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Rename Crows' }).waitFor()
+
+  // Both others have gone: it stays.
+  await page.getByText(folder).waitFor()
+  renameSync(borealis, `${borealis}-moved`)
+  renameSync(folder, `${folder}-moved`)
+  await remove()
+  await page.getByText(/^This workspace was not removed\. “borealis” is unavailable/).waitFor()
+  await page.getByRole('button', { name: 'Rename Crows' }).waitFor()
+
+  // One is back: the window goes on there and says why not in the other.
+  renameSync(`${folder}-moved`, folder)
+  await remove()
+  await page.getByText('Continued in “atlas”.').waitFor()
+  await page.getByRole('button', { name: '切换工作区：atlas' }).waitFor()
+  expect(existsSync(path.join(corvus, '.corvana/project.json'))).toBe(true)
+
+  await openSettings()
+  await page.getByText('Unavailable', { exact: true }).waitFor()
+  await page.getByRole('button', { exact: true, name: 'Remove' }).click()
+  await page.getByText(/^No other workspace is available/).waitFor()
+  await page.getByRole('button', { name: 'Remove workspace' }).click()
+  await page.getByRole('button', { name: 'Choose a folder' }).waitFor()
 })

@@ -17,7 +17,10 @@ const MAIN = [
   'agent/drivers',
   'agent',
   'windows',
+  'browser',
   'exports',
+  'terminal',
+  'office',
   'rpc',
   'start',
   'testing',
@@ -40,10 +43,13 @@ const RENDERER = [
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
   'schedules',
   'canvas',
   'new-task',
+  'new-tab',
+  'browser',
   'sidebar',
   'settings',
   'onboarding',
@@ -54,16 +60,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = [
-  'preview',
-  'design-system',
-  'multi-table',
-  'document',
-  'chat',
-  'schedules',
-  'canvas',
-  'new-task',
-]
+const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('sidebar'))
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

@@ -7,6 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { buildApplication } from './build.mjs'
 import { electronBinary, electronFlags } from './electron-binary.mjs'
 import { prepare, windowBrowser } from './prepare.mjs'
+import { userEnvironment } from './user-environment.mjs'
 
 const isLinux = process.platform === 'linux'
 const hasScreen = !isLinux || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
@@ -28,7 +29,7 @@ const words = process.argv.slice(2)
 let application
 if (electron) {
   // Editors that are built on Electron set it for their terminals' programs; it would make this one a plain Node.
-  const { ELECTRON_RUN_AS_NODE: _, ...env } = process.env
+  const { ELECTRON_RUN_AS_NODE: _, ...env } = userEnvironment()
   application = spawn(electron, [...electronFlags(electron), appFolder(dist), ...words], {
     stdio: 'inherit',
     env,
@@ -39,7 +40,7 @@ if (electron) {
   application = spawn(process.execPath, ['--import', host, path.join(dist, 'main/main.js'), ...words], {
     stdio: 'inherit',
     env: {
-      ...process.env,
+      ...userEnvironment(),
       CORVANA_HOST_HOOK: path.join(dist, 'host/viewer.js'),
       CORVANA_VIEWER_WINDOW: (hasScreen && windowBrowser()) || '',
     },

@@ -92,6 +92,8 @@ const terminal: TerminalBridge = {
   write: (id, data) => send(C.TERMINAL_WRITE, { data, id }),
   resize: (id, columns, rows) => send(C.TERMINAL_RESIZE, { columns, id, rows }),
   kill: id => send(C.TERMINAL_KILL, id),
+  drawn: (id, characters) => send(C.TERMINAL_DRAWN, { characters, id }),
+  takesKeyboard: taken => send(C.TERMINAL_KEYBOARD, taken),
   onData: (id, callback) =>
     listen<{ id: string; data: string }>(C.TERMINAL_DATA, push => {
       if (push.id === id) callback(push.data)

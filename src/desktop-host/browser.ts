@@ -1,7 +1,11 @@
 import { rmSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { DevToolsPipe, type DevToolsSession, type Fields } from './devtools-pipe.ts'
 import { findBrowser } from './find-browser.ts'
+
+/** How long the browser stays for what has to be asked of it at the end. */
+const LAST_STEPS_MS = 1000
 
 const HEADLESS = [
   '--headless',
@@ -144,10 +148,22 @@ export async function openTarget(options: {
   }
 }
 
+/** Where the browser keeps its data. */
+export const browserDirectory = (): string => directory ?? ''
+
+const lastSteps: (() => Promise<void>)[] = []
+export function beforeBrowserEnds(step: () => Promise<void>): void {
+  lastSteps.push(step)
+}
+
 export async function endBrowser(): Promise<void> {
   ending = true
   const pipe = await opening?.catch(() => undefined)
   if (!pipe) return
+  await Promise.race([
+    Promise.all(lastSteps.map(step => step())),
+    sleep(LAST_STEPS_MS, undefined, { ref: false }),
+  ])
   pipe.root.tell('Browser.close')
   const patience = setTimeout(() => pipe.process.kill('SIGKILL'), 3000)
   await pipe.exited

@@ -4,6 +4,7 @@ import type { WebContents } from './web-contents.ts'
 export class FindInPage {
   #lastRequest = 0
   #ordinal = 0
+  #text = ''
 
   constructor(readonly page: WebContents) {}
 
@@ -19,12 +20,15 @@ export class FindInPage {
       if (matches > 0) search.find(query, false, backwards, true)
       return matches
     }
-    const call = `(${find})(${JSON.stringify(text)}, ${!forward}, ${findNext})`
+    // As on Electron, where "findNext" begins a new search.
+    const isFollowUp = !findNext && text === this.#text
+    this.#text = text
+    const call = `(${find})(${JSON.stringify(text)}, ${!forward}, ${isFollowUp})`
     this.page.executeJavaScript(call).then(
       answer => {
         const matches = Number(answer)
-        const step = !findNext ? 0 : forward ? 1 : matches - 1
-        this.#ordinal = matches === 0 ? 0 : findNext ? ((this.#ordinal - 1 + step) % matches) + 1 : 1
+        const step = !isFollowUp ? 0 : forward ? 1 : matches - 1
+        this.#ordinal = matches === 0 ? 0 : isFollowUp ? ((this.#ordinal - 1 + step) % matches) + 1 : 1
         const result = { requestId, matches, activeMatchOrdinal: this.#ordinal, finalUpdate: true }
         this.page.emit('found-in-page', {}, result)
       },
@@ -35,6 +39,7 @@ export class FindInPage {
 
   stop(): void {
     this.#ordinal = 0
+    this.#text = ''
     this.page.executeJavaScript('window.getSelection()?.removeAllRanges()').catch(() => {})
   }
 }

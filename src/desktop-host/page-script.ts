@@ -143,6 +143,7 @@ type Up =
   | ['port', number, unknown, number[]]
   | ['close', number]
   | ['pointer']
+  | ['typed']
   | ['head', string, string[]]
   | ['full-screen', boolean]
   | ['context-menu', ContextMenuRequest]
@@ -257,7 +258,9 @@ function installPreloadWorld(
     },
     true,
   )
-  window.addEventListener('pointerdown', () => up(['pointer']), true)
+  // Only what the user does counts, not what a page makes up.
+  window.addEventListener('pointerdown', event => event.isTrusted && up(['pointer']), true)
+  window.addEventListener('keydown', event => event.isTrusted && up(['typed']), true)
   window.addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return
     const path = event.composedPath().filter(part => part instanceof HTMLElement)

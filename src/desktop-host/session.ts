@@ -1,15 +1,19 @@
 import { EventEmitter } from 'node:events'
+import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { declaredSchemes, declareSchemes } from './addresses.ts'
-import { browser } from './browser.ts'
+import { beforeBrowserEnds, browser, browserDirectory, openTarget } from './browser.ts'
+import type { DevToolsSession } from './devtools-pipe.ts'
+import { KeptCookies } from './kept-cookies.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
 
-/** Cookies and storage of a group of pages. Named ones live in memory: they end with the run. */
+/** Cookies and storage of a group of pages. Named ones live in memory; only the cookies of a lasting one outlive the run. */
 export class Session extends EventEmitter {
   /** The application's schemes are answered in its own session and in no other. */
   readonly handlers: Map<string, SchemeHandler> | undefined
   #context: Promise<string | undefined> | undefined
+  #cookies: KeptCookies | undefined
 
   constructor(readonly partition: string | undefined) {
     super()
@@ -18,10 +22,26 @@ export class Session extends EventEmitter {
 
   browserContext(): Promise<string | undefined> {
     if (this.partition === undefined) return Promise.resolve(undefined)
-    this.#context ??= browser()
-      .then(pipe => pipe.root.send('Target.createBrowserContext', { disposeOnDetach: true }))
-      .then(({ browserContextId }) => browserContextId)
+    this.#context ??= this.#openContext(this.partition)
     return this.#context
+  }
+  async #openContext(partition: string): Promise<string> {
+    const pipe = await browser()
+    const { browserContextId } = await pipe.root.send('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    })
+    if (!partition.startsWith('persist:')) return browserContextId
+    const name = encodeURIComponent(partition.slice('persist:'.length))
+    const file = path.join(browserDirectory(), 'Partitions', name, 'cookies.json')
+    const cookies = new KeptCookies(file, pipe, browserContextId)
+    await cookies.restore()
+    beforeBrowserEnds(() => cookies.save())
+    this.#cookies = cookies
+    return browserContextId
+  }
+  /** A page of this session has loaded, and may have signed somebody in. */
+  pageLoaded(): void {
+    this.#cookies?.saveSoon()
   }
 
   get protocol() {
@@ -45,9 +65,27 @@ export class Session extends EventEmitter {
     return netFetch(request)
   }
 
+  /** Everything that the pages of this session have stored. */
+  async clearStorageData(): Promise<void> {
+    await this.#withPage(async session => {
+      await session.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
+      await session.send('Network.clearBrowserCookies')
+    })
+    await this.#cookies?.save()
+  }
+  clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
+  /** Only a page of the session reaches what the session has stored. */
+  async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {
+    const browserContextId = await this.browserContext()
+    const { session, targetId } = await openTarget({ browserContextId, height: 1, width: 1 })
+    await session.send('Runtime.runIfWaitingForDebugger')
+    await run(session).finally(() => session.pipe.root.tell('Target.closeTarget', { targetId }))
+  }
+
   // Nothing here asks for permissions or a proxy: the browser answers both itself.
   setPermissionRequestHandler(): void {}
   setPermissionCheckHandler(): void {}
+  setDevicePermissionHandler(): void {}
 }
 refuseTheRest(Session)
 

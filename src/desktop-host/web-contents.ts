@@ -101,6 +101,7 @@ export class WebContents extends EventEmitter {
       alreadyLoading: opened !== undefined,
     })
     everyPage.set(this.id, this)
+    this.on('did-finish-load', () => this.session.pageLoaded())
     this.attached = this.#attach(opened)
     this.attached.catch(() => {})
   }
@@ -200,6 +201,10 @@ export class WebContents extends EventEmitter {
         return
       case 'pointer':
         this.focusOwner?.focusPage(this)
+        this.emit('input-event', {}, { type: 'mouseDown' })
+        return
+      case 'typed':
+        this.emit('input-event', {}, { type: 'keyDown' })
         return
       case 'full-screen':
         this.emit(message[1] ? 'enter-html-full-screen' : 'leave-html-full-screen')
@@ -406,6 +411,8 @@ export class WebContents extends EventEmitter {
     void this.#applySize()
   }
   getZoomFactor = (): number => this.#zoom
+  // Each page has a zoom of its own here.
+  setZoomMode(): void {}
   async setVisualZoomLevelLimits(): Promise<void> {
     // There is no touch pad to pinch on.
   }

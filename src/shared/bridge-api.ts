@@ -69,6 +69,10 @@ export interface TerminalBridge {
   write(id: string, data: string): void
   resize(id: string, columns: number, rows: number): void
   kill(id: string): void
+  /** So many characters more of its output are drawn. A program that prints faster waits. */
+  drawn(id: string, characters: number): void
+  /** Whether the keyboard is in a terminal. Letters with Control then belong to the program that runs there. */
+  takesKeyboard(taken: boolean): void
   onData(id: string, callback: (data: string) => void): Unsubscribe
   onExit(id: string, callback: (exit: { exitCode: number; signal?: number }) => void): Unsubscribe
 }

@@ -17,6 +17,11 @@ export interface BrowserLoadError {
   retryLimit?: number
 }
 
+/** Stands in a load error where the network's failures have their names. */
+export const PAGE_CRASHED = 'PAGE_CRASHED'
+/** The page has closed itself, as sign-in pages do when they are done. */
+export const PAGE_CLOSED = 'PAGE_CLOSED'
+
 export interface BrowserUpdate {
   tabId: string
   url: string
@@ -39,6 +44,15 @@ export interface BrowserOpenTab {
   sourceTabId?: string
   tabId: string
   url: string
+}
+
+/** A page that the user has visited. */
+export interface BrowserHistoryEntry {
+  title: string
+  url: string
+  visitCount: number
+  /** ISO 8601, of the last visit. */
+  visitedAt: string
 }
 
 export interface PageContext {

@@ -12,6 +12,7 @@ export type UserErrorCode =
   | 'TOO_MANY_REQUESTS'
   | 'INTERNAL_SERVER_ERROR'
   | 'SERVICE_UNAVAILABLE'
+  | 'OFFICE_EDITORS_MISSING'
 
 /**
  * A failure whose message is written for the user. Only these keep their sentence on the way to a page;

@@ -239,6 +239,21 @@ describe('files that hold no such conversation', () => {
   })
 })
 
+test('a list without messages has what the whole one has, as it is by then', async () => {
+  const titles = async () => (await store.summaries(workspace)).map(({ id, revision }) => [id, revision])
+  await store.save(request({ id: 'one', text: 'One', revision: 1, writer: 'a' }))
+  await store.save(request({ id: 'two', text: 'Two', revision: 1, writer: 'a' }))
+  expect(await titles()).toEqual([
+    ['one', 1],
+    ['two', 1],
+  ])
+  await store.save(request({ id: 'one', text: 'More', revision: 2, writer: 'a' }))
+  await store.remove({ id: 'two', projectPath: workspace })
+  await writeFile(conversations('damaged.json'), '{"id":')
+  expect(await titles()).toEqual([['one', 2]])
+  expect((await store.summaries(workspace))[0]).not.toHaveProperty('messages')
+})
+
 test('assets stay claimed for what is stored', async () => {
   const assetOf = async (text: string) =>
     (await projects.saveWorkspaceAsset(workspace, { content: Buffer.from(text) })).sha256

@@ -4,11 +4,13 @@ import { agentRouter } from './routers/agent.ts'
 import { appRouter } from './routers/app.ts'
 import { authRouter } from './routers/auth.ts'
 import { backgroundEffectsRouter } from './routers/background-effects.ts'
+import { browserRouter } from './routers/browser.ts'
 import { canvasStorageRouter } from './routers/canvas-storage.ts'
 import { cloudRouter } from './routers/cloud.ts'
 import { conversationsRouter } from './routers/conversations.ts'
 import { groupNamingRouter } from './routers/group-naming.ts'
 import { linkPreviewRouter } from './routers/link-preview.ts'
+import { officeRouter } from './routers/office.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
 import { themeRouter } from './routers/theme.ts'
@@ -26,10 +28,12 @@ export const rpcHandler = {
   auth: authRouter,
   cloud: cloudRouter,
   backgroundEffects: backgroundEffectsRouter,
+  browser: browserRouter,
   shell: shellRouter,
   onboarding: onboardingRouter,
   groupNaming: groupNamingRouter,
   linkPreview: linkPreviewRouter,
+  office: officeRouter,
   canvasStorage: canvasStorageRouter,
   workspace: workspaceRouter,
   conversations: conversationsRouter,

@@ -4,9 +4,12 @@ import { acceptSignOutCallbackUrl } from '../account/browser-sign-out.ts'
 import { acceptSignInCallbackUrl } from '../account/login-challenge.ts'
 import { setAppPaths } from '../base/app-paths.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
+import { installBrowserViews, serveBrowserViews } from '../browser/index.ts'
 import { workspaceRootWatcher } from '../files/workspace-root-watcher.ts'
+import { installOfficeEditors } from '../office/office.ts'
 import { migrateOnboardingState } from '../project/onboarding-record.ts'
 import { hasOpenRpcPorts, rpcPortsClosed, startRpcServerListener } from '../rpc/rpc-server.ts'
+import { registerTerminalMessages } from '../terminal/terminal-messages.ts'
 import { buildAppMenu } from '../windows/app-menu.ts'
 import { appFiles, locateAppFiles } from '../windows/app-page.ts'
 import { appState } from '../windows/app-state.ts'
@@ -52,8 +55,10 @@ const readySteps: readonly ReadyStep[] = [
     run: () => {
       registerMainWindowMessages()
       registerOverlayMessages()
+      registerTerminalMessages()
     },
   },
+  { name: 'serve web pages', run: serveBrowserViews },
   { name: "serve the project's files", run: installProjectSchemes },
   { name: "tell the page of changes in the project's folder", run: pushFileChanges },
 ]
@@ -94,6 +99,8 @@ else app.quit()
 function start(): void {
   followDeepLinks()
   installOverlayWindows()
+  installBrowserViews()
+  installOfficeEditors()
   installQuitSequence({ hasOpenPorts: hasOpenRpcPorts, portsClosed: rpcPortsClosed })
 
   app.on('activate', (_event, hasVisibleWindows) => {

@@ -35,3 +35,12 @@ test.each([
 ] as const)('on %s %o', (platform, input, shortcut) => {
   expect(workspaceShortcutForInput(input, platform)).toBe(shortcut)
 })
+
+test.each([
+  ['linux', { ...control, key: 'w' }, undefined],
+  ['linux', { ...control, key: 'T', shift: true }, 'reopen-closed-tab'],
+  ['linux', { ...control, key: '2' }, 'select-tab-2'],
+  ['darwin', { ...command, key: 'w' }, 'close-active-tab'],
+] as const)('with the keyboard in a terminal, on %s %o', (platform, input, shortcut) => {
+  expect(workspaceShortcutForInput(input, platform, true)).toBe(shortcut)
+})

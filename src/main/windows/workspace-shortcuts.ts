@@ -19,13 +19,22 @@ const SHIFTED: Record<string, WorkspaceShortcut> = {
   t: 'reopen-closed-tab',
 }
 
+let keyboardInTerminal = false
+
+export function setKeyboardInTerminal(inTerminal: boolean): void {
+  keyboardInTerminal = inTerminal
+}
+
+/** Off macOS letters with Control mean something to the programs in a terminal, and stay theirs. */
 export function workspaceShortcutForInput(
   input: KeyInput,
   platform: NodeJS.Platform,
+  inTerminal = keyboardInTerminal,
 ): WorkspaceShortcut | undefined {
   const primary = platform === 'darwin' ? input.meta : input.control
   if (input.type !== 'keyDown' || input.isComposing || input.alt || !primary) return undefined
   const key = shortcutKey(input)
   if (input.shift) return SHIFTED[key]
-  return /^[1-9]$/.test(key) ? (`select-tab-${key}` as WorkspaceShortcut) : PLAIN[key]
+  if (/^[1-9]$/.test(key)) return `select-tab-${key}` as WorkspaceShortcut
+  return inTerminal && platform !== 'darwin' ? undefined : PLAIN[key]
 }

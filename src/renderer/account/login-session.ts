@@ -143,6 +143,12 @@ export async function finishBrowserLogout(): Promise<boolean> {
   return isFinished
 }
 
+/** What a screen says when signing out went wrong. */
+export const SIGN_OUT_FAILURES = {
+  notCleared: 'Corvana could not clear the saved session file. Please try again.',
+  notOpened: 'Signed out on this device. Could not open the browser to finish signing out.',
+}
+
 const signInScreens = new Set<() => void>()
 
 /** For a screen that signs in: it takes up what comes back from the browser and shows how that went. */

@@ -135,6 +135,16 @@ export function readDefaultAgentDriver(): AgentDriverId | undefined {
   return isAgentDriverId(stored) ? stored : undefined
 }
 
+/** For new chats, also in those that are open and have nothing said yet. */
+export function writeDefaultAgentDriver(driverId: AgentDriverId): void {
+  try {
+    localStorage.setItem(DEFAULT_DRIVER_KEY, driverId)
+  } catch {
+    // It then holds for the chats that are open.
+  }
+  sendWindowEvent('corvana:agent-default-driver-change', driverId)
+}
+
 export function onDefaultDriverChange(listener: (driverId: AgentDriverId) => void): () => void {
   return onWindowEvent('corvana:agent-default-driver-change', driverId => {
     if (isAgentDriverId(driverId)) listener(driverId)

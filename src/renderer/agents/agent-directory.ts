@@ -47,7 +47,7 @@ export class AgentDirectory {
 
   /** Looks at what is known; `refresh` asks the agents themselves. The latest answer counts. */
   async load({ refresh = false } = {}): Promise<void> {
-    await Promise.all([this.#loadStatuses(refresh), refresh ? this.#refreshModels() : this.#loadModels()])
+    await Promise.all([this.#loadStatuses(refresh), refresh ? this.refreshModels() : this.#loadModels()])
   }
 
   async #loadStatuses(refresh: boolean): Promise<void> {
@@ -77,8 +77,8 @@ export class AgentDirectory {
     if (modelCatalogs && request === this.#modelRequest) this.#change({ modelCatalogs })
   }
 
-  /** Each agent's models show as soon as it has answered. */
-  async #refreshModels(): Promise<void> {
+  /** Asks the agents for their models. Each one's show as soon as it has answered. */
+  async refreshModels(): Promise<void> {
     this.#modelRequest += 1
     const request = this.#modelRequest
     this.#refreshing = true

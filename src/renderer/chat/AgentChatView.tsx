@@ -9,6 +9,8 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
+  /** It comes along with a page: until the user turns to it, it takes no keyboard and opens no window. */
+  isBeside?: boolean
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
@@ -17,7 +19,14 @@ export interface AgentChatViewProps {
 }
 
 /** A whole chat: what was said, and the message box under it, in one column. */
-export function AgentChatView({ active, after, before, children, controller }: AgentChatViewProps) {
+export function AgentChatView({
+  active,
+  after,
+  before,
+  children,
+  controller,
+  isBeside = false,
+}: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
   const messages = useMemo(
@@ -44,7 +53,12 @@ export function AgentChatView({ active, after, before, children, controller }: A
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer active={active} controller={controller} />
+        <MessageComposer
+          active={active}
+          controller={controller}
+          opensSetUp={!isBeside}
+          takesKeyboard={!isBeside}
+        />
       </div>
     </div>
   )

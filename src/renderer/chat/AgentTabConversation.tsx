@@ -7,6 +7,7 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { isBegunHere } from '../tasks/create-task.ts'
 import { AgentChatView } from './AgentChatView.tsx'
 import { AgentTaskChat } from './agent-task-chat.ts'
+import { ChatCredits } from './ChatCredits.tsx'
 import { ComposerContextProvider } from './composer/composer-context.tsx'
 import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
@@ -33,7 +34,10 @@ export function AgentTabConversation({
   useEffect(() => chat.followTab(tab), [chat, tab])
   return (
     <HidesScheduleCards value={tab.scheduledTaskId !== undefined}>
-      <WorkspaceTabHeader tab={tab} />
+      <WorkspaceTabHeader
+        actions={<ChatCredits active={active} controller={chat.conversation} />}
+        tab={tab}
+      />
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>

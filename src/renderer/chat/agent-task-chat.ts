@@ -2,12 +2,15 @@ import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
+import { type ChatScopeKey, chatScopeKey, chatScopeKeyForTask } from '../../shared/tasks/chat-scope.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { queueGroupNamingPrompt, reportChatDriver } from '../tasks/group-naming-context.ts'
 import { scheduledTaskContextPrompt } from '../tools/schedules/schedule-context.ts'
 import { findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { agentConversationId } from '../workspace/agent-session-archive.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
 import { TaskChatTitle } from './chat-title.ts'
 import { isEmptyDraft } from './composer/composer-draft.ts'
 import { discardDraft, draftOf } from './composer/kept-drafts.ts'
@@ -56,8 +59,14 @@ export class AgentTaskChat {
       // A chat that was just made can be written in before it is known to be empty. Nobody has named it yet, or its
       // first message is on its way, and the next one may follow at once.
       awaitsFirstMessage: loaded => loaded || isBegunHere || isDefaultTabTitle(this.#tab.title),
+      // A group that nobody has named is named from what is said in its chats.
+      begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
+      driverChanged: driverId => {
+        const { id, projectId } = this.#tab
+        reportChatDriver(chatScopeKey(undefined, projectId, id), driverId)
+      },
       driverId: tab.agentDriverId,
       id: agentConversationId(tab.id),
       loaded: record => this.#loaded(record),
@@ -101,6 +110,12 @@ export class AgentTaskChat {
     this.#withdraw()
     this.#withdraw = offerTaskChat(this.#tab.id, this)
     this.#sendInitialPrompt()
+  }
+
+  /** The group's, for a chat that stands in one. */
+  #scope(): ChatScopeKey {
+    const { groups = [], tabs = [] } = getWorkspace() ?? {}
+    return chatScopeKeyForTask(this.#tab, groups, tabs)
   }
 
   /** The chat of a scheduled task tells its agent what is scheduled, and what of it happens now. */

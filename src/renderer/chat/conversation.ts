@@ -6,13 +6,13 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
-import type { AgentSessionStatus } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
-import { ConversationKeeper, type KeptConversation } from './conversation-keeper.ts'
+import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
+import type { ConversationSetup } from './conversation-setup.ts'
 import {
   addCanvasImageAttachments,
   attachmentCheckError,
@@ -32,7 +32,6 @@ import {
 import type {
   ChatController,
   ChatMessage,
-  ChatMessageMetadata,
   ChatSnapshot,
   ComposedMessage,
   SendOptions,
@@ -43,38 +42,6 @@ import { FollowUps } from './run/follow-ups.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
-
-export interface ConversationSetup {
-  agents: AgentDirectory
-  client: ChatClient
-  workspacePath: string
-  /** Also the name of the agent's session. */
-  id: string
-  title: ConversationTitle
-  /** The agent that it is meant for. Without one it follows the user's choice for new chats. */
-  driverId?: AgentDriverId
-  /** Nothing of it can be stored yet. */
-  isNew?: boolean
-  /** What the agent may reach, asked for when a message is written. */
-  bindRun: () => RunBinding
-  tellStatus: (status: AgentSessionStatus) => void
-  /** It has been read, and can be written in. */
-  loaded?: (record: AgentConversation | null) => void
-  /** The agents on this machine, or what is known of them, have changed. */
-  agentsChanged?: () => void
-  /** What is stored along with the messages and the title. */
-  readMarks?: KeptConversation['readMarks']
-  saved?: KeptConversation['saved']
-  /** What is kept with a message of the user. */
-  marksOf?: (
-    message: ComposedMessage,
-    before: readonly ChatMessage[],
-  ) => Pick<ChatMessageMetadata, 'scheduledTaskContext'> | undefined
-  /** For the empty message box, once the conversation has been read. */
-  placeholderOf: (driverId: AgentDriverId) => string
-  /** An empty one takes the keyboard when it is shown, also before it is known to be empty. */
-  awaitsFirstMessage?: (loaded: boolean) => boolean
-}
 
 const MAX_TITLE_PROMPT_LENGTH = 16_384
 /** Of what a run takes. The next message needs room, too. */
@@ -227,6 +194,7 @@ export class Conversation implements ChatController {
     const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
     this.#update(isUnanswered ? [...stored, unsaid()] : stored)
     this.followUps.restore()
+    this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
   }
@@ -254,7 +222,13 @@ export class Conversation implements ChatController {
   }
 
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
-    const { binding = this.#setup.bindRun(), contextItems: given = [], isAgentReady, watcher } = options
+    const {
+      binding = this.#setup.bindRun(),
+      contextItems: given = [],
+      isAgentReady,
+      isQueued,
+      watcher,
+    } = options
     const target = this.#agent.targetOf(options)
     const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
     const files = addCanvasImageAttachments(message.files, contextItems)
@@ -264,11 +238,14 @@ export class Conversation implements ChatController {
     const text = composePromptText(contextItems, target.driverId, promptText)
     const marks = this.#setup.marksOf?.(message, before)
     const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
-    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, watcher })
+    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
-    if (isFirst && isShown) void this.#findTitle(sent, promptText, target.driverId)
+    if (isFirst && isShown) {
+      this.#setup.begun?.(promptText)
+      void this.#findTitle(sent, promptText, target.driverId)
+    }
     return isStarted
   }
 
@@ -299,12 +276,13 @@ export class Conversation implements ChatController {
     messages: readonly ChatMessage[],
     target: RunTarget,
     {
-      binding,
+      binding: bound,
       contextItems = [],
       isAgentReady,
+      isQueued,
       reset = false,
       watcher,
-    }: Pick<SendOptions, 'isAgentReady'> & {
+    }: Pick<SendOptions, 'isAgentReady' | 'isQueued'> & {
       binding: RunBinding
       contextItems?: readonly ContextItem[]
       reset?: boolean
@@ -315,23 +293,29 @@ export class Conversation implements ChatController {
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
       conversationAttachmentError(driverId, messages)
     if (this.#isRefused(refusal)) return false
 
+    const before = this.#snapshot.get().messages
     const run = new ChatRun(
       {
         client: this.#client,
-        ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        ended: (outcome, agentFree) => {
+          // Nobody typed it, and it comes again by itself: a page of failures helps nobody.
+          if (isQueued === false && !run.isTaken) this.#update(before)
+          this.#runEnded(run, outcome, agentFree)
+        },
         readMessages: () => this.#snapshot.get().messages,
         takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
-    const before = this.#snapshot.get().messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
@@ -511,7 +495,10 @@ export class Conversation implements ChatController {
   }
 
   #update(messages = this.#snapshot.get().messages, status = this.#snapshot.get().status): void {
-    this.#snapshot.set(this.#describe(messages, status))
+    const { effectiveDriverId } = this.#snapshot.get()
+    const next = this.#describe(messages, status)
+    this.#snapshot.set(next)
+    if (next.effectiveDriverId !== effectiveDriverId) this.#setup.driverChanged?.(next.effectiveDriverId)
   }
 
   #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {

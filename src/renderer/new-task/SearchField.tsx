@@ -5,8 +5,8 @@ import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import { FileIcon } from '../icons/FileIcon.tsx'
-import { TabIcon } from '../icons/TabIcon.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
+import { TaskIcon } from '../tasks/TaskIcon.tsx'
 import { allSearchSources, searchUrlsForQuery } from '../tasks/web-search-sources.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { requestNewTaskResource } from './request-task.ts'
@@ -221,7 +221,7 @@ function describe(
   if (row.kind === 'task') {
     const { kind, title } = row.tab
     const name = `Open task ${title}`
-    return { detail: TASK_KIND_LOOKS[kind].name, icon: <TabIcon tab={row.tab} />, label: title, name }
+    return { detail: TASK_KIND_LOOKS[kind].name, icon: <TaskIcon tab={row.tab} />, label: title, name }
   }
   const { fileType, name: fileName, path } = row.file
   const label = displayNameWithoutExtension(fileName, fileType)

@@ -2,23 +2,22 @@ import {
   isBrowserLogoutOpen,
   isBrowserLogoutPending,
   isSigningOut,
+  SIGN_OUT_FAILURES,
   signOut,
   useLoginSession,
 } from '../account/login-session.ts'
 import { Button } from '../controls/button.tsx'
 import { toast } from '../controls/toast.tsx'
 
-const NOT_OPENED = 'Signed out on this device. Could not open the browser to finish signing out.'
-
 /** Why signing in failed, and the way out of a sign-out that the browser has not finished. */
 export function SignInMessage({ error }: { error: string | undefined }) {
   const isLogoutPending = useLoginSession(isBrowserLogoutPending)
   const isLogoutOpen = useLoginSession(isBrowserLogoutOpen)
   const isBusy = useLoginSession(isSigningOut)
-  const message = error ?? (isLogoutPending && !isLogoutOpen && !isBusy ? NOT_OPENED : undefined)
+  const message =
+    error ?? (isLogoutPending && !isLogoutOpen && !isBusy ? SIGN_OUT_FAILURES.notOpened : undefined)
 
-  const retry = () =>
-    signOut().catch(() => toast.error('Corvana could not clear the saved session file. Please try again.'))
+  const retry = () => signOut().catch(() => toast.error(SIGN_OUT_FAILURES.notCleared))
   if (!message) return null
   return (
     // It takes no room: what stands above would move away under the pointer.

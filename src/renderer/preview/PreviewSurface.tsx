@@ -11,10 +11,12 @@ import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { OfficeEditor } from './office/OfficeEditor.tsx'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
 import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
+const OfficeReader = lazy(async () => ({ default: (await import('./office/OfficeReader.tsx')).OfficeReader }))
 const PdfView = lazy(async () => ({ default: (await import('./PdfView.tsx')).PdfView }))
 
 /** A Task of kind `preview`: a file that is looked at, not edited. */
@@ -37,6 +39,12 @@ function Preview({ active, tab }: { active: boolean; tab: WorkspaceTab }) {
         <PreviewMessage name="" text="No file path to preview." title={tab.title} />
       ) : kind === 'code' && (!isPage || showsCode) ? (
         <CodePreview active={active} file={file} title={tab.title} />
+      ) : kind === 'office' ? (
+        <OfficeEditor
+          active={active}
+          reader={<OfficePreview active={active} file={file} title={tab.title} />}
+          tab={tab}
+        />
       ) : (
         <MediaPreview active={active} file={file} kind={isPage ? 'page' : kind} title={tab.title} />
       )}
@@ -90,6 +98,44 @@ function CodePreview({ active, file, title }: FilePreviewProps) {
       status={content.status}
       title={title}
     />
+  )
+}
+
+const OFFICE_PROBLEMS = {
+  damaged: 'This file is damaged and can’t be shown.',
+  failed: 'File preview failed.',
+  protected: 'This file is protected with a password.',
+  'too-large': 'This file is too large to preview.',
+}
+
+function OfficePreview({ active, file, title }: FilePreviewProps) {
+  const content = usePreviewContent(file, 'readAddress', active)
+  const loading = <PreviewLoading label="Loading preview" />
+  if (content.status === 'loading') return loading
+  if (content.status !== 'ready') {
+    return (
+      <PreviewProblem failure={OFFICE_PROBLEMS.failed} file={file} status={content.status} title={title} />
+    )
+  }
+  const { filePath, name } = file
+  return (
+    <Suspense fallback={loading}>
+      <OfficeReader
+        address={content.value}
+        loading={loading}
+        name={name}
+        notice={
+          <div className="flex h-8 shrink-0 items-center gap-2 border-b px-4 text-muted-foreground text-xs">
+            Shown for reading.
+            {filePath !== undefined && <OpenOutside filePath={filePath} size="xs" />}
+          </div>
+        }
+        problem={problem => (
+          <PreviewMessage filePath={filePath} name={name} text={OFFICE_PROBLEMS[problem]} title={title} />
+        )}
+        title={title}
+      />
+    </Suspense>
   )
 }
 
@@ -260,19 +306,23 @@ function PreviewMessage({
         {title}
       </p>
       <p className="text-muted-foreground">{text}</p>
-      {filePath !== undefined && (
-        <Button
-          className="mt-3"
-          variant="secondary"
-          onClick={() =>
-            ipc.client.shell
-              .openLocalFile({ path: filePath })
-              .catch(() => toast.error('The file could not be opened.'))
-          }
-        >
-          Open outside Corvana
-        </Button>
-      )}
+      {filePath !== undefined && <OpenOutside className="mt-3" filePath={filePath} />}
     </div>
+  )
+}
+
+function OpenOutside({ filePath, ...props }: { filePath: string; className?: string; size?: 'xs' }) {
+  return (
+    <Button
+      variant="secondary"
+      onClick={() =>
+        ipc.client.shell
+          .openLocalFile({ path: filePath })
+          .catch(() => toast.error('The file could not be opened.'))
+      }
+      {...props}
+    >
+      Open outside Corvana
+    </Button>
   )
 }

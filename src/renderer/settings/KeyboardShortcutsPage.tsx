@@ -6,6 +6,7 @@ import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { filterShortcuts, type KeyboardShortcut, type ShortcutGroup } from './keyboard-shortcuts.ts'
 import { SETTINGS_CARD_CLASS, SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
+import { shownKeyName } from './shortcut-names.ts'
 
 export function KeyboardShortcutsPage() {
   const [query, setQuery] = useState('')
@@ -60,11 +61,6 @@ function ShortcutRow({ item }: { item: KeyboardShortcut }) {
   )
 }
 
-export const APPLE_PLATFORM_PATTERN = /Mac|iPhone|iPad|iPod/
-const NAMES: Record<string, string> = APPLE_PLATFORM_PATTERN.test(navigator.platform)
-  ? { Mod: '⌘', Shift: '⇧' }
-  : { Mod: 'Ctrl' }
-
 function ShortcutKeys({ keys }: { keys: readonly string[] }) {
   return (
     <span className="flex shrink-0 justify-end gap-1">
@@ -73,7 +69,7 @@ function ShortcutKeys({ keys }: { keys: readonly string[] }) {
           key={key}
           className="flex h-5 min-w-5 items-center justify-center rounded-sm border bg-muted px-1.5 font-sans text-muted-foreground text-xs"
         >
-          {NAMES[key] ?? key}
+          {shownKeyName(key)}
         </kbd>
       ))}
     </span>

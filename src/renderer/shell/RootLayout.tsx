@@ -18,7 +18,7 @@ import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
-import { canvasSearchStore } from '../workspace/workspace-route.ts'
+import { canvasSearchStore, workspaceCovered } from '../workspace/workspace-route.ts'
 import { connectWorkspaceShell } from './shell-connections.ts'
 import { WORKSPACE_PAGES } from './surfaces.ts'
 import { WindowControlsLayer } from './WindowControlsLayer.tsx'
@@ -64,6 +64,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
   useEffect(connectWorkspaceShell, [])
   useFocusBelowCover(isCovered)
+  useLayoutEffect(() => workspaceCovered.set(isCovered), [isCovered])
 
   return (
     <WorkspaceChatProvider hasDock>

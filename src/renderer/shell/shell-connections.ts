@@ -16,11 +16,14 @@ import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record
 import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
+import { followWebPages } from '../browser/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { connectSaveToFiles } from '../files/save-to-files.ts'
+import { connectTaskSearch } from '../files/task-search.ts'
 import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
@@ -32,7 +35,9 @@ import {
 } from '../tasks/create-task.ts'
 import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
+import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
+import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
@@ -40,6 +45,7 @@ import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../work
 import {
   getWorkspace,
   getWorkspaceOf,
+  notedWorkspace,
   subscribeWorkspace,
   takeOverRecord,
   updateWorkspace,
@@ -49,11 +55,14 @@ import { runShortcut } from './shortcuts.ts'
 /** What other parts of the window, its menus and its keyboard ask of the workspace. */
 
 /** Takes over what a surface reports about its Task. Most of it is known already, and needs no saving. */
-function updateTabs(change: (tabs: WorkspaceTab[]) => WorkspaceTab[]): void {
+function updateTabs(
+  change: (tabs: WorkspaceTab[]) => WorkspaceTab[],
+  changes?: Parameters<typeof updateWorkspace>[2],
+): void {
   const workspace = getWorkspace()
   const tabs = workspace && change(workspace.tabs)
   if (!tabs || sameRecords(tabs, workspace.tabs)) return
-  updateWorkspace(workspace.projectId, () => ({ tabs }))
+  updateWorkspace(workspace.projectId, () => ({ tabs }), changes)
 }
 
 const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name]) => void } = {
@@ -109,10 +118,17 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tab-browser-metadata-change': ({ tabId, url, ...page }) => {
     // A Task keeps its last web address while its view shows something else, such as an error.
     const address = parseTabUrl(url) ?? undefined
-    updateTabs(tabs => applyBrowserPageMetadata(tabs, tabId, { ...page, url: address }))
+    updateTabs(tabs => applyBrowserPageMetadata(tabs, tabId, { ...page, url: address }), notedWorkspace)
   },
   'corvana:workspace-tab-status-change': ({ status, tabId }) =>
     updateTabs(tabs => setTerminalTaskStatus(tabs, tabId, status)),
+  'corvana:office-path-changed': ({ filePath, projectId, tabId }) => {
+    const workspace = getWorkspaceOf(projectId)
+    if (!workspace) return
+    // Saved under another name, in the editor: the new file is what is shown from now on.
+    if (!findTask(workspace.tabs, tabId)) void openFilePreview(filePath)
+    else updateTabs(tabs => tabs.map(tab => (tab.id === tabId ? withFile(tab, filePath) : tab)))
+  },
   'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
     if (isTerminalLayout(layout)) updateTabs(tabs => setTerminalTaskLayout(tabs, tabId, layout))
   },
@@ -135,6 +151,10 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-tabs-change': ({ projectId }) => {
     logFailure('Failed to load project workspace tabs.', readAgain(projectId))
   },
+}
+
+function withFile({ sessionAsset, ...tab }: WorkspaceTab, filePath: string): WorkspaceTab {
+  return { ...tab, filePath, title: lastPathSegment(filePath) }
 }
 
 /** A file that is only looked at becomes a Task by being pinned. */
@@ -230,12 +250,17 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
+    connectTaskSearch(),
+    connectNewTaskList(),
+    connectSaveToFiles(),
     followAgentStatuses(),
     followGroupNames(),
+    endAbandonedTerminals(),
     followProjectFiles(),
     followSchedules(),
     guardUnsavedWorkspace(),
     feedHistoryMenu(),
+    followWebPages(),
   ]
   return () => disposeAll(disposers)
 }

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { onDemand } from '../base/on-demand.ts'
+import { loadBrowserSurface } from '../browser/index.ts'
 import { loadScheduledTasksPage } from '../schedules/index.ts'
 import type { ChatDockProps, StartPageProps, SurfaceProps } from '../surface/surface-props.ts'
 
@@ -15,6 +16,7 @@ const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => (
 /** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
 export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
+  browser: surface(loadBrowserSurface),
   canvas: {
     ...surface(() => import('../canvas/index.ts').then(canvas => canvas.loadCanvasSurface())),
     keepsLayout: true,
@@ -23,7 +25,9 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   'multi-table': surface(() =>
     import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),
   ),
+  'new-tab': surface(() => import('../new-tab/index.ts').then(start => start.NewTabPage)),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
+  terminal: surface(() => import('../terminal/index.ts').then(terminal => terminal.TerminalSurface)),
 }
 
 /** Pages of the workspace that belong to no Task, and the chat beside the others. */

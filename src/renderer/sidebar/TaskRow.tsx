@@ -13,11 +13,11 @@ import { useStoreValue } from '../controls/value-store.ts'
 import { AgentStatusBadge } from '../icons/AgentStatus.tsx'
 import { AGENT_STATUS_NAMES } from '../icons/agent-status.ts'
 import { useFileIconSize } from '../icons/file-icon-size.ts'
-import { TabIcon } from '../icons/TabIcon.tsx'
 import { TitleInput } from '../surface/TitleInput.tsx'
 import { requestClose } from '../tasks/close-task.ts'
 import { groupReveals } from '../tasks/group-reveal.ts'
 import { setTaskPinned } from '../tasks/group-tasks.ts'
+import { TaskIcon } from '../tasks/TaskIcon.tsx'
 import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
 import { clearRenameRequest } from '../workspace/workspace-store.ts'
 import { browserAudio } from './browser-audio.ts'
@@ -74,7 +74,7 @@ export const TaskRow = memo(function TaskRow({
   const file = tabFileDescriptor(tab)
   const icon = (
     <SidebarIconSlot compact={useFileIconSize() === 16}>
-      <TabIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
+      <TaskIcon tab={{ ...tab, fileName: file && tab.title, fileType: file?.fileType }} />
     </SidebarIconSlot>
   )
   const status = agentStatus && agentStatus !== 'stopped' ? AGENT_STATUS_NAMES[agentStatus] : undefined

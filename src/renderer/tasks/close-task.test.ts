@@ -11,12 +11,12 @@ vi.mock('../base/ipc.ts', () => ({
 }))
 
 const { requestClose } = await import('./close-task.ts')
+const { setTerminalRunning } = await import('./running-terminals.ts')
 const { getWorkspace, showWorkspace, workspaceFromRecord } = await import('../workspace/workspace-store.ts')
 
 const cases: [string, Omit<WorkspaceTab, 'id' | 'title'>, string | undefined][] = [
-  ['a running terminal', { kind: 'terminal', status: 'running' }, 'terminal'],
-  ['a terminal of which nothing is known yet', { kind: 'terminal' }, 'terminal'],
-  ['a terminal that has ended', { kind: 'terminal', status: 'exited' }, undefined],
+  ['a terminal with a living shell', { kind: 'terminal' }, 'terminal'],
+  ['a terminal that ran before a restart', { kind: 'terminal', status: 'running' }, undefined],
   ['a web page', { kind: 'browser' }, undefined],
   ['a canvas', { kind: 'canvas' }, 'session-draft'],
   ['a written note', { kind: 'document' }, 'session-draft'],
@@ -25,6 +25,7 @@ const cases: [string, Omit<WorkspaceTab, 'id' | 'title'>, string | undefined][] 
 
 test.each(cases)('%s closes only once its question is answered', async (_, fields, question) => {
   stored.note = '# t\n\nText\n'
+  setTerminalRunning('t', question === 'terminal')
   const openWorkspaceCloseDialog = vi.fn(async (_request: { kind: string }) => 'cancel')
   vi.stubGlobal('browser', { openWorkspaceCloseDialog })
   const tabs = [{ id: 't', title: 't', ...fields }]

@@ -1,6 +1,9 @@
+import { isOfficeTask } from '../../shared/file-types.ts'
 import { recordClosedDrafts, withoutDraftsOf } from '../../shared/tasks/closed-drafts.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackTabClosed } from '../base/analytics.ts'
+import { ipc } from '../base/ipc.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
 import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
@@ -42,6 +45,11 @@ export function closeTask(tabId: string, options?: { retainInHistory?: boolean }
   return closeTasks([tabId], options)
 }
 
+/** The editor asks by itself about what isn't saved. True when it has closed, or when there is none. */
+async function closeOfficeEditor({ id: tabId, projectId }: WorkspaceTab): Promise<boolean> {
+  return projectId === undefined || ipc.client.office.close({ projectId, tabId })
+}
+
 /**
  * Closes a Task as the user asks for it: after a question where work would end or content would go. An agent's request
  * may have lost its right by the time of the answer: `assertAllowed` then throws, and nothing is closed.
@@ -54,6 +62,7 @@ export async function requestClose(tabId: string, assertAllowed?: () => void): P
   // Whether the latest changes can be saved shows only when it is tried. The editor then stands in the way.
   await flushTaskData({ tabId }).catch(() => undefined)
   if (requestFocusFileTask({ filePath: tab.filePath, tabId })) return false
+  if (isOfficeTask(tab) && !(await closeOfficeEditor(tab))) return false
   const question = await closeQuestion(tab)
   if (question && !(await confirmed(question))) return false
   assertAllowed?.()

@@ -4,6 +4,7 @@ import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceCloseDialogRequest } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { draftNeedsCloseConfirmation } from '../workspace/editor-requests.ts'
+import { isTerminalRunning } from './running-terminals.ts'
 
 /** A note may begin with a whole paragraph. A question about a longer name is refused, which reads as "cancel". */
 const TITLE_LIMIT = 512
@@ -16,9 +17,9 @@ export async function confirmed(request: WorkspaceCloseDialogRequest): Promise<b
 
 /** What closing a Task asks first. Undefined where no work would end and no content would go. */
 export async function closeQuestion(tab: WorkspaceTab): Promise<WorkspaceCloseDialogRequest | undefined> {
-  const { filePath, kind, status, title } = tab
+  const { filePath, kind, title } = tab
   if (TASK_KINDS[kind].closesUnasked === 'when-exited') {
-    return status === 'exited' ? undefined : { kind: 'terminal', title }
+    return isTerminalRunning(tab) ? { kind: 'terminal', title } : undefined
   }
   if (isUnsavedDraftTask(tab)) {
     const tabKind = isDraftableKind(kind) ? kind : undefined

@@ -30,6 +30,7 @@ import {
 import type { SessionAsset, TabKind, TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { type TaskCreationSource, trackTaskCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
+import { logFailure } from '../base/log-failure.ts'
 import type { WorkspaceFileRef } from '../base/window-events.ts'
 import { defaultTaskTitle, numberedTaskTitle } from '../icons/task-kinds.ts'
 import { flushTaskData } from '../workspace/editor-requests.ts'
@@ -43,7 +44,7 @@ import {
   updateWorkspace,
   wakeTasks,
 } from '../workspace/workspace-store.ts'
-import { markBegunOnThisComputer } from './begun-tasks.ts'
+import { isBegunOnThisComputer, markBegunOnThisComputer } from './begun-tasks.ts'
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
@@ -56,6 +57,8 @@ export interface CreateTaskOptions {
   resolveTitle?: (tabs: readonly WorkspaceTab[]) => string
   initialTabData?: unknown
   resolveInitialTabData?: (title: string) => unknown
+  /** Off for a copy of a page that nobody has opened on this computer: it waits for the user as well. */
+  isBegun?: boolean
   /** Off: the shown Task stays. */
   activate?: boolean
   renameAfterCreate?: boolean
@@ -237,13 +240,18 @@ export async function createWorkspaceTab(
   }
   const { groupId, ...changes } = placed
   if (tab.agentInitialPrompt) begunChats.add(tab.id)
-  if (STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tab.id)
+  const isBegun = options.isBegun !== false
+  if (isBegun && STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tab.id)
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
+  if (isBegun && tab.url && kind === 'browser') {
+    logFailure('Failed to load the page.', window.browser.create(tab.id, tab.url, { projectId }))
+  }
   if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
   if (options.renameAfterCreate || options.agentInitialPrompt) wakeTasks(projectId, [tab.id])
   const renames = options.renameAfterCreate || (options.source === 'link' && options.activate !== false)
-  if (renames && kind !== 'browser' && kind !== 'agent') {
+  // Who opens a terminal types a command, not its name.
+  if (renames && kind !== 'browser' && kind !== 'agent' && kind !== 'terminal') {
     updateWorkspace(projectId, () => ({ renameRequest: { kind: 'tab', id: tab.id } }))
   }
   trackTaskCreated(kind, groupId !== undefined, options.source)
@@ -280,6 +288,7 @@ export async function duplicateTask(
     activate: false,
     browserTitleMode: tab.kind === 'browser' ? 'custom' : undefined,
     insertAfterTabId: tabId,
+    isBegun: tab.kind !== 'browser' || isBegunOnThisComputer(tabId),
     resolveInitialTabData: copyData,
     resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${title} copy`),
     sessionAsset: tab.sessionAsset,

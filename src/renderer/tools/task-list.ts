@@ -2,6 +2,7 @@ import { orderedSidebarTasks } from '../../shared/tasks/sidebar-order.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { isTerminalRunning } from '../tasks/running-terminals.ts'
 import { isAgentRunning } from '../workspace/agent-statuses.ts'
 import type { OpenWorkspace } from '../workspace/workspace-store.ts'
 import { groupOfOrigin, type ToolCallOrigin } from './call-origin.ts'
@@ -47,9 +48,8 @@ function addressWithoutQuery(address: string): string | undefined {
   return origin === 'null' ? undefined : origin + pathname
 }
 
-function isRunning({ id, kind, status }: WorkspaceTab): boolean {
-  if (kind === 'agent') return isAgentRunning(id)
-  return kind === 'terminal' && status !== 'exited'
+function isRunning(tab: WorkspaceTab): boolean {
+  return tab.kind === 'agent' ? isAgentRunning(tab.id) : isTerminalRunning(tab)
 }
 
 /** Why an agent may not delete a Task: work is under way in it. */

@@ -155,7 +155,8 @@ export async function removeProject(project: ProjectRecord): Promise<void> {
 
 const STARTUP_RESTORE_FAILED_MESSAGE = 'The last project could not be restored. Choose a project from Home.'
 
-function showHome(): void {
+/** The window then has no project. */
+export function showHome(): void {
   showWorkspace(null)
   sendWindowEvent('corvana:workspace-change', { rootPath: null })
 }

@@ -19,6 +19,9 @@ let router: WorkspaceRouter = {
 /** What the workspace page shows, also while another page lies over it. */
 export const canvasSearchStore = new ValueStore<CanvasSearch>({})
 
+/** Another page, such as Settings, lies over the workspace. */
+export const workspaceCovered = new ValueStore(false)
+
 export function provideWorkspaceRouter(provided: WorkspaceRouter): void {
   router = provided
 }

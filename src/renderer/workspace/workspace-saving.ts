@@ -10,7 +10,13 @@ import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
-import { editedWorkspace, getWorkspace, getWorkspaceOf, type OpenWorkspace } from './workspace-store.ts'
+import {
+  editedWorkspace,
+  getWorkspace,
+  getWorkspaceOf,
+  notedWorkspace,
+  type OpenWorkspace,
+} from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
 const writes = new SerialQueue()
@@ -92,9 +98,20 @@ async function writeUnsaved(): Promise<void> {
 
 /** A change after a quiet time is written at once; those that follow it closely are written together. */
 const WRITE_PAUSE_MS = 200
+/** What Tasks tell of themselves may wait longer, and costs no more writes than this. */
+const NOTE_PAUSE_MS = 5000
 
 let lastWriteAt = Number.NEGATIVE_INFINITY
 let timer: ReturnType<typeof setTimeout> | undefined
+let dueAt = Number.POSITIVE_INFINITY
+
+function saveAfterPause(pause: number): void {
+  const wanted = Math.max(performance.now(), lastWriteAt + pause)
+  if (wanted >= dueAt) return
+  clearTimeout(timer)
+  dueAt = wanted
+  timer = setTimeout(workspaceSaved, wanted - performance.now())
+}
 
 /**
  * Has a project written with the next save, as it is by then. Changes of the open project come here by themselves: only
@@ -102,11 +119,16 @@ let timer: ReturnType<typeof setTimeout> | undefined
  */
 export function markUnsaved(workspace: OpenWorkspace): void {
   unsaved.set(workspace.projectId, workspace)
-  timer ??= setTimeout(workspaceSaved, Math.max(0, lastWriteAt + WRITE_PAUSE_MS - performance.now()))
+  saveAfterPause(WRITE_PAUSE_MS)
 }
 
 // For as long as the page lives: no change may find nobody listening.
 editedWorkspace.subscribe(() => markUnsaved(editedWorkspace.get()!))
+notedWorkspace.subscribe(() => {
+  const workspace = notedWorkspace.get()!
+  unsaved.set(workspace.projectId, workspace)
+  saveAfterPause(NOTE_PAUSE_MS)
+})
 
 /**
  * Saves all changes now and waits until everything that can be saved is. A failure is told to the user once; what was not
@@ -114,7 +136,7 @@ editedWorkspace.subscribe(() => markUnsaved(editedWorkspace.get()!))
  */
 export function workspaceSaved(): Promise<void> {
   clearTimeout(timer)
-  timer = undefined
+  dueAt = Number.POSITIVE_INFINITY
   return runInSaveChain(writeUnsaved)
 }
 

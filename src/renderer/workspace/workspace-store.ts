@@ -55,6 +55,8 @@ const store = new ValueStore<OpenWorkspace | null | undefined>(undefined)
 
 /** The open project as it was when something was last changed that has to be saved. What was only read isn't here. */
 export const editedWorkspace = new ValueStore<OpenWorkspace | undefined>(undefined)
+/** The same for what Tasks tell of themselves, such as the titles of web pages: some change all the time. */
+export const notedWorkspace = new ValueStore<OpenWorkspace | undefined>(undefined)
 
 export const getWorkspace = store.get
 export const subscribeWorkspace = store.subscribe
@@ -109,12 +111,13 @@ function withChanges(workspace: OpenWorkspace, changes: Partial<OpenWorkspace>):
 export function updateWorkspace(
   projectId: string,
   change: (workspace: OpenWorkspace) => Partial<OpenWorkspace>,
+  changes = editedWorkspace,
 ): boolean {
   const workspace = getWorkspaceOf(projectId)
   if (!workspace) return false
   const changed = withChanges(workspace, change(workspace))
   // First: who hears of the change may change the project again, or leave it.
-  if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) editedWorkspace.set(changed)
+  if (STORED_FIELDS.some(field => changed[field] !== workspace[field])) changes.set(changed)
   store.set(changed)
   return true
 }

@@ -79,9 +79,14 @@ export class OverlayWindow {
     pushToWindow(this.window, channel, ...payload)
   }
 
-  show(): void {
+  /** What only tells something leaves the focus where it is. */
+  show({ takesFocus = true } = {}): void {
     if (!this.window) return
     this.isShown = true
+    if (!takesFocus) {
+      this.window.showInactive()
+      return
+    }
     this.window.show()
     this.window.focus()
   }

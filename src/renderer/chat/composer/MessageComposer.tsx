@@ -22,6 +22,8 @@ export interface MessageComposerProps {
   draft?: ComposerDraft
   /** Off: an agent that isn't ready is only told of, until the user turns to it. */
   opensSetUp?: boolean
+  /** Off: the box waits to be turned to, also for the first message. */
+  takesKeyboard?: boolean
 }
 
 /**
@@ -33,6 +35,7 @@ export const MessageComposer = memo(function MessageComposer({
   controller,
   draft: ownDraft,
   opensSetUp = true,
+  takesKeyboard = true,
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -50,7 +53,7 @@ export const MessageComposer = memo(function MessageComposer({
     if (hasChanged) void refreshAgents()
   }, [hasChanged, refreshAgents])
 
-  const takesFocus = active && chat.awaitsFirstMessage
+  const takesFocus = active && takesKeyboard && chat.awaitsFirstMessage
   useEffect(() => {
     if (!takesFocus) return
     // The surface that has just come to the front can't hold the focus yet. By the time it can, the first message may

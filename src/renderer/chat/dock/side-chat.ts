@@ -1,6 +1,7 @@
 import type { AgentConversation, SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import type { AgentDirectory } from '../../agents/agent-directory.ts'
+import { queueGroupNamingPrompt, reportChatDriver } from '../../tasks/group-naming-context.ts'
 import { OwnTitle } from '../chat-title.ts'
 import { Conversation } from '../conversation.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
@@ -12,6 +13,8 @@ export interface SideChatHost {
   client: ChatClient
   workspacePath: string
   bindRun: (chat: SideChat) => RunBinding
+  /** Where it is shown now. */
+  scopeOf: (chat: SideChat) => ChatScopeKey
   /** The user sees this conversation now. */
   isWatched: (chat: SideChat) => boolean
   /** Its title, its marks or what it does is another now. */
@@ -58,8 +61,10 @@ export class SideChat {
       agents: host.agents,
       // The page beside it has the keyboard, until the user asks for the chat.
       awaitsFirstMessage: () => false,
+      begun: prompt => queueGroupNamingPrompt(host.scopeOf(this), prompt),
       bindRun: () => host.bindRun(this),
       client: host.client,
+      driverChanged: driverId => reportChatDriver(host.scopeOf(this), driverId),
       id,
       isNew,
       loaded: record => this.#loaded(record),

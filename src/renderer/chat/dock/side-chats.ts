@@ -2,11 +2,12 @@ import { AGENT_DRIVER_IDS } from '../../../shared/agent-drivers.ts'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import { disposeAll } from '../../../shared/disposers.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
-import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { type ChatScopeKey, parseChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import type { AgentDirectory } from '../../agents/agent-directory.ts'
 import { type AgentSessionStatus, onWindowEvent, sendWindowEvent } from '../../base/window-events.ts'
 import { toast } from '../../controls/toast.tsx'
 import { ValueStore } from '../../controls/value-store.ts'
+import { reportChatTitles } from '../../tasks/group-naming-context.ts'
 import type { AgentBridge } from '../../workspace/agent-bridge.ts'
 import { getWorkspaceOf, subscribeWorkspace } from '../../workspace/workspace-store.ts'
 import { isEmptyDraft } from '../composer/composer-draft.ts'
@@ -209,6 +210,7 @@ export class SideChats {
       return bindPage({ bridge: bridgeOf(scope), scope, workspace })
     },
     changed: () => this.#describe(),
+    scopeOf: (chat: SideChat) => currentScope(chat.scopeId, this.#records()),
     isWatched: (chat: SideChat) => this.#isWatched(chat),
     saved: (saved?: SavedConversation) => this.#saved(saved),
     unavailable: (chat: SideChat) => this.#forget(chat.id),
@@ -345,6 +347,19 @@ export class SideChats {
       marks.size === before.size && [...marks].every(([id, mark]) => isSameMark(mark, before.get(id)))
     if (!isSame) this.state.set({ ...state, listed: this.state.get().listed, marks })
     this.#tellStatuses()
+    this.#tellTitles()
+  }
+
+  /** A group is named from what its chats are about. */
+  #tellTitles(): void {
+    const { listed = [], marks } = this.state.get()
+    const sessions = new Map<ChatScopeKey, { id: string; title: string }[]>()
+    for (const { id, scopeId } of listed) {
+      const title = marks.get(id)?.title
+      if (scopeId === undefined || !title || parseChatScopeKey(scopeId)?.kind !== 'group') continue
+      sessions.set(scopeId, [...(sessions.get(scopeId) ?? []), { id, title }])
+    }
+    for (const [scope, titled] of sessions) reportChatTitles(scope, titled)
   }
 
   /** What the sidebar shows of each page's chats together. */

@@ -1,0 +1,343 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type * as Electron from 'electron'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
+import type { Application } from './support/application.ts'
+import { shareApplication } from './support/shared-application.ts'
+import { Site } from './support/site.ts'
+
+const shared = shareApplication({ scriptedAgent: true })
+let application: Application
+let page: Page
+let folder: string
+
+const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16"><circle cx="8" cy="8" r="8"/></svg>'
+const site = new Site((request, response) => {
+  const { pathname } = new URL(request.url ?? '', site.origin)
+  if (pathname === '/icon.svg') {
+    response.setHeader('content-type', 'image/svg+xml')
+    response.end(ICON)
+    return
+  }
+  response.setHeader('content-type', 'text/html')
+  if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400; Path=/')
+  const user = /user=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody'
+  response.end(`<title>Page ${pathname}</title><link rel="icon" href="/icon.svg">
+    <h1>Hello ${user}</h1><p>one ship, two ships, three ships</p>
+    <a id="next" href="/next">next</a> <a id="tab" href="/tab" target="_blank">tab</a>
+    <a id="mail" href="mailto:ada@site.example">mail</a>
+    <button onclick="open('/popup', 'popup', 'width=300,height=200')">popup</button>
+    <button onclick="document.documentElement.requestFullscreen()">film</button>
+    <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
+})
+
+beforeAll(() => site.start())
+afterAll(() => site.stop())
+beforeEach(() => {
+  site.forget()
+  site.breaks = false
+})
+
+async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
+  ;({ application, folder, page } = await shared.open(content))
+  page.setDefaultTimeout(15_000)
+}
+
+const field = () => page.getByLabel('Browser address').filter({ visible: true })
+const row = (name: string | RegExp) => page.getByRole('treeitem', { name })
+const webPage = (pathname: string) =>
+  application.page(address => address.origin === site.origin && address.pathname === pathname)
+const record = (): WorkspaceRecord =>
+  JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
+
+/** Opens an address as a Task, and waits for its page. */
+async function openTask(pathname: string): Promise<Page> {
+  await page.getByRole('button', { exact: true, name: 'New task' }).click()
+  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
+  await page.keyboard.press('Enter')
+  await row(`Page ${pathname}`).waitFor()
+  return webPage(pathname)
+}
+
+/** The pages that can be seen over the main window, with their places. */
+const shownViews = () =>
+  application.main(({ BrowserWindow }) =>
+    (BrowserWindow.getAllWindows()[0]!.contentView.children as Electron.WebContentsView[])
+      .filter(view => view.getVisible())
+      .map(view => ({ ...view.getBounds(), pathname: new URL(view.webContents.getURL()).pathname })),
+  )
+
+test('an address opens, names its Task, and says why when it can not be reached', async () => {
+  await open()
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { name: 'New Browser' }).click()
+  // Whoever asks for an empty page types where to go.
+  await expect.poll(() => field().evaluate(input => input === document.activeElement)).toBe(true)
+  await field().fill(`${site.origin.replace('http://', '')}/docs`)
+  await field().dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
+  expect(site.requests).toEqual([])
+  await page.keyboard.press('Enter')
+  await row('Page /docs').locator('img').waitFor()
+  await expect
+    .poll(() => record().tabs?.[0])
+    .toMatchObject({ title: 'Page /docs', url: `${site.origin}/docs` })
+
+  await row('Page /docs').dblclick()
+  await page.getByRole('textbox', { name: 'Rename Page /docs' }).fill('Manual')
+  await page.keyboard.press('Enter')
+  await (await webPage('/docs')).click('#next')
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/next`)
+  await row('Manual').dblclick()
+  await page.getByRole('textbox', { name: 'Rename Manual' }).fill('')
+  await page.keyboard.press('Enter')
+  await row('Page /next').waitFor()
+
+  await site.stop()
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await page.getByText("Couldn't reach this site").waitFor()
+  expect(await shownViews()).toEqual([])
+  await page.getByText('Technical details').click()
+  await page.getByText('ERR_CONNECTION_REFUSED').waitFor()
+  await site.start()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await (await webPage('/next')).locator('h1').waitFor()
+  expect(await shownViews()).toMatchObject([{ pathname: '/next' }])
+  await page.getByRole('button', { name: 'Go back' }).click()
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
+})
+
+test('a connection that breaks is tried twice again, and then the page says so', async () => {
+  await open()
+  await openTask('/docs')
+  site.breaks = true
+  site.forget()
+  // What stands there for half a second only.
+  const seen = await page.evaluateHandle(() => {
+    const texts: { at: number; text: string }[] = []
+    new MutationObserver(() => {
+      const text = document.querySelector('[role=alert]')?.textContent ?? ''
+      if (text !== texts.at(-1)?.text) texts.push({ at: performance.now(), text })
+    }).observe(document.body, { characterData: true, childList: true, subtree: true })
+    return texts
+  })
+  await field().fill(`${site.origin}/broken`)
+  await field().press('Enter')
+  await page.getByRole('button', { name: 'Try again' }).waitFor({ timeout: 15_000 })
+  const errors = (await seen.jsonValue()).filter(({ text }) => text !== '')
+  expect(errors.map(({ text }) => /\(. of 2\)\.|Retry now|Try again/.exec(text)?.[0])).toEqual([
+    '(1 of 2).',
+    '(2 of 2).',
+    'Try again',
+  ])
+  const [first, second, last, ...more] = site.times.filter((_, index) => site.requests[index] === '/broken')
+  expect(more).toEqual([])
+  expect(second! - first!).toBeGreaterThan(490)
+  expect(last! - second!).toBeGreaterThan(1990)
+})
+
+test('links open Tasks, windows and programs, one for each click', async () => {
+  await open()
+  const source = await openTask('/docs')
+  await source.click('#next', { button: 'middle' })
+  await row('Page /next').waitFor()
+  expect(await field().inputValue()).toBe(`${site.origin}/docs`)
+  await expect.poll(() => record().groups?.[0]?.tabIds).toHaveLength(2)
+
+  await source.click('#tab')
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/tab`)
+  await row('Page /docs').last().click()
+  await source.click('#mail')
+  const external = () => application.main(({ recorded }) => recorded.external)
+  await expect.poll(external).toEqual(['mailto:ada@site.example'])
+
+  await source.getByText('popup').click()
+  await row('Signed in').waitFor()
+
+  const count = async () => (await application.pages()).length
+  const before = await count()
+  await source.evaluate(() => {
+    for (let number = 0; number < 10; number++) {
+      window.open(`/spam${number}`)
+      window.open(`/spam${number}`, `${number}`, 'width=300')
+      location.href = 'mailto:spam@site.example'
+    }
+  })
+  await source.click('h1')
+  await source.evaluate(() => ['one', 'two'].map(name => window.open(`/${name}`, name, 'width=300') !== null))
+  await webPage('/one')
+  expect(await count()).toBe(before + 1)
+  expect(await external()).toHaveLength(1)
+  expect(site.requests.filter(url => /spam|two/.test(url))).toEqual([])
+})
+
+test('who has signed in is still signed in after a restart', async () => {
+  await open()
+  await openTask('/sign-in')
+  ;({ application, page } = await shared.startAgain())
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/sign-in' }])
+  expect(await (await webPage('/sign-in')).textContent('h1')).toBe('Hello ada')
+})
+
+test('words are found in the page, and it grows and shrinks by steps', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await web.click('h1')
+  await web.keyboard.press('Control+f')
+  const overlay = await application.window('native-browser-overlay')
+  const query = overlay.getByRole('textbox', { name: 'Find in page' })
+  await query.pressSequentially('ship')
+  const result = overlay.getByRole('status').or(overlay.locator('output'))
+  const shown = () => result.first().innerText()
+  await expect.poll(shown).toBe('1/3')
+  await overlay.getByRole('button', { name: 'Find next match' }).click()
+  await expect.poll(shown).toBe('2/3')
+  await query.press('Enter')
+  await expect.poll(shown).toBe('3/3')
+  await query.press('Enter')
+  await expect.poll(shown).toBe('1/3')
+  await overlay.getByRole('button', { name: 'Find previous match' }).click()
+  await expect.poll(shown).toBe('3/3')
+  await query.press('Escape')
+  const focused = () =>
+    application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
+  await expect.poll(focused).toBe('/docs')
+
+  const badge = () =>
+    application.main(
+      ({ BrowserWindow }) =>
+        BrowserWindow.getAllWindows()
+          .find(window => window.webContents.getURL().includes('browser-overlay'))
+          ?.isVisible() ?? false,
+    )
+  await web.keyboard.press('Control+Equal')
+  await overlay.getByText('110%').waitFor()
+  expect(await focused()).toBe('/docs')
+  await expect.poll(badge, { timeout: 5000 }).toBe(false)
+})
+
+test('the page fills its place, and makes room for what has to be seen', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await openTask('/next')
+  const place = async () => {
+    const box = await page.locator('[data-web-page-place]:visible').boundingBox()
+    return box && { height: Math.round(box.height), width: Math.round(box.width), x: box.x, y: box.y }
+  }
+  const fills = (pathname: string) =>
+    expect
+      .poll(async () => [await shownViews(), [{ ...(await place()), pathname }]])
+      .toSatisfy(
+        ([views, wanted]) => JSON.stringify(views.map(sorted)) === JSON.stringify(wanted.map(sorted)),
+      )
+  const sorted = (value: object) => Object.entries(value).sort()
+  await fills('/next')
+  await row('Page /docs').click()
+  await row('Page /next').click()
+  await row('Page /docs').click()
+  await fills('/docs')
+
+  await page.getByTitle('Settings').click()
+  await expect.poll(shownViews).toEqual([])
+  await page.getByText('Back to app').click()
+  await fills('/docs')
+  expect(site.requests.filter(url => url === '/docs')).toHaveLength(1)
+
+  // A picture of the page stands under a dialog, and the page gives way to a notice.
+  const cover = (attribute: string, style: string) =>
+    page.evaluate(
+      ([name, css]) => {
+        const element = document.createElement('div')
+        element.setAttribute(name!, name === 'role' ? 'dialog' : '')
+        element.style.cssText = `position: fixed; ${css}`
+        document.body.append(element)
+      },
+      [attribute, style],
+    )
+  const uncover = () => page.evaluate(() => document.body.lastElementChild!.remove())
+  await cover('role', 'inset: 300px')
+  await expect.poll(shownViews).toEqual([])
+  await page.locator('[data-web-page-place] img').waitFor()
+  await uncover()
+  await fills('/docs')
+  await page.locator('[data-web-page-place] img').waitFor({ state: 'detached' })
+  await cover('data-sonner-toast', 'top: 50px; left: 400px; width: 340px; height: 60px')
+  await expect.poll(shownViews).toMatchObject([{ y: 118 }])
+  await uncover()
+  await fills('/docs')
+
+  await application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.setSize(900, 600))
+  await fills('/docs')
+  await web.getByText('film').click()
+  await expect.poll(shownViews).toMatchObject([{ height: 600, width: 900, x: 0, y: 0 }])
+  await web.evaluate(() => document.exitFullscreen())
+  await fills('/docs')
+})
+
+test('every shortcut works while the page has the keyboard', async () => {
+  await open()
+  const first = await openTask('/docs')
+  await first.click('input')
+  await first.keyboard.press('Control+l')
+  await expect.poll(() => field().evaluate(input => input === document.activeElement)).toBe(true)
+  await page.keyboard.type(`${site.origin}/next`)
+  await page.keyboard.press('Enter')
+  await row('Page /next').waitFor()
+  site.forget()
+  await first.keyboard.press('Control+r')
+  await expect.poll(() => site.requests).toContain('/next')
+  await first.locator('h1').waitFor()
+  await first.keyboard.press('Control+t')
+  await page.getByRole('combobox', { name: 'Search or enter address' }).waitFor()
+  await row('Page /next').click()
+  await first.keyboard.press('Control+w')
+  await expect.poll(() => record().tabs).toEqual([])
+  await expect.poll(() => first.isClosed()).toBe(true)
+})
+
+test("a stranger's project loads nothing before its user says so", async () => {
+  const tab = {
+    faviconUrl: `${site.origin}/icon.svg`,
+    id: 'browser-1700000000000-0',
+    kind: 'browser' as const,
+    title: 'Prize',
+    url: `${site.origin}/delete?all=1`,
+  }
+  await open({ activeTabId: tab.id, tabs: [tab] })
+  await page.getByText("This page hasn't been opened on this computer yet.").waitFor()
+  await row('Prize').click({ button: 'right' })
+  const menu = await application.window('native-workspace-context-menu')
+  await menu.getByRole('menuitem', { name: 'Duplicate' }).click()
+  await row('Prize copy').click()
+  await page
+    .getByText("This page hasn't been opened on this computer yet.")
+    .filter({ visible: true })
+    .waitFor()
+  await page.waitForTimeout(500)
+  expect(site.requests).toEqual([])
+  await row(/^Prize$/).click()
+  await page.getByRole('button', { name: 'Open page' }).filter({ visible: true }).click()
+  await row('Page /delete').locator('img').waitFor()
+})
+
+test('pages that an agent opens load unseen, and end with their Tasks', async () => {
+  await open()
+  const urls = ['/one', '/two', '/three'].map(pathname => site.origin + pathname)
+  shared.play([
+    { name: 'default', steps: [{ arguments: { urls }, callTool: 'task_open_url' }, { text: 'Done.' }] },
+  ])
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
+  await box.fill('Open them')
+  await box.press('Enter')
+  const pages = await Promise.all(['/one', '/two', '/three'].map(webPage))
+  for (const pathname of ['/one', '/two', '/three']) await row(`Page ${pathname}`).waitFor()
+  expect(await shownViews()).toEqual([])
+  await row('Page /two').hover()
+  await row('Page /two')
+    .getByRole('button', { name: /^(Close|Delete)/ })
+    .click()
+  await expect.poll(() => pages.map(one => one.isClosed())).toEqual([false, true, false])
+})

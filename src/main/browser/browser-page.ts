@@ -1,0 +1,215 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Rectangle, WebContents, WebContentsView } from 'electron'
+import { type BrowserUpdate, PAGE_CLOSED } from '../../shared/browser-records.ts'
+import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { clampBrowserTitle, parseHttpUrl } from '../../shared/tasks/browser-address.ts'
+import { projectServices } from '../project/project-services.ts'
+import { IPC_CONTEXT } from '../windows/ipc-context.ts'
+import { pushToWindow } from '../windows/window-messages.ts'
+import { PageFavicon } from './favicons.ts'
+import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
+import { pageMoments } from './page-moments.ts'
+import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
+import { PageReadIdentity } from './page-read-identity.ts'
+
+/** Another load took this one's place, or the page became a download; nothing went wrong. */
+export const ABORTED = -3
+const CORNER_RADIUS = 14
+
+/** The web page of one browser Task: what it loads, where it lies, and what the Task hears of it. */
+export class BrowserPage {
+  readonly contents: WebContents
+  readonly favicon = new PageFavicon()
+  readonly readIdentity = new PageReadIdentity()
+  load: PageLoad
+  zoomFactor = 1
+  /** A film, or whatever the page has made as large as the window. */
+  isFullScreen = false
+  place: PagePlace | undefined
+  /** The site that the page's title belongs to. */
+  titledOrigin: string | undefined
+  #retry: NodeJS.Timeout | undefined
+  #told: BrowserUpdate | undefined
+
+  constructor(
+    readonly tabId: string,
+    readonly view: WebContentsView,
+    /** The project that the Task belongs to. Links that it opens go there. */
+    public projectId: string | undefined,
+  ) {
+    this.contents = view.webContents
+    this.load = loadedPage(this.contents.getURL())
+    view.setBorderRadius(CORNER_RADIUS)
+  }
+
+  get isGone(): boolean {
+    return this.contents.isDestroyed()
+  }
+
+  /** Loads an address that the user or the application names. What is shown or on its way already isn't loaded again. */
+  open(url: string, { force = false } = {}): void {
+    if (this.load.isLoading && this.load.url === url) return
+    if (!force && this.contents.getURL() === url && !this.load.loadError) return
+    this.#start(url, { allowed: true, done: 0 })
+  }
+
+  #start(url: string, retries: PageLoad['retries']): void {
+    const isShownError = this.load.loadError !== null && this.contents.getURL() === url
+    this.begin(url, retries)
+    // Another load would leave the error behind in the page's history.
+    if (isShownError) {
+      this.contents.reload()
+      return
+    }
+    // Of failures the page's own events tell.
+    this.contents.loadURL(url).catch(() => undefined)
+  }
+
+  /** The page is on its way to an address. */
+  begin(url: string, retries?: PageLoad['retries']): void {
+    clearTimeout(this.#retry)
+    this.load = loadingPage(url, retries)
+    this.favicon.follow(url)
+    this.tell()
+  }
+
+  /** The way there went on: a redirect, or an address that the page has given itself. */
+  moveTo(url: string): void {
+    this.load = { ...this.load, url }
+    this.favicon.follow(url)
+    this.tell()
+  }
+
+  finish(): void {
+    clearTimeout(this.#retry)
+    this.load = loadedPage(this.contents.getURL())
+    this.favicon.follow(this.load.url)
+    this.tell()
+  }
+
+  fail(failure: LoadFailure): void {
+    projectServices.analytics.track('Surface Open Failed', {
+      error_kind: failure.description || String(failure.code),
+      surface: 'tab_browser',
+    })
+    const { load, retryAfterMs } = failedPage(this.load, failure, Date.now())
+    clearTimeout(this.#retry)
+    this.load = load
+    this.tell()
+    if (retryAfterMs === undefined) return
+    this.#retry = setTimeout(() => {
+      if (!this.isGone) this.#start(load.url, load.retries)
+    }, retryAfterMs)
+  }
+
+  reload(): void {
+    // An address that failed has left no page that could be loaded again.
+    if (this.load.loadError) {
+      this.open(this.load.url, { force: true })
+      return
+    }
+    this.begin(this.load.url || this.contents.getURL())
+    this.contents.reload()
+  }
+
+  go(by: 1 | -1): void {
+    const history = this.contents.navigationHistory
+    if (!history.canGoToOffset(by)) return
+    clearTimeout(this.#retry)
+    history.goToOffset(by)
+  }
+
+  /** Tells the main window how the page stands, when that has changed. */
+  tell({ force = false } = {}): void {
+    if (this.isGone) return
+    const { contents, load } = this
+    const url = load.url || contents.getURL()
+    const update: BrowserUpdate = {
+      tabId: this.tabId,
+      url,
+      title: this.#title(),
+      faviconUrl: this.favicon.url,
+      isLoading: load.isLoading,
+      loadError: load.loadError,
+      canGoBack: contents.navigationHistory.canGoBack(),
+      canGoForward: contents.navigationHistory.canGoForward(),
+      isAudible: contents.isCurrentlyAudible(),
+      isMuted: contents.isAudioMuted(),
+    }
+    const identity = this.readIdentity.of(contents.getURL())
+    if (identity) update.pageReadIdentity = identity
+    if (force || !isDeepStrictEqual(update, this.#told)) this.#push(update)
+  }
+
+  /** A site that can't be reached has no title, and must not be shown under that of another one. */
+  #title(): string {
+    const { load, titledOrigin } = this
+    const failed = load.loadError && URL.canParse(load.url) ? new URL(load.url) : undefined
+    if (failed && titledOrigin !== undefined && titledOrigin !== failed.origin) return failed.host
+    return clampBrowserTitle(this.contents.getTitle()) ?? ''
+  }
+
+  /** The page is gone without the Task's doing. */
+  tellClosed(): void {
+    if (!this.#told) return
+    const loadError = { code: 0, description: PAGE_CLOSED, url: this.#told.url }
+    const history = { canGoBack: false, canGoForward: false }
+    this.#push({ ...this.#told, ...history, isAudible: false, isLoading: false, loadError })
+  }
+
+  #push(update: BrowserUpdate): void {
+    this.#told = update
+    pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.BROWSER_UPDATE, update)
+  }
+
+  get isShown(): boolean {
+    return this.view.getVisible() && !isEmpty(this.view.getBounds())
+  }
+
+  /** The main window's page says where the web page belongs. */
+  putAt(bounds: Rectangle): void {
+    this.place = { bounds, content: contentSize() }
+    if (this.view.getVisible()) this.layOut()
+  }
+
+  /** Brings the page to where it belongs in a window of this size. */
+  layOut(content = contentSize()): void {
+    if (this.place) this.place = placeInWindow(this.place, content)
+    const bounds = this.isFullScreen ? { x: 0, y: 0, ...content } : this.place?.bounds
+    const now = this.view.getBounds()
+    const differs =
+      bounds && (Object.keys(now) as (keyof Rectangle)[]).some(side => now[side] !== bounds[side])
+    if (differs) this.view.setBounds(bounds)
+  }
+
+  show(): void {
+    this.layOut()
+    this.view.setVisible(true)
+  }
+
+  /** It keeps its size: a page that shrinks to nothing loses its place. */
+  hide(): void {
+    this.view.setVisible(false)
+  }
+
+  setFullScreen(isFullScreen: boolean): void {
+    this.isFullScreen = isFullScreen
+    this.view.setBorderRadius(isFullScreen ? 0 : CORNER_RADIUS)
+    this.layOut()
+  }
+
+  /** Ends the page, without its being asked. */
+  end(): void {
+    clearTimeout(this.#retry)
+    pageMoments.ended(this)
+    if (!this.isGone) this.contents.close()
+  }
+}
+
+function contentSize(): { width: number; height: number } {
+  const [width = 0, height = 0] = IPC_CONTEXT.mainWindow?.getContentSize() ?? []
+  return { width, height }
+}
+
+/** The address that a page may show, or null. */
+export const pageAddress = parseHttpUrl

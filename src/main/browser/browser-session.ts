@@ -1,0 +1,43 @@
+import { type Session, session, type WebContents } from 'electron'
+import { isExternalLink } from '../../shared/external-link.ts'
+import { openExternalLink } from '../windows/external-links.ts'
+import { spendGesture } from './user-gestures.ts'
+
+/** All web pages share their sign-ins, and nothing with the application's own pages. */
+const BROWSER_SESSION_PARTITION = 'persist:browser'
+
+export const browserSession = (): Session => session.fromPartition(BROWSER_SESSION_PARTITION)
+
+/** What any page may do. Everything else it has to do without: devices, places, the local network. */
+const GRANTED = new Set(['clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
+
+export function guardBrowserSession(): void {
+  const pages = browserSession()
+  pages.setPermissionCheckHandler((_page, permission) => GRANTED.has(permission))
+  pages.setPermissionRequestHandler((page, permission, answer, details) => {
+    answer(GRANTED.has(permission))
+    // The platform asks for some links only here.
+    if (permission === 'openExternal' && 'externalURL' in details)
+      leaveForProgram(page, details.externalURL ?? '')
+  })
+  pages.setDevicePermissionHandler(() => false)
+}
+
+/** A mail or phone link leads to the program for it, once for each click. */
+export function leaveForProgram(page: WebContents, url: string): void {
+  if (isExternalLink(url) && spendGesture(page)) openExternalLink(url)
+}
+
+/** What web pages run with, also those in windows of their own. */
+export function webPagePreferences() {
+  return {
+    contextIsolation: true,
+    // A page that loads beside must not take the keyboard.
+    focusOnNavigation: false,
+    nodeIntegration: false,
+    nodeIntegrationInSubFrames: false,
+    partition: BROWSER_SESSION_PARTITION,
+    sandbox: true,
+    scrollBounce: process.platform === 'darwin',
+  }
+}

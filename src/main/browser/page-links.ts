@@ -1,0 +1,115 @@
+import type { BrowserWindow, HandlerDetails, WebContents, WindowOpenHandlerResponse } from 'electron'
+import { isExternalLink } from '../../shared/external-link.ts'
+import { installEditContextMenu } from '../windows/edit-context-menu.ts'
+import { openExternalLink } from '../windows/external-links.ts'
+import { IPC_CONTEXT } from '../windows/ipc-context.ts'
+import { askBeforeLeaving } from '../windows/leave-question.ts'
+import { pageAddress } from './browser-page.ts'
+import { leaveForProgram, webPagePreferences } from './browser-session.ts'
+import { followGestures, spendGesture } from './user-gestures.ts'
+
+const POPUP_SIZE = { width: 520, height: 760 }
+
+/** Frames are also made of what the page itself has written. */
+const MADE_BY_PAGE = /^(?:about|blob|data):/i
+
+export const opensTask = (disposition: string): boolean => /^(?:back|fore)ground-tab$/.test(disposition)
+
+/** Opens an address as a Task, for a page that asks for a new tab. */
+export type OpenLinkAsTask = (url: string, isBackground: boolean) => void
+
+/** Keeps a web page to the web, and decides about the windows that it wants. */
+export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): void {
+  followGestures(page)
+  const keepToWeb = (event: { isMainFrame: boolean; preventDefault(): void; url: string }) => {
+    const { isMainFrame, url } = event
+    if (pageAddress(url) !== null || url === 'about:blank' || (!isMainFrame && MADE_BY_PAGE.test(url))) return
+    event.preventDefault()
+    leaveForProgram(page, url)
+  }
+  page.on('will-frame-navigate', keepToWeb)
+  page.on('will-redirect', keepToWeb)
+  page.setWindowOpenHandler(details => answerWindowOpen(page, details, openAsTask))
+  page.on('did-create-window', window => showPopup(window, openAsTask))
+}
+
+/** `stayed` hears that the user doesn't leave after all. */
+export function askBeforeLeavingWebPage(page: WebContents, stayed?: () => void): void {
+  page.on('will-prevent-unload', event => {
+    const window = IPC_CONTEXT.mainWindow
+    const leaves =
+      !window ||
+      askBeforeLeaving(window, {
+        message: 'Leave this page?',
+        detail: 'The page says that changes you made may not be saved.',
+      })
+    if (leaves) event.preventDefault()
+    else stayed?.()
+  })
+}
+
+function answerWindowOpen(
+  page: WebContents,
+  { disposition, referrer, url }: HandlerDetails,
+  openAsTask: OpenLinkAsTask,
+): WindowOpenHandlerResponse {
+  const deny = { action: 'deny' } as const
+  const address = pageAddress(url)
+  const isOwn = url === '' || url === 'about:blank'
+  if (address === null && !isOwn && !isExternalLink(url)) return deny
+  if (!spendGesture(page, referrer.url)) return deny
+  if (address !== null && opensTask(disposition)) {
+    openAsTask(address, disposition === 'background-tab')
+    return deny
+  }
+  if (address === null && !isOwn) {
+    openExternalLink(url)
+    return deny
+  }
+  return {
+    action: 'allow',
+    overrideBrowserWindowOptions: {
+      ...POPUP_SIZE,
+      autoHideMenuBar: true,
+      backgroundColor: '#ffffff',
+      parent: IPC_CONTEXT.mainWindow,
+      show: false,
+      titleBarStyle: 'default',
+      webPreferences: webPagePreferences(),
+    },
+  }
+}
+
+/** A window that a page has opened, such as one to sign in. It may speak with its page, and close. */
+function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
+  const page = window.webContents
+  installEditContextMenu(window, page)
+  guardPageLinks(page, openAsTask)
+  askBeforeLeavingWebPage(page)
+  const show = () => {
+    if (window.isDestroyed() || window.isVisible()) return
+    window.show()
+    window.focus()
+  }
+  window.once('ready-to-show', show)
+  page.once('did-finish-load', show)
+  page.once('did-fail-load', show)
+  page.on('before-input-event', (event, input) => {
+    if (!isPlainPrimaryKey(input) || input.key.toLowerCase() !== 'r') return
+    event.preventDefault()
+    page.reload()
+  })
+}
+
+/** Command on macOS, Control elsewhere, and no other key held with it. */
+export function isPlainPrimaryKey({
+  alt,
+  control,
+  isComposing,
+  meta,
+  shift,
+  type,
+}: Pick<Electron.Input, 'alt' | 'control' | 'isComposing' | 'meta' | 'shift' | 'type'>): boolean {
+  const primary = process.platform === 'darwin' ? meta : control
+  return type === 'keyDown' && primary && !isComposing && !alt && !shift
+}

@@ -1,0 +1,164 @@
+import path from 'node:path'
+import type { TerminalSession } from '../../shared/bridge-api.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
+import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-shell.ts'
+import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
+import { JoinedOutput } from './joined-output.ts'
+import { loadPseudoTerminals, type PseudoTerminal, TERMINAL_NAME } from './pseudo-terminal.ts'
+
+export interface TerminalRequest {
+  id: string
+  columns?: number
+  rows?: number
+}
+
+/** The page that shows a terminal. */
+export interface TerminalPage {
+  isGone(): boolean
+  data(id: string, data: string): void
+  exit(id: string, exit: { exitCode: number; signal?: number }): void
+}
+
+interface RunningTerminal {
+  readonly process: PseudoTerminal
+  readonly page: TerminalPage
+  /** Characters that the page has been sent and hasn't drawn. Nothing is counted while no page shows the terminal. */
+  undrawn: number | undefined
+}
+
+const DEFAULT_COLUMNS = 80
+const DEFAULT_ROWS = 24
+/** Enough to draw without a break, and few enough that Control+C takes effect at once. */
+const MOST_UNDRAWN = 100_000
+const ENVIRONMENT_LIMIT_MS = 1000
+
+/** They tell of the terminal that the application itself was started from. */
+const FOREIGN_VARIABLES = ['COLUMNS', 'LINES', 'STY', 'TERMCAP', 'TMUX', 'TMUX_PANE', 'WINDOW', 'WINDOWID']
+
+/** The shells of all terminals, by ids that the pages choose. */
+export class TerminalProcesses {
+  readonly #running = new Map<string, RunningTerminal>()
+  /** Raised by every start and end of an id: a start that was overtaken meanwhile shows by it. */
+  readonly #generations = new Map<string, number>()
+
+  /** Answers nothing when a shell of that id runs already, or when the terminal was closed meanwhile. */
+  async spawn(request: TerminalRequest, page: TerminalPage): Promise<TerminalSession | undefined> {
+    const running = this.#running.get(request.id)
+    if (!running) return this.#start(request, page)
+    // The page was loaded anew.
+    running.undrawn = 0
+    running.process.resume()
+    return undefined
+  }
+
+  async restart(request: TerminalRequest, page: TerminalPage): Promise<TerminalSession | undefined> {
+    this.#end(request.id)
+    return this.#start(request, page)
+  }
+
+  write(id: string, data: string): void {
+    this.#running.get(id)?.process.write(data)
+  }
+
+  resize(id: string, columns: number, rows: number): void {
+    this.#running.get(id)?.process.resize(columns, rows)
+  }
+
+  /** The page has drawn so many characters more. */
+  drawn(id: string, characters: number): void {
+    const running = this.#running.get(id)
+    if (running?.undrawn === undefined) return
+    running.undrawn = Math.max(0, running.undrawn - characters)
+    if (running.undrawn <= MOST_UNDRAWN) running.process.resume()
+  }
+
+  /** Another page begins in its place: what was on the way is lost, and a program doesn't wait for somebody to look. */
+  pageLeft(page: TerminalPage): void {
+    for (const running of this.#running.values()) {
+      if (running.page !== page) continue
+      running.undrawn = undefined
+      running.process.resume()
+    }
+  }
+
+  kill(id: string): void {
+    this.#nextGeneration(id)
+    this.#end(id)
+  }
+
+  killAll(page?: TerminalPage): void {
+    for (const [id, running] of this.#running) if (!page || running.page === page) this.kill(id)
+    if (!page) this.#generations.clear()
+  }
+
+  #nextGeneration(id: string): number {
+    const generation = (this.#generations.get(id) ?? 0) + 1
+    this.#generations.set(id, generation)
+    return generation
+  }
+
+  #end(id: string): void {
+    const running = this.#running.get(id)
+    this.#running.delete(id)
+    running?.process.kill()
+  }
+
+  async #start(
+    { columns = DEFAULT_COLUMNS, id, rows = DEFAULT_ROWS }: TerminalRequest,
+    page: TerminalPage,
+  ): Promise<TerminalSession | undefined> {
+    const generation = this.#nextGeneration(id)
+    const shell = defaultUserShell()
+    const shellName = path.basename(shell).replace(/\.exe$/i, '')
+    const [startProcess, variables, root] = await Promise.all([
+      loadPseudoTerminals(),
+      terminalVariables(shellName),
+      readCurrentWorkspaceRoot(),
+    ])
+    if (page.isGone() || this.#generations.get(id) !== generation) return undefined
+
+    const folder = root ?? process.cwd()
+    const output = new JoinedOutput(data => {
+      if (this.#running.get(id) === running) page.data(id, data)
+    })
+    const running: RunningTerminal = {
+      page,
+      process: startProcess({
+        columns,
+        folder,
+        onData: data => {
+          output.add(data)
+          if (running.undrawn === undefined) return
+          running.undrawn += data.length
+          if (running.undrawn > MOST_UNDRAWN) running.process.pause()
+        },
+        onExit: exit => {
+          if (this.#running.get(id) !== running) return
+          output.flush()
+          this.#running.delete(id)
+          page.exit(id, exit)
+        },
+        rows,
+        shell,
+        variables,
+      }),
+      undrawn: 0,
+    }
+    this.#running.set(id, running)
+    return { directoryName: path.basename(folder) || folder, shellName }
+  }
+}
+
+/** A desktop starts applications without what the user's profile sets. A slow profile isn't waited for. */
+async function terminalVariables(shellName: string): Promise<Record<string, string>> {
+  const capture = captureLoginShellEnvironment()
+  const inTime = await settlesWithin(capture, ENVIRONMENT_LIMIT_MS)
+  const variables = { ...(inTime ? (await capture).variables : process.env) } as Record<string, string>
+  for (const name of FOREIGN_VARIABLES) delete variables[name]
+  return {
+    ...variables,
+    TERM: TERMINAL_NAME,
+    // Its default leaves the last column empty.
+    ...(shellName === 'zsh' && { ZLE_RPROMPT_INDENT: '0' }),
+  }
+}

@@ -1,0 +1,106 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { taskAgeMs } from '../../shared/tasks/task-model.ts'
+import { logFailure } from '../base/log-failure.ts'
+import { onWindowEvent } from '../base/window-events.ts'
+import { Button } from '../controls/button.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
+import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
+import { workspaceCovered } from '../workspace/workspace-route.ts'
+import { BrowserToolbar } from './BrowserToolbar.tsx'
+import { LoadErrorPage } from './LoadErrorPage.tsx'
+import { PagePlace } from './PagePlace.tsx'
+import { addressForText } from './typed-text.ts'
+import { usePageSelection } from './use-page-selection.ts'
+import { browserStartUrl, webPages } from './web-pages.ts'
+
+/** A web page with its toolbar. The page itself lies over the place that is left free for it here. */
+export function BrowserSurface({ active, tab }: SurfaceProps) {
+  const { id: tabId, projectId } = tab
+  const isBegun = useBegunOnThisComputer(tabId)
+  const isCovered = useStoreValue(workspaceCovered)
+  const page = useStoreValue(webPages, pages => pages.get(tabId))
+  const field = useRef<HTMLInputElement>(null)
+  const startUrl = browserStartUrl(tab.url)
+  const url = page?.url || startUrl
+  const loadError = page?.loadError
+  usePageSelection(tabId, active && !isCovered, page?.pageReadIdentity)
+
+  const focusField = useCallback(() => {
+    field.current?.focus()
+    field.current?.select()
+  }, [])
+  // Who has just asked for an empty page types where to go.
+  const isNew = useRef(tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < performance.now())
+  useEffect(() => {
+    if (!active || !isNew.current) return
+    isNew.current = false
+    return afterMenus(focusField)
+  }, [active, focusField])
+  useEffect(() => {
+    if (!active) return
+    return onWindowEvent('corvana:browser-address-focus', focusField)
+  }, [active, focusField])
+
+  const open = (address: string) => {
+    // First, so that the Task's stored address isn't loaded on the way.
+    const created = window.browser.create(tabId, address, { projectId })
+    logFailure('Failed to open the address.', Promise.all([created, window.browser.navigate(tabId, address)]))
+    markBegunOnThisComputer(tabId)
+  }
+
+  return (
+    <>
+      <BrowserToolbar
+        field={field}
+        isLoading={page?.isLoading ?? false}
+        page={page}
+        url={url}
+        onSubmit={text => open(addressForText(text))}
+      />
+      <PagePlace
+        faviconUrl={tab.faviconUrl}
+        isShown={active && isBegun && !isCovered && !loadError}
+        projectId={projectId}
+        tabId={tabId}
+        url={startUrl}
+      >
+        {!isBegun && <UnopenedPage url={startUrl} onOpen={() => markBegunOnThisComputer(tabId)} />}
+        {isBegun && loadError && (
+          <LoadErrorPage
+            error={loadError}
+            onEditAddress={focusField}
+            onRetry={() => open(loadError.url || url)}
+          />
+        )}
+      </PagePlace>
+    </>
+  )
+}
+
+/** A menu keeps the focus to itself until it is gone. */
+function afterMenus(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const look = () => {
+    if (document.querySelector('[role=menu]')) timer = setTimeout(look, 20)
+    else run()
+  }
+  look()
+  return () => clearTimeout(timer)
+}
+
+/** The address came with the project's folder, and may be any request, sent with the user's sign-ins. */
+function UnopenedPage({ onOpen, url }: { onOpen: () => void; url: string }) {
+  return (
+    <div className="flex size-full flex-col items-center justify-center gap-1 p-8 text-center">
+      <p className="max-w-full truncate font-medium" dir="ltr" title={url}>
+        {url}
+      </p>
+      <p className="text-muted-foreground">This page hasn't been opened on this computer yet.</p>
+      <Button className="mt-3" variant="secondary" onClick={onOpen}>
+        Open page
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,15 @@
+import { CreditsButton } from '../account/CreditsAndPlansPanel.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
+import type { ChatController, ChatSnapshot } from './messages/types.ts'
+
+const usesCredits = (chat: ChatSnapshot) => chat.effectiveDriverId === 'pi'
+/** Each answer is a run of its own. */
+const currentRun = (chat: ChatSnapshot) =>
+  chat.status === 'streaming' ? (chat.messages.at(-1)?.id ?? 'starting') : undefined
+
+/** What is left for the agent that a chat writes to, if that one costs credits. */
+export function ChatCredits({ active, controller }: { active: boolean; controller: ChatController }) {
+  const isShown = useStoreValue(controller.snapshot, usesCredits)
+  const run = useStoreValue(controller.snapshot, currentRun)
+  return isShown ? <CreditsButton isSeen={active} refreshKey={run} /> : null
+}

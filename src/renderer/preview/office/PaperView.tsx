@@ -1,0 +1,71 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { Paper } from './paper.ts'
+
+/** Pages or slides one below the other. The frame is as tall as its content, so that its place is the page's to keep. */
+export function PaperView({ paper, title }: { paper: Paper; title: string }) {
+  const scroller = useRef<HTMLElement>(null)
+  const [room, setRoom] = useState(0)
+  const [measured, setMeasured] = useState<{ paper: Paper; height: number }>()
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element) return undefined
+    const observer = new ResizeObserver(() => {
+      // Hidden it has no room, and keeps what it had.
+      if (element.clientWidth > 0) setRoom(element.clientWidth)
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  // Until the new content is laid out the old height holds, and the place in it with it.
+  const height = paper.height ?? measured?.height ?? 2000
+  const scale = paper.fits ? room / paper.width : Math.min(1, room / paper.width)
+  const lastScale = useRef(scale)
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (element && lastScale.current > 0 && scale > 0) element.scrollTop *= scale / lastScale.current
+    lastScale.current = scale
+  }, [scale])
+
+  return (
+    <section
+      ref={scroller}
+      aria-label={title}
+      className="scrollbar-thin relative min-h-0 flex-1 overflow-auto bg-muted outline-none"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+      tabIndex={0}
+    >
+      {room > 0 && (
+        <div
+          className="mx-auto overflow-hidden"
+          style={{ height: height * scale, width: paper.width * scale }}
+        >
+          <iframe
+            className="origin-top-left border-0 bg-transparent [color-scheme:light]"
+            // No scripts and no origin. Links ask for a window, which the application answers as it does for its own.
+            sandbox="allow-popups"
+            srcDoc={paper.html}
+            style={{ height, transform: `scale(${scale})`, width: paper.width }}
+            title={title}
+          />
+        </div>
+      )}
+      {paper.height === undefined && measured?.paper !== paper && (
+        // The frame above can't be asked for its height. This one is never seen, and runs as little.
+        <iframe
+          aria-hidden
+          className="invisible absolute top-0 left-0 h-px"
+          sandbox="allow-same-origin"
+          srcDoc={paper.html}
+          style={{ width: paper.width }}
+          tabIndex={-1}
+          title={title}
+          onLoad={({ currentTarget }) => {
+            const laidOut = currentTarget.contentDocument?.documentElement.scrollHeight
+            if (laidOut) setMeasured({ height: laidOut, paper })
+          }}
+        />
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,298 @@
+import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { cn } from '../../controls/cn.ts'
+import { Tabs, TabsList, TabsTrigger } from '../../controls/tabs.tsx'
+import { useStoreValue } from '../../controls/value-store.ts'
+import {
+  type CellRange,
+  columnName,
+  indexAt,
+  offsetsOf,
+  ROW_HEIGHT,
+  type SheetOutline,
+  type ShownCell,
+} from './workbook.ts'
+import type { WorkbookReader } from './workbook-reader.ts'
+
+/** A tab for each sheet, below the cells as in every spreadsheet program. */
+export function WorkbookView({
+  reader,
+  sheets,
+  title,
+}: {
+  reader: WorkbookReader
+  sheets: SheetOutline[]
+  title: string
+}) {
+  const [chosen, setChosen] = useState(0)
+  const index = Math.min(chosen, sheets.length - 1)
+  const sheet = sheets[index]
+  const places = useRef(new Map<string, { left: number; top: number }>())
+  if (!sheet) return <p className="p-8 text-center text-muted-foreground">This workbook has no sheets.</p>
+  return (
+    <Tabs
+      className="min-h-0 flex-1 gap-0"
+      value={String(index)}
+      onValueChange={value => setChosen(Number(value))}
+    >
+      <SheetView
+        key={sheet.name}
+        index={index}
+        places={places.current}
+        reader={reader}
+        sheet={sheet}
+        title={`${title}, ${sheet.name}`}
+      />
+      <div className="scrollbar-thin shrink-0 overflow-x-auto border-t bg-background px-2 py-1">
+        <TabsList aria-label="Sheets" className="max-w-none bg-transparent">
+          {sheets.map(({ name }, index) => (
+            <TabsTrigger key={name} className="data-[state=active]:bg-accent" value={String(index)}>
+              {name}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </div>
+    </Tabs>
+  )
+}
+
+const HEAD_WIDTH = 48
+const HEAD_HEIGHT = 22
+/** Beyond what is in sight, in pixels. */
+const MARGIN = 200
+const LEAST = { columns: 26, rows: 50 }
+
+const range = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index)
+
+interface Sight {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+function SheetView({
+  index,
+  places,
+  reader,
+  sheet,
+  title,
+}: {
+  index: number
+  places: Map<string, { left: number; top: number }>
+  reader: WorkbookReader
+  sheet: SheetOutline
+  title: string
+}) {
+  useStoreValue(reader.arrived)
+  const scroller = useRef<HTMLDivElement>(null)
+  const [sight, setSight] = useState<Sight>({ height: 0, left: 0, top: 0, width: 0 })
+  const columns = useMemo(
+    () =>
+      offsetsOf(
+        Math.max(sheet.columnWidths.length, LEAST.columns),
+        column => sheet.columnWidths[column] ?? 72,
+      ),
+    [sheet],
+  )
+  const rows = useMemo(
+    () => offsetsOf(Math.max(sheet.rowCount, LEAST.rows), row => sheet.rowHeights[row] ?? ROW_HEIGHT),
+    [sheet],
+  )
+
+  const look = () => {
+    const element = scroller.current
+    if (!element || element.clientWidth === 0) return
+    const { clientHeight: height, clientWidth: width, scrollLeft: left, scrollTop: top } = element
+    places.set(sheet.name, { left, top })
+    setSight({ height, left, top, width })
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each sheet, at the place where it was left
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element) return undefined
+    element.scrollTo(places.get(sheet.name) ?? { left: 0, top: 0 })
+    const observer = new ResizeObserver(look)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  const firstRow = indexAt(rows, sight.top - MARGIN)
+  const lastRow = indexAt(rows, sight.top + sight.height + MARGIN)
+  const firstColumn = indexAt(columns, sight.left - MARGIN)
+  const lastColumn = indexAt(columns, sight.left + sight.width + MARGIN)
+  const sizeOf = (offsets: Float64Array, first: number, last = first) =>
+    (offsets[Math.min(last + 1, offsets.length - 1)] ?? 0) - (offsets[first] ?? 0)
+  const placeOf = (row: number, column: number, merge?: CellRange): CSSProperties => ({
+    height: sizeOf(rows, row, merge?.bottom),
+    left: HEAD_WIDTH + (columns[column] ?? 0),
+    top: HEAD_HEIGHT + (rows[row] ?? 0),
+    width: sizeOf(columns, column, merge?.right),
+  })
+
+  const merges = sheet.merges.filter(
+    ({ bottom, left, right, top }) =>
+      top <= lastRow && bottom >= firstRow && left <= lastColumn && right >= firstColumn,
+  )
+  const isCovered = (row: number, column: number) =>
+    merges.some(
+      ({ bottom, left, right, top }) => row >= top && row <= bottom && column >= left && column <= right,
+    )
+  return (
+    <section
+      ref={scroller}
+      aria-label={title}
+      className="scrollbar-thin relative min-h-0 flex-1 overflow-auto bg-white text-[#171717] text-xs outline-none [color-scheme:light]"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+      tabIndex={0}
+      onScroll={look}
+    >
+      <div
+        className="relative"
+        style={{ height: HEAD_HEIGHT + (rows.at(-1) ?? 0), width: HEAD_WIDTH + (columns.at(-1) ?? 0) }}
+      >
+        {range(firstRow, lastRow).flatMap(row => {
+          const cells = reader.row(index, row) ?? []
+          return cells
+            .filter(({ column }) => column >= firstColumn && column <= lastColumn && !isCovered(row, column))
+            .map(cell => (
+              <CellView key={`${row}:${cell.column}`} cell={cell} place={placeOf(row, cell.column)} />
+            ))
+        })}
+        {merges.map(merge => {
+          const cell = reader.row(index, merge.top)?.find(({ column }) => column === merge.left)
+          return (
+            <CellView
+              key={`${merge.top}:${merge.left}`}
+              cell={cell ?? { column: merge.left, text: '' }}
+              isMerged
+              place={placeOf(merge.top, merge.left, merge)}
+            />
+          )
+        })}
+        <Lines
+          columns={columns}
+          firstColumn={firstColumn}
+          firstRow={firstRow}
+          lastColumn={lastColumn}
+          lastRow={lastRow}
+          rows={rows}
+        />
+        <div className="sticky top-0 z-20 select-none" style={{ height: HEAD_HEIGHT }}>
+          <div
+            className={cn(HEAD, 'sticky left-0 z-[1]')}
+            style={{ height: HEAD_HEIGHT, width: HEAD_WIDTH }}
+          />
+          {range(firstColumn, lastColumn).map(column => (
+            <div
+              key={column}
+              className={cn(HEAD, 'absolute top-0')}
+              style={{
+                height: HEAD_HEIGHT,
+                left: HEAD_WIDTH + columns[column]!,
+                width: sizeOf(columns, column),
+              }}
+            >
+              {columnName(column)}
+            </div>
+          ))}
+        </div>
+        <div
+          className="sticky left-0 z-10 select-none"
+          style={{ marginTop: -HEAD_HEIGHT, width: HEAD_WIDTH }}
+        >
+          {range(firstRow, lastRow).map(row => (
+            <div
+              key={row}
+              className={cn(HEAD, 'absolute')}
+              style={{ height: sizeOf(rows, row), top: HEAD_HEIGHT + rows[row]!, width: HEAD_WIDTH }}
+            >
+              {row + 1}
+            </div>
+          ))}
+        </div>
+      </div>
+    </section>
+  )
+}
+
+const HEAD =
+  'flex items-center justify-center overflow-hidden border-[#dedede] border-r border-b bg-[#f5f5f5] text-[#606060]'
+
+/** Behind the cells: a filled one covers them. */
+const Lines = memo(function Lines({
+  columns,
+  firstColumn,
+  firstRow,
+  lastColumn,
+  lastRow,
+  rows,
+}: {
+  columns: Float64Array
+  rows: Float64Array
+  firstColumn: number
+  lastColumn: number
+  firstRow: number
+  lastRow: number
+}) {
+  const across = {
+    left: HEAD_WIDTH + columns[firstColumn]!,
+    width: columns[lastColumn + 1]! - columns[firstColumn]!,
+  }
+  const down = { height: rows[lastRow + 1]! - rows[firstRow]!, top: HEAD_HEIGHT + rows[firstRow]! }
+  const line = 'absolute bg-[#e6e6e6]'
+  return (
+    <div aria-hidden>
+      {range(firstRow, lastRow).map(row => (
+        <div
+          key={row}
+          className={line}
+          style={{ ...across, height: 1, top: HEAD_HEIGHT + rows[row + 1]! - 1 }}
+        />
+      ))}
+      {range(firstColumn, lastColumn).map(column => (
+        <div
+          key={column}
+          className={line}
+          style={{ ...down, left: HEAD_WIDTH + columns[column + 1]! - 1, width: 1 }}
+        />
+      ))}
+    </div>
+  )
+})
+
+function CellView({
+  cell: { link, style = {}, text },
+  isMerged = false,
+  place,
+}: {
+  cell: ShownCell
+  isMerged?: boolean
+  place: CSSProperties
+}) {
+  const { align, background, bold, color, italic, underline, wrap } = style
+  return (
+    <div
+      className={cn(
+        'absolute z-[1] flex select-text items-end overflow-hidden border-[#e6e6e6] px-1 pb-0.5',
+        align === 'end' && 'justify-end',
+        align === 'center' && 'justify-center',
+        bold && 'font-semibold',
+        italic && 'italic',
+        underline && 'underline',
+        isMerged && 'z-[2] items-center border-r border-b bg-white',
+        wrap ? 'whitespace-pre-wrap' : 'whitespace-pre',
+      )}
+      style={{ ...place, background, color }}
+      title={text.length > 12 ? text : undefined}
+    >
+      {link ? (
+        <a className="text-[#2563b0] underline" href={link} rel="noreferrer" target="_blank">
+          {text}
+        </a>
+      ) : (
+        text
+      )}
+    </div>
+  )
+}

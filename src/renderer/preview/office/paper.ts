@@ -1,0 +1,23 @@
+/** Pages or slides as they go into a frame of their own. */
+export interface Paper {
+  /** A whole HTML page. */
+  html: string
+  /** In pixels, before it is fitted into the Task. */
+  width: number
+  /** Unknown until it is laid out. */
+  height?: number
+  /** Slides grow with the Task, as wide as it is; pages of text keep their size. */
+  fits: boolean
+}
+
+/**
+ * The content comes from a stranger's file: the frame runs no scripts and has no origin, and this keeps it from loading
+ * anything that the file doesn't hold itself.
+ */
+const POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'"
+
+export function framePage(body: string, styles: string): string {
+  return `<!doctype html><html><head><meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}"><base target="_blank">
+<style>html,body{margin:0;overflow:hidden;background:transparent}${styles}</style></head><body>${body}</body></html>`
+}

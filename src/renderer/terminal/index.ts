@@ -1,0 +1,1 @@
+export { TerminalSurface } from './TerminalSurface.tsx'

@@ -1,0 +1,66 @@
+import type { ITheme } from '@xterm/xterm'
+
+/** The sixteen colours that programs name by number, readable on the page's own background. */
+const LIGHT: ITheme = {
+  black: '#171717',
+  red: '#b42318',
+  green: '#1f7a4d',
+  yellow: '#8a6400',
+  blue: '#2563b0',
+  magenta: '#8b3fa0',
+  cyan: '#0f7580',
+  white: '#707070',
+  brightBlack: '#606060',
+  brightRed: '#c93a2e',
+  brightGreen: '#28865a',
+  brightYellow: '#9a7209',
+  brightBlue: '#3478c8',
+  brightMagenta: '#a157b6',
+  brightCyan: '#1c8591',
+  brightWhite: '#8a8a8a',
+  selectionBackground: '#bfd7f0',
+  selectionInactiveBackground: '#d6e4f2',
+}
+
+const DARK: ITheme = {
+  black: '#4a4a4a',
+  red: '#e57f7f',
+  green: '#5cba8b',
+  yellow: '#d3ab3f',
+  blue: '#6ba5e7',
+  magenta: '#c08add',
+  cyan: '#5bb8c4',
+  white: '#d4d4d4',
+  brightBlack: '#8a8a8a',
+  brightRed: '#f29b9b',
+  brightGreen: '#7fd1a7',
+  brightYellow: '#e6c566',
+  brightBlue: '#93bff0',
+  brightMagenta: '#d3a9ea',
+  brightCyan: '#82d0da',
+  brightWhite: '#ffffff',
+  selectionBackground: '#2f4d6e',
+  selectionInactiveBackground: '#343f4b',
+}
+
+const isDark = () => document.documentElement.classList.contains('dark')
+
+/** The colours of the page around the terminal. */
+export function terminalColors(surroundings: Element | null): ITheme {
+  const style = surroundings && getComputedStyle(surroundings)
+  const background = style?.backgroundColor || '#fff'
+  const foreground = style?.color || '#18181b'
+  return {
+    ...(isDark() ? DARK : LIGHT),
+    background,
+    cursor: foreground,
+    foreground,
+    overviewRulerBorder: background,
+  }
+}
+
+export function followPageTheme(changed: () => void): () => void {
+  const observer = new MutationObserver(changed)
+  observer.observe(document.documentElement, { attributeFilter: ['class'] })
+  return () => observer.disconnect()
+}
