@@ -46,7 +46,7 @@ it('a large table is typed in as fast as a small one', async () => {
   }
   application = startApplication({ home, project })
   const page = await application.window()
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   const figures: Record<string, { arrow: number; commit: number; letter: number; open: number }> = {}
   for (const name of ['Small', 'Large']) {
     const opened = await open(page, `${name}.table`)

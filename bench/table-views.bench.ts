@@ -71,7 +71,7 @@ it('ten thousand records are searched, narrowed, ordered and laid out without a 
   writeFileSync(path.join(project, 'Large.table'), JSON.stringify({ type: 'table', version: 1, document }))
   application = startApplication({ home, project })
   const page = await application.window()
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Large.table' }).click()
   await page.locator('[data-multi-table-cell]').first().waitFor()
   const figures: [name: string, ms: number, limitMs: number][] = []

@@ -30,7 +30,7 @@ async function openTable(fields: MultiTableField[], records: MultiTableDocument[
   const { application, folder, page } = await shared.open({
     files: { 'Plan.table': fileOf(fields, rows), 'notes.md': '# Notes' },
   })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Plan.table' }).click()
   await page.getByRole('grid').waitFor()
   const stored = (): MultiTableDocument =>

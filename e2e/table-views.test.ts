@@ -40,7 +40,7 @@ async function openTable(views: Partial<MultiTableView>[] = [{}], records = RECO
   const { folder, page } = await shared.open({
     files: { 'Plan.table': JSON.stringify({ type: 'table', version: 1, document }) },
   })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Plan.table' }).click()
   await page.getByRole('textbox', { name: 'Table title' }).waitFor()
   const stored = (): MultiTableDocument =>
