@@ -5,35 +5,13 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
 import { compare, within } from './figures.ts'
+import { timeKeys } from './key-times.ts'
 import { tableOf } from './large-table.ts'
 
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-table-bench-'))
 const project = path.join(home, 'atlas')
 let application: Application | undefined
 afterAll(() => application?.dispose())
-
-/** From each press of a key to the picture that shows what it did, the middle of them all. */
-async function timeKeys(page: Page, keys: readonly string[]): Promise<number> {
-  await page.evaluate(() => {
-    const times: number[] = []
-    Object.assign(window, { keyTimes: times })
-    window.addEventListener(
-      'keydown',
-      ({ timeStamp }) => {
-        const painted = new MessageChannel()
-        painted.port1.onmessage = () => times.push(performance.now() - timeStamp)
-        requestAnimationFrame(() => painted.port2.postMessage(undefined))
-      },
-      { capture: true, signal: AbortSignal.timeout(60_000) },
-    )
-  })
-  for (const key of keys) {
-    await page.keyboard.press(key)
-    await page.waitForTimeout(60)
-  }
-  const times = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
-  return times.sort((one, other) => one - other)[Math.floor(times.length / 2)]!
-}
 
 async function open(page: Page, name: string): Promise<number> {
   const row = page.getByRole('treeitem', { name })
@@ -68,7 +46,7 @@ it('a large table is typed in as fast as a small one', async () => {
   }
   application = startApplication({ home, project })
   const page = await application.window()
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   const figures: Record<string, { arrow: number; commit: number; letter: number; open: number }> = {}
   for (const name of ['Small', 'Large']) {
     const opened = await open(page, `${name}.table`)

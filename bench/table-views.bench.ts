@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, it } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
 import { within } from './figures.ts'
+import { timeKeys } from './key-times.ts'
 import { tableOf } from './large-table.ts'
 
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-views-bench-'))
@@ -23,7 +24,8 @@ function timeClick(page: Page, name: string, shown: string): Promise<number> {
       )!
       const start = performance.now()
       item.click()
-      while (!document.querySelector(shown)) await new Promise(requestAnimationFrame)
+      while (!document.querySelector(shown) && performance.now() - start < 10_000)
+        await new Promise(requestAnimationFrame)
       await new Promise(requestAnimationFrame)
       return performance.now() - start
     },
@@ -31,41 +33,22 @@ function timeClick(page: Page, name: string, shown: string): Promise<number> {
   )
 }
 
-/** The middle time from a press of a letter to the picture that shows it. */
-async function timeLetters(page: Page, letters: string): Promise<number> {
-  const times: number[] = []
-  for (const letter of letters) {
-    const painted = page.evaluate(
-      () =>
-        new Promise<number>(resolve => {
-          const follow = ({ timeStamp }: KeyboardEvent) =>
-            requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - timeStamp)))
-          window.addEventListener('keydown', follow, { capture: true, once: true })
-        }),
-    )
-    await page.keyboard.press(letter)
-    times.push(await painted)
-    await page.waitForTimeout(100)
-  }
-  return times.sort((one, other) => one - other)[Math.floor(times.length / 2)]!
-}
-
-/** The middle time between two pictures while the first long list is scrolled by 300 pixels for each. */
-function timeScrolling(page: Page): Promise<number> {
-  return page.evaluate(async () => {
+/** The middle time between two pictures while the first long list is scrolled by so many pixels for each. */
+function timeScrolling(page: Page, step: number): Promise<number> {
+  return page.evaluate(async step => {
     const area = [...document.querySelectorAll<HTMLElement>('main section:not([inert]) *')].find(
       element => element.scrollHeight > 50_000 && getComputedStyle(element).overflowY === 'auto',
     )!
     const times: number[] = []
     let last = performance.now()
     for (let frame = 0; frame < 60; frame++) {
-      area.scrollTop += 300
+      area.scrollTop += step
       await new Promise(requestAnimationFrame)
       times.push(performance.now() - last)
       last = performance.now()
     }
     return times.sort((one, other) => one - other)[30]!
-  })
+  }, step)
 }
 
 it('ten thousand records are searched, narrowed, ordered and laid out without a wait', async () => {
@@ -88,10 +71,11 @@ it('ten thousand records are searched, narrowed, ordered and laid out without a 
   writeFileSync(path.join(project, 'Large.table'), JSON.stringify({ type: 'table', version: 1, document }))
   application = startApplication({ home, project })
   const page = await application.window()
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Large.table' }).click()
   await page.locator('[data-multi-table-cell]').first().waitFor()
   const figures: [name: string, ms: number, limitMs: number][] = []
+  page.setDefaultTimeout(20_000)
 
   await page.getByRole('button', { name: 'Select the Field 1 column' }).hover()
   await page.getByRole('button', { name: 'Field 1 property menu' }).click()
@@ -100,7 +84,7 @@ it('ten thousand records are searched, narrowed, ordered and laid out without a 
   figures.push(['Sort', await timeClick(page, 'Descending', '[aria-label="Sorted descending"]'), 500])
 
   await page.getByRole('button', { name: 'Search records' }).click()
-  figures.push(['Show a letter of a search', await timeLetters(page, 'record'), 50])
+  figures.push(['Show a letter of a search', await timeKeys(page, [...'record']), 50])
   await page.keyboard.press('Escape')
 
   for (const [name, shown] of [
@@ -112,7 +96,9 @@ it('ten thousand records are searched, narrowed, ordered and laid out without a 
     await page.getByRole('menuitem', { name }).waitFor()
     figures.push([`Show the ${name}`, await timeClick(page, name, shown), 500])
     await page.waitForTimeout(300)
-    figures.push([`Scroll the ${name}, from picture to picture`, await timeScrolling(page), 34])
+    const bare = await timeScrolling(page, 0)
+    const scrolled = await timeScrolling(page, 300)
+    figures.push([`Scroll the ${name}: beyond the time of a picture that stands still`, scrolled - bare, 17])
   }
   await page.getByRole('button', { name: 'Switch view or add view' }).click()
   await page.getByRole('menuitem', { name: 'Some' }).waitFor()

@@ -30,7 +30,7 @@ async function openTable(fields: MultiTableField[], records: MultiTableDocument[
   const { application, folder, page } = await shared.open({
     files: { 'Plan.table': fileOf(fields, rows), 'notes.md': '# Notes' },
   })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Plan.table' }).click()
   await page.getByRole('grid').waitFor()
   const stored = (): MultiTableDocument =>
@@ -113,6 +113,30 @@ test('a record is filled by keyboard alone, whatever its columns hold', async ()
   expect(JSON.parse(stored().rows[0]!.cells.Site as string).items[0]).toMatchObject(link)
   expect(await cell(page, 'Text').locator('li').allInnerTexts()).toEqual(['one', 'two'])
   expect((await cell(page, 'Call').innerText()).replace(/\s/g, ' ')).toBe('September 16, 2026 at 1:30 PM')
+})
+
+test('a typed day counts when another cell is pressed, and one with a time waits for it', async () => {
+  const { page, stored } = await openTable(
+    [field('Due', 'date'), field('Call', 'date', { dateMode: 'datetime' })],
+    [{ Due: '2026-09-01' }, { Due: '2026-09-02' }],
+  )
+  const { keyboard } = page
+  await cell(page, 'Due').click()
+  await keyboard.type('2026-02-30')
+  await keyboard.press('Enter')
+  await keyboard.press('ArrowDown')
+  await keyboard.type('9/16/2026')
+  await cell(page, 'Call').click()
+  await keyboard.press('Enter')
+  const picker = page.getByRole('dialog', { name: 'Call calendar' })
+  await picker.getByRole('button', { name: /\s15, \d{4}$/ }).click()
+  await picker.getByRole('button', { name: 'Next month' }).waitFor()
+  await keyboard.type('0915AM')
+  await keyboard.press('Enter')
+  await picker.waitFor({ state: 'detached' })
+  const dues = () => stored().rows.map(({ cells }) => cells.Due)
+  await expect.poll(dues).toEqual(['2026-09-01', '2026-09-16'])
+  await expect.poll(() => stored().rows[0]!.cells.Call).toMatch(/-15T09:15$/)
 })
 
 test('options are found, marked, made and dropped without a mouse', async () => {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -40,12 +40,12 @@ async function openTable(views: Partial<MultiTableView>[] = [{}], records = RECO
   const { folder, page } = await shared.open({
     files: { 'Plan.table': JSON.stringify({ type: 'table', version: 1, document }) },
   })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name: 'Plan.table' }).click()
   await page.getByRole('textbox', { name: 'Table title' }).waitFor()
   const stored = (): MultiTableDocument =>
     JSON.parse(readFileSync(path.join(folder, 'Plan.table'), 'utf8')).document
-  return { page, stored }
+  return { folder, page, stored }
 }
 
 /** The first column, from the top. */
@@ -120,6 +120,27 @@ test('sort rules are put in order by dragging, and hidden fields come back', asy
   await page.getByRole('button', { name: 'View', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Show all fields' }).click()
   await page.getByRole('button', { name: 'Select the Count column' }).waitFor()
+})
+
+test('checked records go and come back, and a panel closes without touching what is selected', async () => {
+  const { folder, page } = await openTable()
+  const { keyboard } = page
+  for (const row of [1, 2, 3]) await page.getByRole('checkbox').nth(row).check({ force: true })
+  await page.getByText('3 selected').waitFor()
+  await page.getByRole('button', { name: 'Fields', exact: true }).click()
+  await page.getByRole('dialog', { name: 'Fields' }).waitFor()
+  await keyboard.press('Escape')
+  await page.getByRole('dialog', { name: 'Fields' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Delete selected records' }).click()
+  await expect.poll(() => names(page)).toEqual(['Dora'])
+  await page.locator('[data-multi-table-cell]').first().click()
+  await keyboard.press('Control+z')
+  await expect.poll(() => names(page)).toEqual(['Anna', 'Ben', 'Cleo', 'Dora'])
+
+  await page.getByRole('textbox', { name: 'Table title' }).fill('Chapters')
+  await keyboard.press('Enter')
+  await page.getByRole('treeitem', { name: 'Chapters.table' }).waitFor()
+  await expect.poll(() => existsSync(path.join(folder, 'Chapters.table'))).toBe(true)
 })
 
 test('a card that is dropped on another one stands beside it, with its value', async () => {

@@ -71,14 +71,15 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
   const { filterConjunction, filters, sorts } = view
   const { search, conditions, conjunction } = useTypedLater(view)
-  const filtered = useMemo(
-    () => filterMultiTableRows(document.rows, document.fields, search, conditions, conjunction),
-    [conditions, conjunction, document.fields, document.rows, search],
-  )
   const isGrid = view.type === 'table'
+  // Sorted first, which takes longer: what is typed in a search then only narrows it.
+  const sorted = useMemo(
+    () => (isGrid ? sortMultiTableRows(document.rows, document.fields, sorts ?? []) : document.rows),
+    [document.fields, document.rows, isGrid, sorts],
+  )
   const rows = useMemo(
-    () => (isGrid ? sortMultiTableRows(filtered, document.fields, sorts ?? []) : filtered),
-    [document.fields, filtered, isGrid, sorts],
+    () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),
+    [conditions, conjunction, document.fields, search, sorted],
   )
 
   useLayoutEffect(() => {
@@ -155,9 +156,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       onPointerDown={followPress}
     >
       <div>
-        <MultiTableToolbar
-          {...toolbarProps(editor, props, { filteredRows: filtered, ordered, state, view, visible })}
-        />
+        <MultiTableToolbar {...toolbarProps(editor, props, { ordered, rows, state, view, visible })} />
       </div>
       {isGrid ? (
         <GridView
@@ -179,7 +178,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
         <ViewLayout
           editor={editor}
           ordered={ordered}
-          rows={filtered}
+          rows={rows}
           state={state}
           view={view}
           visible={visible}

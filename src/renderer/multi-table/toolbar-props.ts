@@ -7,8 +7,8 @@ import type { TableEditor } from './table-editor.ts'
 import { addFilter, joinFilters, removeFilter, showField, updateFilter } from './view-changes.ts'
 
 interface ShownView {
-  filteredRows: readonly MultiTableRow[]
   ordered: MultiTableField[]
+  rows: readonly MultiTableRow[]
   state: EditorState
   view: MultiTableView
   visible: readonly MultiTableField[]
@@ -25,7 +25,7 @@ export function toolbarProps(
     showTitle = true,
     titleClassName,
   }: MultiTableEditorProps,
-  { filteredRows, ordered, state, view, visible }: ShownView,
+  { ordered, rows, state, view, visible }: ShownView,
 ): MultiTableToolbarProps {
   const { checkedRows, filterFieldId, filterOpen } = state
   return {
@@ -75,7 +75,7 @@ export function toolbarProps(
         // A value that is being typed.
         'value' in change ? `filter ${filterId}` : undefined,
       ),
-    selectedRowCount: filteredRows.reduce((count, { id }) => (checkedRows[id] ? count + 1 : count), 0),
+    selectedRowCount: rows.reduce((count, { id }) => (checkedRows[id] ? count + 1 : count), 0),
     showTitle,
     sorting: view.sorts ?? [],
     title: document.title,

@@ -55,13 +55,32 @@ export function filterMultiTableRows(
   const passes = (row: MultiTableRow) =>
     tests.length === 0 ||
     (conjunction === 'or' ? tests.some(test => test(row)) : tests.every(test => test(row)))
-  const isFound = (row: MultiTableRow) =>
-    searchKey === '' ||
-    fields.some(field => {
-      const value = cellOf(row, field.id)
-      return value !== undefined && normalizeSearchText(cellSearchText(field, value)).includes(searchKey)
-    })
+  const isFound = (row: MultiTableRow) => searchKey === '' || rowSearchText(row, fields).includes(searchKey)
   return rows.filter(row => passes(row) && isFound(row))
+}
+
+interface RowSearchText {
+  fields: readonly MultiTableField[]
+  text: string
+}
+
+const SEARCH_TEXTS = new WeakMap<MultiTableRow, RowSearchText>()
+
+/** The texts of all cells. Kept with the row: with every letter of a search the same ones are looked through again. */
+function rowSearchText(row: MultiTableRow, fields: readonly MultiTableField[]): string {
+  const known = SEARCH_TEXTS.get(row)
+  if (known?.fields === fields) return known.text
+  let texts = ''
+  for (const field of fields) {
+    const value = cellOf(row, field.id)
+    // Nobody types what stands between them, so that nothing is found across two cells.
+    if (value !== undefined)
+      texts += `${Array.isArray(value) ? value.join(' ') : cellSearchText(field, value)}\u0000`
+  }
+  // Once for all cells: it takes longer than everything else.
+  const text = normalizeSearchText(texts)
+  SEARCH_TEXTS.set(row, { fields, text })
+  return text
 }
 
 export function cellMatchesFilter(

@@ -1,7 +1,8 @@
 import { ChevronLeftIcon, ChevronRightIcon, ChevronsLeftIcon, ChevronsRightIcon } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { DayButtonProps } from 'react-day-picker'
 import { Button } from '../../controls/button.tsx'
-import { Calendar } from '../../controls/calendar.tsx'
+import { Calendar, CalendarDayButton } from '../../controls/calendar.tsx'
 import { cn } from '../../controls/cn.ts'
 import { DAY_PICKER_FORMATTERS, DAY_PICKER_LABELS, monthName } from './date-formats.ts'
 
@@ -93,6 +94,7 @@ export function DatePicker({ ariaLabel, month, onMonthChange, onSelect, selected
           aria-label={ariaLabel}
           className="mx-auto [--primary-foreground:white] [--primary:var(--multi-table-accent)]"
           classNames={{ month_caption: 'sr-only' }}
+          components={{ DayButton }}
           formatters={DAY_PICKER_FORMATTERS}
           hideNavigation
           labels={DAY_PICKER_LABELS}
@@ -152,6 +154,11 @@ export function DatePicker({ ariaLabel, month, onMonthChange, onSelect, selected
       </div>
     </div>
   )
+}
+
+/** The kit gives the keyboard to a day that is pressed; here it stays in the cell. */
+function DayButton({ modifiers, ...props }: DayButtonProps) {
+  return <CalendarDayButton modifiers={{ ...modifiers, focused: false }} {...props} />
 }
 
 interface TurnButtonProps {

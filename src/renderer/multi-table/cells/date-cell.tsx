@@ -73,6 +73,7 @@ function DateTimeCellEditor(props: CellEditorProps) {
     if (!date) onChange('')
     else onChange(mode === 'datetime' ? `${formatIsoDate(date)}T${time || NO_TIME}` : formatIsoDate(date))
     if (mode === 'date') onRequestCommit()
+    else timeInput.current?.focus()
   }
 
   function type(text: string) {
