@@ -70,9 +70,6 @@ const SURFACES = [
   'new-task',
   'browser',
   'terminal',
-  'chat',
-  'canvas',
-  'new-task',
 ]
 
 /** Rooms that not every higher one may use, with those that may. */
