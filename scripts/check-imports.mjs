@@ -48,6 +48,7 @@ const RENDERER = [
   'schedules',
   'canvas',
   'new-task',
+  'new-tab',
   'browser',
   'sidebar',
   'settings',
@@ -71,6 +72,7 @@ const SURFACES = [
   'browser',
   'terminal',
 ]
+const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('sidebar'))
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

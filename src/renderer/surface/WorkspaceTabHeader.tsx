@@ -1,7 +1,13 @@
 import { CopyIcon, EllipsisIcon, PencilIcon, PinIcon, Trash2Icon } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
-import { canCopyTask, findTask, shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
+import {
+  canCopyTask,
+  findTask,
+  isUnsavedDraftTask,
+  shownTaskTitle,
+  tabFileDescriptor,
+} from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
@@ -65,6 +71,14 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
       <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {actions}
+        {isUnsavedDraftTask(tab) && (
+          <Button
+            variant="ghost"
+            onClick={() => sendWindowEvent('corvana:workspace-save-draft-to-files', { tabId: tab.id })}
+          >
+            Save to Files
+          </Button>
+        )}
         <OpenChatButton />
       </div>
     </header>
