@@ -1,5 +1,5 @@
 import { ChevronRightIcon, EyeIcon, EyeOffIcon, LockIcon, LockOpenIcon } from 'lucide-react'
-import { type CSSProperties, type PointerEvent, useState } from 'react'
+import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
 import { type TLShape, type TLShapeId, useEditor, useValue } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { LayerThumbnail } from './LayerThumbnail.tsx'
@@ -143,6 +143,14 @@ function Row({
 
 /** Escape closes it without a name. */
 function NameField({ name, onClose }: { name: string; onClose: (typed: string | undefined) => void }) {
+  const editor = useEditor()
+  const isClosed = useRef(false)
+  // A field that goes away loses the focus, too.
+  const close = (typed?: string) => {
+    if (isClosed.current) return
+    isClosed.current = true
+    onClose(typed)
+  }
   return (
     <input
       // biome-ignore lint/a11y/noAutofocus: it was opened to be typed in
@@ -150,13 +158,14 @@ function NameField({ name, onClose }: { name: string; onClose: (typed: string | 
       aria-label={`Rename ${name}`}
       className="canvas-layers__name"
       defaultValue={name}
-      onBlur={event => onClose(event.target.value)}
+      onBlur={event => close(event.target.value)}
       onFocus={event => event.target.select()}
       onKeyDown={event => {
         event.stopPropagation()
         if (event.key === 'Enter') event.currentTarget.blur()
-        if (event.key === 'Escape') onClose(undefined)
+        if (event.key === 'Escape') close()
       }}
+      onKeyDownCapture={event => editor.markEventAsHandled(event)}
     />
   )
 }
