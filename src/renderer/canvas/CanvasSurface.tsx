@@ -7,10 +7,13 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { CanvasStage } from './CanvasStage.tsx'
 import { CanvasSession } from './canvas-session.ts'
 
-/** Plain keys pressed in a menu or popover belong to it; the kit would take them for tools, or delete what is selected. */
-function keepOverlayKeys(event: KeyboardEvent): void {
-  const isInOverlay = event.target instanceof Element && event.target.closest('[data-slot$="-content"]')
-  if (isInOverlay && !event.ctrlKey && !event.metaKey) event.stopPropagation()
+/**
+ * Plain keys pressed in a menu or popover belong to it. The kit would take them for tools, move what is selected with the
+ * arrows, or delete it.
+ */
+function isForOverlay({ ctrlKey, metaKey, target }: KeyboardEvent): boolean {
+  const isInOverlay = target instanceof Element && target.closest('[data-slot$="-content"]') !== null
+  return isInOverlay && !ctrlKey && !metaKey
 }
 
 /** A Task of kind `canvas`, or a `.canvas` file that is looked at. */
@@ -32,7 +35,12 @@ export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'ta
           aria-busy={status === 'loading'}
           className="canvas-stage relative min-h-0 flex-1"
           inert={status === 'loading'}
-          onKeyDown={keepOverlayKeys}
+          onKeyDown={event => {
+            if (isForOverlay(event)) event.stopPropagation()
+          }}
+          onKeyDownCapture={event => {
+            if (isForOverlay(event)) session.editor?.markEventAsHandled(event)
+          }}
         >
           {wasReady ? (
             <CanvasStage active={active} session={session} tab={tab} />

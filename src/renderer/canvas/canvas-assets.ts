@@ -6,37 +6,60 @@ import { resolveMediaUrl } from '../surface/media-url.tsx'
 const ASSET_PREFIX = 'asset:'
 
 /** Pictures and videos of a canvas lie in its project; the canvas itself holds only references to them. */
-export function createCanvasAssetStore(projectIdOf: () => string | undefined): TLAssetStore {
-  const addresses = new Map<string, string>()
-  return {
-    async resolve({ props }) {
-      const { src } = props
-      if (typeof src !== 'string' || src === '') return null
-      if (!src.startsWith(ASSET_PREFIX)) return src
-      const known = addresses.get(src)
-      if (known !== undefined) return known
-      const address = await resolveMediaUrl(src, projectIdOf()).catch(() => null)
-      if (address !== null) addresses.set(src, address)
+export class CanvasAssets implements TLAssetStore {
+  readonly #projectId: () => string | undefined
+  readonly #addresses = new Map<string, string>()
+  #isClosed = false
+
+  constructor(projectId: () => string | undefined) {
+    this.#projectId = projectId
+  }
+
+  readonly resolve: NonNullable<TLAssetStore['resolve']> = async ({ props, type }) => {
+    const { src } = props
+    if (typeof src !== 'string' || src === '') return null
+    if (!src.startsWith(ASSET_PREFIX)) return src
+    const known = this.#addresses.get(src)
+    if (known !== undefined) return known
+    try {
+      const fileUrl = await resolveMediaUrl(src, this.#projectId())
+      const address = type === 'image' ? await this.#pictureAddress(fileUrl) : fileUrl
+      if (!this.#isClosed) this.#addresses.set(src, address)
       return address
-    },
-    async upload(_asset, file) {
-      const projectId = projectIdOf()
-      if (projectId === undefined) return { src: await readDataUrl(file) }
-      try {
-        const { fileName, fileUrl, index, src } = await saveProjectAsset(file, projectId, {
-          mimeType: file.type,
-        })
-        addresses.set(src, fileUrl)
-        return { meta: { fileName, index }, src }
-      } catch (error) {
-        trackContentActionFailed('upload', 'asset', error)
-        throw error
-      }
-    },
+    } catch {
+      return null
+    }
+  }
+
+  readonly upload: TLAssetStore['upload'] = async (_asset, file) => {
+    const projectId = this.#projectId()
+    if (projectId === undefined) return { src: await readDataUrl(file) }
+    try {
+      const { fileName, index, src } = await saveProjectAsset(file, projectId, { mimeType: file.type })
+      return { meta: { fileName, index }, src }
+    } catch (error) {
+      trackContentActionFailed('upload', 'asset', error)
+      throw error
+    }
+  }
+
+  /** Lets go of the pictures. What is asked for later, such as for a last picture of the canvas, is read anew. */
+  close(): void {
+    this.#isClosed = true
+    for (const address of this.#addresses.values()) URL.revokeObjectURL(address)
+    this.#addresses.clear()
+  }
+
+  /** The kit takes pictures into what it exports only from addresses that it knows how to read. */
+  async #pictureAddress(fileUrl: string): Promise<string> {
+    const response = await fetch(fileUrl)
+    if (!response.ok) throw new Error('The picture could not be read.')
+    const picture = await response.blob()
+    return this.#isClosed ? readDataUrl(picture) : URL.createObjectURL(picture)
   }
 }
 
-function readDataUrl(file: File): Promise<string> {
+function readDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))

@@ -31,7 +31,7 @@ import {
   resolveCanvasAppearance,
   withAppearance,
 } from './appearance/canvas-appearance.ts'
-import { createCanvasAssetStore } from './canvas-assets.ts'
+import { CanvasAssets } from './canvas-assets.ts'
 import { addCanvasFonts } from './canvas-fonts.ts'
 import { PendingUploads } from './pending-uploads.ts'
 
@@ -52,11 +52,12 @@ export class CanvasSession {
   #wasOpened = false
   /** How it looks was kept elsewhere until now. */
   #isMigrated = false
+  readonly #assets = new CanvasAssets(() => this.resource.tab.projectId)
   readonly #uploads = new PendingUploads()
 
   constructor(tab: WorkspaceTab, texts?: TextStore) {
     this.store = createTLStore({
-      assets: createCanvasAssetStore(() => this.resource.tab.projectId),
+      assets: this.#assets,
       schema: createCanvasSchema(),
       // Nobody's name or colour belongs into a drawing.
       users: { currentUser: atom('nobody', null) },
@@ -112,6 +113,7 @@ export class CanvasSession {
       ...this.#uploads.follow(this.store),
       this.resource.holdEdits(() => this.#uploads.settled()),
       this.#askToAwaitUploads(),
+      () => this.#assets.close(),
     )
     return () => disposeAll(stops)
   }

@@ -17,7 +17,11 @@
  * consumeCanvasPointer(editor, event) // interaction.ts: keeps a control's events from the canvas
  * ```
  *
- * A toolbar of a selected shape is a `CanvasElementToolbar` around a `CanvasAiToolbarSlot` (`element-toolbar/`).
+ * A menu or popover of `controls/` opens inside the canvas by itself, and keeps its keys. A field of your own keeps them with
+ * `onKeyDownCapture={event => editor.markEventAsHandled(event)}`.
+ *
+ * A toolbar of a selected shape is a `CanvasElementToolbar` around a `CanvasAiToolbarSlot` (`element-toolbar/`);
+ * its buttons, and the head of a panel, stand in `controls.tsx`.
  * `canvasSessionOf(editor)` answers the open canvas to code that isn't drawn in it.
  *
  * A change of the kit's store is saved by itself. What is no edit (a size that follows its content) goes through

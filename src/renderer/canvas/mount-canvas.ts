@@ -19,12 +19,10 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   editor.clearHistory()
 
   let isTouched = false
-  const follow = (event: TLEventInfo) => {
-    if (event.type === 'misc') return
+  const follow = ({ type }: TLEventInfo) => {
+    if (type === 'misc') return
     isTouched = true
     session.touched()
-    const isEscape = event.type === 'keyboard' && event.name === 'key_down' && event.key === 'Escape'
-    if (isEscape) editor.cancel()
   }
   editor.on('event', follow)
   const stops = [

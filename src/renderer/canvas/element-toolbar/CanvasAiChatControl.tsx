@@ -98,6 +98,8 @@ function ChatControl({
         value={text}
         onChange={event => setText(event.target.value)}
         onKeyDown={press}
+        // The kit listens closer to the field than React does, and would take Escape for itself.
+        onKeyDownCapture={event => editor.markEventAsHandled(event)}
       />
       <Button
         aria-label="Send AI message"

@@ -1,6 +1,7 @@
-import { MapIcon } from 'lucide-react'
+import { LayersIcon, MapIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { FloatingToolbarButton } from '../controls.tsx'
+import { CanvasLayersPanel } from '../layers/CanvasLayersPanel.tsx'
 import { CanvasMinimap } from './CanvasMinimap.tsx'
 import { CanvasStyleMenu } from './CanvasStyleMenu.tsx'
 import { CanvasZoomMenu } from './CanvasZoomMenu.tsx'
@@ -12,24 +13,32 @@ export function CanvasNavigationPanel() {
   useEffect(() => rememberMinimap(open), [open])
   const isMinimapOpen = open === 'minimap'
   return (
-    <div className="canvas-navigation-panel" data-minimap-open={isMinimapOpen}>
-      {isMinimapOpen && <CanvasMinimap />}
-      <CanvasStyleMenu
-        open={open === 'style'}
-        onOpenChange={isOpen => setOpen(nextNavigationPanel('style', isOpen))}
-      />
-      <FloatingToolbarButton
-        active={isMinimapOpen}
-        label="Toggle minimap"
-        onClick={() => setOpen(isMinimapOpen ? undefined : 'minimap')}
-      >
-        <MapIcon aria-hidden strokeWidth={1.5} />
-      </FloatingToolbarButton>
-      <span aria-hidden className="mx-1 h-4 w-px bg-border" />
-      <CanvasZoomMenu
-        open={open === 'zoom'}
-        onOpenChange={isOpen => setOpen(nextNavigationPanel('zoom', isOpen))}
-      />
-    </div>
+    <>
+      {open === 'layers' && <CanvasLayersPanel onClose={() => setOpen(undefined)} />}
+      <div className="canvas-navigation-panel" data-minimap-open={isMinimapOpen}>
+        {isMinimapOpen && <CanvasMinimap />}
+        {open !== 'layers' && (
+          <FloatingToolbarButton label="Toggle layers" onClick={() => setOpen('layers')}>
+            <LayersIcon aria-hidden strokeWidth={1.5} />
+          </FloatingToolbarButton>
+        )}
+        <CanvasStyleMenu
+          open={open === 'style'}
+          onOpenChange={isOpen => setOpen(nextNavigationPanel('style', isOpen))}
+        />
+        <FloatingToolbarButton
+          active={isMinimapOpen}
+          label="Toggle minimap"
+          onClick={() => setOpen(isMinimapOpen ? undefined : 'minimap')}
+        >
+          <MapIcon aria-hidden strokeWidth={1.5} />
+        </FloatingToolbarButton>
+        <span aria-hidden className="mx-1 h-4 w-px bg-border" />
+        <CanvasZoomMenu
+          open={open === 'zoom'}
+          onOpenChange={isOpen => setOpen(nextNavigationPanel('zoom', isOpen))}
+        />
+      </div>
+    </>
   )
 }

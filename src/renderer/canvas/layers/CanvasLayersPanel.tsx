@@ -1,0 +1,102 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { ChevronRightIcon, XIcon } from 'lucide-react'
+import { useMemo, useRef, useState } from 'react'
+import { type TLShapeId, useEditor, useValue } from 'tldraw'
+import { Button } from '../../controls/button.tsx'
+import { CanvasPanelHeader } from '../controls.tsx'
+import { LayerRow } from './LayerRow.tsx'
+import { layerRows } from './layer-rows.ts'
+import { useLayerDrag } from './use-layer-drag.ts'
+
+const ROW_HEIGHT = 40
+
+/** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
+export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
+  const editor = useEditor()
+  const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
+  const [isOpen, setIsOpen] = useState(true)
+  const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [
+    editor,
+    collapsed,
+  ])
+  const rows = useMemo(() => (isOpen ? places : []), [isOpen, places])
+  const list = useRef<HTMLDivElement>(null)
+  const virtual = useVirtualizer({
+    count: rows.length,
+    estimateSize: () => ROW_HEIGHT,
+    getItemKey: index => rows[index]!.id,
+    getScrollElement: () => list.current,
+    overscan: 6,
+  })
+  const { drag, hasDragged, startDrag } = useLayerDrag(editor)
+  const target = drag?.target
+
+  const toggle = (id: TLShapeId) =>
+    setCollapsed(before => {
+      const after = new Set(before)
+      if (!after.delete(id)) after.add(id)
+      return after
+    })
+  const markOf = (id: TLShapeId) => {
+    if (!target || target.kind === 'append' || target.shapeId !== id) return undefined
+    return target.kind === 'inside' ? 'inside' : target.indicatorPosition
+  }
+  return (
+    <section aria-label="Layers" className="canvas-layers">
+      <CanvasPanelHeader
+        trailing={
+          <Button
+            aria-label="Close layers panel"
+            size="icon-sm"
+            title="Close"
+            variant="ghost"
+            onClick={onClose}
+          >
+            <XIcon aria-hidden />
+          </Button>
+        }
+      >
+        Layers
+      </CanvasPanelHeader>
+      {places.length === 0 ? (
+        <p className="px-3 text-muted-foreground text-sm">No layers yet</p>
+      ) : (
+        <>
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            aria-label={`${isOpen ? '折叠' : '展开'} Project`}
+            className="canvas-layers__section"
+            onClick={() => setIsOpen(!isOpen)}
+          >
+            <ChevronRightIcon aria-hidden className={isOpen ? 'rotate-90' : undefined} size={14} />
+            Project
+          </button>
+          <div ref={list} className="canvas-layers__list scrollbar-thin">
+            <div
+              role="tree"
+              aria-label="Layers"
+              style={{ height: virtual.getTotalSize(), position: 'relative' }}
+            >
+              {virtual.getVirtualItems().map(({ index, key, size, start }) => {
+                const row = rows[index]!
+                return (
+                  <LayerRow
+                    key={key}
+                    {...row}
+                    dropMark={markOf(row.id)}
+                    isDragged={drag?.id === row.id}
+                    style={{ height: size, position: 'absolute', top: start, width: '100%' }}
+                    wasDragged={() => hasDragged.current}
+                    onPress={startDrag}
+                    onToggle={toggle}
+                  />
+                )
+              })}
+            </div>
+          </div>
+        </>
+      )}
+    </section>
+  )
+}

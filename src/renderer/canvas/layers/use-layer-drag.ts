@@ -1,0 +1,70 @@
+import { type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react'
+import { type Editor, isShapeId, type TLShapeId } from 'tldraw'
+import { applyLayerDrop, type LayerDropTarget, layerDropTarget } from './layer-drop.ts'
+import { canReparentLayer } from './layer-edits.ts'
+
+/** A press that moves less than this is a click. */
+const DRAG_DISTANCE = 6
+
+interface LayerDrag {
+  id: TLShapeId
+  target: LayerDropTarget | undefined
+}
+
+/** Drags a row of the list to another place. `hasDragged` tells the click that ends a drag from a real one. */
+export function useLayerDrag(editor: Editor) {
+  const [drag, setDrag] = useState<LayerDrag>()
+  const hasDragged = useRef(false)
+  const stop = useRef(() => {})
+  useEffect(() => () => stop.current(), [])
+
+  const startDrag = (id: TLShapeId, press: ReactPointerEvent) => {
+    hasDragged.current = false
+    if (press.button !== 0 || editor.isShapeOrAncestorLocked(id)) return
+    let target: LayerDropTarget | undefined
+    const end = () => {
+      document.removeEventListener('pointermove', move, true)
+      document.removeEventListener('pointerup', drop, true)
+      document.removeEventListener('pointercancel', end, true)
+      setDrag(undefined)
+    }
+    const move = (event: PointerEvent) => {
+      const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+      if (event.pointerId !== press.pointerId || (!hasDragged.current && distance < DRAG_DISTANCE)) return
+      hasDragged.current = true
+      event.preventDefault()
+      editor.markEventAsHandled(event)
+      target = targetUnder(editor, id, event)
+      setDrag({ id, target })
+    }
+    const drop = (event: PointerEvent) => {
+      if (event.pointerId !== press.pointerId) return
+      end()
+      if (!hasDragged.current) return
+      event.preventDefault()
+      editor.markEventAsHandled(event)
+      if (target) applyLayerDrop(editor, id, target)
+    }
+    stop.current = end
+    document.addEventListener('pointermove', move, true)
+    document.addEventListener('pointerup', drop, true)
+    document.addEventListener('pointercancel', end, true)
+  }
+  return { drag, hasDragged, startDrag }
+}
+
+function targetUnder(editor: Editor, draggedId: TLShapeId, { clientX, clientY }: PointerEvent) {
+  const under = document.elementFromPoint(clientX, clientY)
+  const row = under?.closest<HTMLElement>('[data-layer-id]')
+  const id = row?.dataset.layerId
+  if (row && id && isShapeId(id)) {
+    const { height, top } = row.getBoundingClientRect()
+    return layerDropTarget(editor, draggedId, id, (clientY - top) / height)
+  }
+  const dragged = editor.getShape(draggedId)
+  const parentId = editor.getCurrentPageId()
+  const isInList = under?.closest('.canvas-layers__list') !== null && dragged !== undefined
+  return isInList && canReparentLayer(editor, dragged, parentId)
+    ? ({ kind: 'append', parentId } as const)
+    : undefined
+}
