@@ -64,8 +64,13 @@ test('selected words get their look from the menu beside them', async () => {
   await editor.locator('[data-style-type="textColor"][data-value="red"]').waitFor()
   await page.getByRole('button', { name: 'Clear formatting' }).click()
   await expect.poll(saved).toBe('# Plan\n\nOneword\n')
-  await editor.getByRole('heading', { name: 'Plan' }).dblclick()
+  // It stands over the title, and closes.
+  await page.keyboard.press('Escape')
   await expect.poll(() => page.getByRole('button', { name: 'Bold' }).count()).toBe(0)
+  await editor.getByRole('heading', { name: 'Plan' }).dblclick({ position: { x: 10, y: 10 } })
+  await editor.locator('.corvana-persistent-selection').getByText('Plan').waitFor()
+  await page.waitForTimeout(300)
+  expect(await page.getByRole('button', { name: 'Bold' }).count()).toBe(0)
 })
 
 test('the handle beside a block changes it, and keys do while its menu is open', async () => {
@@ -118,6 +123,7 @@ test('a table is arranged by hand, and stays so', async () => {
 
   await expect.poll(saved).toContain('headerCols')
   const { page: next } = await shared.startAgain()
+  await next.getByRole('treeitem', { name: 'Plan.md' }).click()
   const again = next.locator('.bn-editor:visible')
   await again.locator('th').filter({ hasText: '1' }).first().waitFor()
   expect(Math.round((await again.locator('td, th').first().boundingBox())!.width)).toBe(before + 50)
