@@ -62,8 +62,7 @@ const timeUntil = (click: string, shown: string) =>
     [click, shown] as [string, string],
   )
 
-it('returns to a Task that was visited, and shows the history, among hundreds of conversations', async () => {
-  const chat = '[data-slot=workspace-chat-dock]'
+it('returns to a Task that was visited among hundreds of conversations', async () => {
   const taskOf = (title: string) => `[role=treeitem][title="${title}"]`
   for (const title of ['Venues', 'Plan']) {
     await page.getByRole('treeitem', { name: title }).click()
@@ -76,12 +75,37 @@ it('returns to a Task that was visited, and shows the history, among hundreds of
     await page.waitForTimeout(300)
   }
   within('Returning to a visited Task', times.sort((a, b) => a - b)[2]!, 100)
-  const history = await timeUntil(`${chat} [aria-label="Conversation history"]`, `${chat} li`)
+})
+
+it('shows the history of hundreds of conversations', async () => {
+  const history = await timeUntil(
+    '[data-slot=workspace-chat-dock] [aria-label="Conversation history"]',
+    '[data-slot=workspace-chat-dock] li',
+  )
   within('History of 500 conversations', history, 300)
   await dock().getByRole('button', { name: 'Back to current conversation' }).click()
 })
 
+/** How long the slowest letter took from the press of its key until it was painted. */
+async function slowestLetter(): Promise<number> {
+  await page.evaluate(() => {
+    const delays: number[] = []
+    new PerformanceObserver(list =>
+      delays.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
+      durationThreshold: 16,
+      type: 'event',
+    } as PerformanceObserverInit)
+    Object.assign(window, { delays })
+  })
+  await dock().getByRole('textbox').focus()
+  await page.keyboard.type('Typed meanwhile. '.repeat(4), { delay: 60 })
+  return page.evaluate(() => Math.max(0, ...(window as unknown as { delays: number[] }).delays))
+}
+
 it('types on while two chats that nobody sees are written', async () => {
+  await page.getByRole('treeitem', { name: 'Budget' }).click()
+  const baseline = await slowestLetter()
   for (const title of ['Plan', 'Venues']) {
     await page.getByRole('treeitem', { name: title }).click()
     const box = dock().getByRole('textbox')
@@ -90,19 +114,7 @@ it('types on while two chats that nobody sees are written', async () => {
     await expect.poll(() => box.inputValue()).toBe('')
   }
   await page.getByRole('treeitem', { name: 'Budget' }).click()
-  const box = dock().getByRole('textbox')
-  await box.click()
-  await page.evaluate(() => {
-    const waits: number[] = []
-    Object.assign(window, { waits })
-    document.addEventListener('keydown', ({ timeStamp }) =>
-      requestAnimationFrame(() => setTimeout(() => waits.push(performance.now() - timeStamp))),
-    )
-  })
-  for (let letter = 0; letter < 60; letter += 1) {
-    await page.keyboard.type('a')
-    await page.waitForTimeout(80)
-  }
-  const waits = await page.evaluate(() => (window as unknown as { waits: number[] }).waits)
-  within('A typed letter beside two unseen answers, at worst', Math.max(...waits), 100)
+  const beside = await slowestLetter()
+  console.log(`A typed letter while nothing runs, at worst: ${baseline.toFixed(1)} ms`)
+  within('The same beside two unseen answers', beside, 100)
 })

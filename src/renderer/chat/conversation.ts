@@ -222,7 +222,13 @@ export class Conversation implements ChatController {
   }
 
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
-    const { binding = this.#setup.bindRun(), contextItems: given = [], isAgentReady, watcher } = options
+    const {
+      binding = this.#setup.bindRun(),
+      contextItems: given = [],
+      isAgentReady,
+      isQueued,
+      watcher,
+    } = options
     const target = this.#agent.targetOf(options)
     const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
     const files = addCanvasImageAttachments(message.files, contextItems)
@@ -232,7 +238,7 @@ export class Conversation implements ChatController {
     const text = composePromptText(contextItems, target.driverId, promptText)
     const marks = this.#setup.marksOf?.(message, before)
     const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
-    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, watcher })
+    const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) options.onTaken?.()
     const isFirst = !before.some(message => message.role === 'user')
@@ -270,12 +276,13 @@ export class Conversation implements ChatController {
     messages: readonly ChatMessage[],
     target: RunTarget,
     {
-      binding,
+      binding: bound,
       contextItems = [],
       isAgentReady,
+      isQueued,
       reset = false,
       watcher,
-    }: Pick<SendOptions, 'isAgentReady'> & {
+    }: Pick<SendOptions, 'isAgentReady' | 'isQueued'> & {
       binding: RunBinding
       contextItems?: readonly ContextItem[]
       reset?: boolean
@@ -286,23 +293,29 @@ export class Conversation implements ChatController {
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
       conversationAttachmentError(driverId, messages)
     if (this.#isRefused(refusal)) return false
 
+    const before = this.#snapshot.get().messages
     const run = new ChatRun(
       {
         client: this.#client,
-        ended: (outcome, agentFree) => this.#runEnded(run, outcome, agentFree),
+        ended: (outcome, agentFree) => {
+          // Nobody typed it, and it comes again by itself: a page of failures helps nobody.
+          if (isQueued === false && !run.isTaken) this.#update(before)
+          this.#runEnded(run, outcome, agentFree)
+        },
         readMessages: () => this.#snapshot.get().messages,
         takeUserInput: (event, { runId }) => this.#userInputs.take(event, { driverId, runId }),
         updateMessages: change => this.#changeMessages(change),
       },
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
-    const before = this.#snapshot.get().messages
     this.#run = run
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')

@@ -71,7 +71,11 @@ function WeekdaysField({ change, days }: { change: ChangeDraft; days: readonly n
     <Row label="On">
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <Button aria-label="On" className="min-w-44 max-w-64 justify-between font-normal" variant="outline">
+          <Button
+            aria-label="On"
+            className="min-w-44 max-w-64 justify-between px-2 font-normal"
+            variant="outline"
+          >
             <span className="truncate">{days.map(day => WEEKDAY_NAMES[day]).join(', ')}</span>
             <ChevronDownIcon />
           </Button>

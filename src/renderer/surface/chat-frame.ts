@@ -7,13 +7,25 @@ export interface ChatFrame {
   /** There is no room for it at the moment. */
   isSqueezedOut: boolean
   width: number
+  /** Goes up whenever the user asks for the chat, who then wants to write in it. */
+  asked: number
 }
 
 /** How the chat beside a page shares the window with the sidebar and the page. */
-export const chatFrame = new ValueStore<ChatFrame>({ isSqueezedOut: false, isWanted: false, width: 350 })
+export const chatFrame = new ValueStore<ChatFrame>({
+  asked: 0,
+  isSqueezedOut: false,
+  isWanted: false,
+  width: 350,
+})
 
 export function changeChatFrame(change: Partial<ChatFrame>): void {
   chatFrame.set({ ...chatFrame.get(), ...change })
+}
+
+/** Whoever asks for it in a narrow window wants to see it. */
+export function revealChat(): void {
+  changeChatFrame({ asked: chatFrame.get().asked + 1, isSqueezedOut: false })
 }
 
 /** Keeps the width within what the window has room for. */

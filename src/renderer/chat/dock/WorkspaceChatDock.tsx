@@ -6,7 +6,13 @@ import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
 import { cn } from '../../controls/cn.ts'
 import { useStoreValue } from '../../controls/value-store.ts'
-import { changeChatFrame, chatFrame, fitChatWidth, hideChatWithoutRoom } from '../../surface/chat-frame.ts'
+import {
+  changeChatFrame,
+  chatFrame,
+  fitChatWidth,
+  hideChatWithoutRoom,
+  revealChat,
+} from '../../surface/chat-frame.ts'
 import { PanelResizeHandle } from '../../surface/PanelResizeHandle.tsx'
 import {
   chatWidthBounds,
@@ -79,7 +85,7 @@ function ProjectDock({
   useLayoutEffect(() => {
     if (hasScope) hideChatWithoutRoom()
   }, [hasScope])
-  useEffect(() => onWindowEvent('corvana:open-chat', () => changeChatFrame({ isSqueezedOut: false })), [])
+  useEffect(() => onWindowEvent('corvana:open-chat', revealChat), [])
   usePendingMessages(project?.requests, chatScope, workspacePath)
   usePrewarmedAgent(scope, projectId)
   return project ? (
@@ -119,11 +125,17 @@ function DockFrame({
   scope: ChatScopeKey | undefined
   workspacePath: string
 }) {
-  const { isSqueezedOut, width } = useStoreValue(chatFrame)
+  const { asked, isSqueezedOut, width } = useStoreValue(chatFrame)
   const closeChat = useWorkspaceChat(chat => chat.closeChat)
   const isShown = isWanted && !isSqueezedOut
   const frame = useRef<HTMLElement>(null)
-  const slides = useSlides(isShown, scope)
+  const slides = useSlides(scope)
+  const answered = useRef(asked)
+  useEffect(() => {
+    if (asked === answered.current) return
+    answered.current = asked
+    wantsKeyboard.set(true)
+  }, [asked])
   const drawn = useDrawnScope(isShown, scope)
   const [isResizing, setResizing] = useState(false)
   const drag = useRef({ hasReachedMinimum: false, startWidth: 0 })
@@ -225,16 +237,14 @@ function useDrawnScope(isShown: boolean, scope: ChatScopeKey | undefined): ChatS
 }
 
 /** It slides when the user opens or closes it, and is simply there when he turns to another page. */
-function useSlides(isShown: boolean, scope: ChatScopeKey | undefined): boolean {
-  const before = useRef({ isShown, scope })
-  const isSamePage = before.current.scope === scope
+function useSlides(scope: ChatScopeKey | undefined): boolean {
+  const last = useRef(scope)
+  const isSamePage = last.current === scope
   useEffect(() => {
-    const { isShown: wasShown, scope: last } = before.current
-    if (isShown && !wasShown && last === scope) wantsKeyboard.set(true)
     const frame = requestAnimationFrame(() => {
-      before.current = { isShown, scope }
+      last.current = scope
     })
     return () => cancelAnimationFrame(frame)
-  }, [isShown, scope])
+  }, [scope])
   return isSamePage
 }

@@ -124,7 +124,7 @@ export interface SendOptions {
   watcher?: RunWatcher
   /** Asked in place of the message box's own question, which may open a dialog. */
   isAgentReady?: (driverId: AgentDriverId) => Promise<boolean>
-  /** False: it is refused while a run streams. */
+  /** False, for what nobody typed: it is refused while a run streams, and leaves nothing when its agent doesn't take it. */
   isQueued?: boolean
 }
 

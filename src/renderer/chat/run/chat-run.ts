@@ -92,7 +92,8 @@ export class ChatRun {
   #agentFree = Promise.resolve()
   /** There while Tasks are made that the answer has announced. */
   #finishing: Promise<void> | undefined
-  #isTaken = false
+  /** The agent has taken it up. */
+  isTaken = false
   #isOver = false
 
   constructor(host: ChatRunHost, { binding, contextItems, target, watcher, workspacePath }: ChatRunSetup) {
@@ -253,8 +254,8 @@ export class ChatRun {
   }
 
   readonly #handle = (event: AgentRunEvent): void => {
-    if (!this.#isTaken && event.type !== 'error') {
-      this.#isTaken = true
+    if (!this.isTaken && event.type !== 'error') {
+      this.isTaken = true
       this.#watcher?.started?.()
     }
     if (SILENT_EVENTS.has(event.type) || this.#host.takeUserInput(event, this)) return
