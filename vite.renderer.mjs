@@ -5,14 +5,19 @@ import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
 
 /**
  * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
- * `src/renderer/document/kit-styles.css` does the same without.
+ * `src/renderer/document/kit-styles.css` does the same without. And it lets no table be as wide as it was pulled.
  */
 export const documentKitStyles = {
   name: 'document-kit-styles',
   enforce: 'pre',
   transform: {
     filter: { id: /@blocknote\/shadcn\/.*\.css/ },
-    handler: code => ({ code: code.replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, ''), map: null }),
+    handler: code => ({
+      code: code
+        .replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, '')
+        .replace(/width: *auto *!important/g, 'width:auto'),
+      map: null,
+    }),
   },
 }
 

@@ -226,7 +226,7 @@ class DocumentGenerator {
           hasWidths && this.#chance(0.6) ? 50 + this.#below(300) : undefined,
         ),
         headerRows: this.#chance(0.6) ? 1 : undefined,
-        headerCols: undefined,
+        headerCols: rows.length > 1 && columnCount > 1 && this.#chance(0.2) ? 1 : undefined,
         rows,
       },
     )

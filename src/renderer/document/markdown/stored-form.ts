@@ -244,7 +244,8 @@ function storedTable(content: BlockRecord['content']): TableContentRecord {
       (_, column) => table.columnWidths?.[column] ?? undefined,
     ),
     headerRows: table.headerRows ? 1 : undefined,
-    headerCols: undefined,
+    // Of a single row that is a header, the editor says that all its columns are.
+    headerCols: table.headerCols && rows.length > 1 ? 1 : undefined,
     rows: rows.map(cells => ({
       cells: Array.from({ length: columnCount }, (_, column) => cells[column] ?? tableCell({ content: [] })),
     })),

@@ -1,8 +1,9 @@
 import { filterSuggestionItems, SideMenuExtension } from '@blocknote/core/extensions'
 import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from '@blocknote/react'
 import { flip, offset, size } from '@floating-ui/react'
-import { DatabaseIcon, MessageSquareQuoteIcon } from 'lucide-react'
+import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { getSlashMenuItems, SLASH_MENU_GROUPS, SLASH_MENU_KEYS, type SlashMenuItem } from './slash-items.ts'
@@ -16,13 +17,19 @@ const ROW_MARGIN = 24
 /** "/" in a line lists what can be put there. */
 export function DocumentSlashMenu() {
   const editor = useDocumentEditor()
+  const hasChat = useOptionalWorkspaceChat(chat => chat?.hasDock === true && chat.chatScope !== undefined)
   const items = useMemo(
     () =>
-      getSlashMenuItems(editor, {
-        callout: <MessageSquareQuoteIcon className="size-[18px]" />,
-        database: <DatabaseIcon className="size-[18px]" />,
-      }),
-    [editor],
+      getSlashMenuItems(
+        editor,
+        {
+          ask: <SparklesIcon className="size-[18px]" />,
+          callout: <MessageSquareQuoteIcon className="size-[18px]" />,
+          database: <DatabaseIcon className="size-[18px]" />,
+        },
+        hasChat,
+      ),
+    [editor, hasChat],
   )
   const getItems = useCallback(
     async (query: string) => filterSuggestionItems(items as never, query) as unknown as SlashMenuItem[],

@@ -1,5 +1,6 @@
 import { insertOrUpdateBlockForSlashMenu } from '@blocknote/core/extensions'
 import { type DefaultReactSuggestionItem, getDefaultReactSlashMenuItems } from '@blocknote/react'
+import { sendWindowEvent } from '../../base/window-events.ts'
 import { createDatabaseBlockDocument } from '../blocks/block-table.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
@@ -21,6 +22,7 @@ type ItemMeta = readonly [title: string, group: SlashMenuGroup, markdownSyntax?:
 
 /** In the order of the menu. */
 const SLASH_MENU_ITEM_META: Readonly<Record<string, ItemMeta>> = {
+  ask_corvana: ['Ask Corvana', 'Suggested'],
   paragraph: ['Text', 'Basic blocks'],
   heading: ['Heading 1', 'Basic blocks', '#'],
   heading_2: ['Heading 2', 'Basic blocks', '##'],
@@ -77,7 +79,8 @@ function insertCallout(editor: DocumentEditor): void {
 
 export function getSlashMenuItems(
   editor: DocumentEditor,
-  icons: Record<'callout' | 'database', SlashMenuItem['icon']>,
+  icons: Record<'ask' | 'callout' | 'database', SlashMenuItem['icon']>,
+  hasChat: boolean,
 ): SlashMenuItem[] {
   const kitItems = getDefaultReactSlashMenuItems(editor as never) as (DefaultReactSuggestionItem & {
     key: string
@@ -88,6 +91,13 @@ export function getSlashMenuItems(
     key: 'callout',
     onItemClick: () => insertCallout(editor),
     title: 'Callout',
+  }
+  const ask = {
+    aliases: ['ai', 'ask', 'assistant', 'corvana'],
+    icon: icons.ask,
+    key: 'ask_corvana',
+    onItemClick: () => sendWindowEvent('corvana:open-chat'),
+    title: 'Ask Corvana',
   }
   const database = {
     aliases: ['database', 'table'],
@@ -100,7 +110,7 @@ export function getSlashMenuItems(
     title: 'Database',
   }
   const place = (key: string) => (ORDER.includes(key) ? ORDER.indexOf(key) : ORDER.length)
-  return [...kitItems, callout, database]
+  return [...(hasChat ? [ask] : []), ...kitItems, callout, database]
     .filter(({ key }) => !LEFT_OUT.has(key))
     .map(({ aliases = [], icon, key, onItemClick, title: kitTitle }): SlashMenuItem => {
       const [title, group, markdownSyntax = ''] = SLASH_MENU_ITEM_META[key] ?? [kitTitle, 'Advanced']

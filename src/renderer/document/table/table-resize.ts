@@ -129,7 +129,7 @@ function startDrag(view: EditorView, event: MouseEvent): boolean {
   const { column, map, tableStart } = placeOf(view.state, activeHandle)
   const { node } = view.domAtPos(tableStart)
   const table = (node as HTMLElement).closest('table')
-  const wrapper = table?.closest<HTMLElement>('.tableWrapper-inner, .tableWrapper')
+  const wrapper = table?.closest<HTMLElement>('.tableWrapper')
   const columns = [...(table?.querySelectorAll('col') ?? [])]
   if (!table || !wrapper || columns.length < map.width) return false
   // A document on a canvas may be drawn larger or smaller than it is.
