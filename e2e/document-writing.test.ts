@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -52,6 +52,8 @@ test('an article that is pasted into a new note names it, whatever it begins wit
 test('no key takes the title away', async () => {
   const { editor, file, page } = await openFile('Plan.md', '# Plan\n\nOne.\n\nTwo halves.\n\nThree.\n')
   await editor.getByText('Plan').click()
+  // A click settles a moment after the button is up, faster than anybody types.
+  await page.waitForTimeout(100)
   await page.keyboard.press('Home')
   await page.keyboard.press('Shift+ArrowDown')
   await page.keyboard.press('Shift+ArrowDown')
@@ -200,4 +202,33 @@ test('lists count by their depth, also from a letter that is typed', async () =>
   // Nothing can stand below a paragraph in Markdown.
   await page.keyboard.press('Enter')
   expect(await lines(editor)).toContain('numberedListItem: five')
+})
+
+test('a title that another file has as its name stays in the text alone, and what is below it is saved', async () => {
+  const { folder, page } = await shared.open({ files: { 'a.md': '# a\n\nText.\n', 'b.md': '# b\n' } })
+  const read = (name: string) => readFileSync(path.join(folder, name), 'utf8')
+  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'a.md' }).click()
+  const editor = page.locator('.bn-editor:visible')
+  await editor.getByRole('heading', { name: 'a' }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('b')
+  await page.getByText('A file or folder with that name already exists.').first().waitFor()
+  await editor.getByText('Text.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' More.')
+  await expect.poll(() => read('a.md')).toBe('# a\n\nText. More.\n')
+  expect(read('b.md')).toBe('# b\n')
+  await editor.getByRole('heading', { name: 'b' }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('c')
+  await expect.poll(() => readdirSync(folder).filter(name => name.endsWith('.md'))).toEqual(['b.md', 'bc.md'])
+  await expect.poll(() => read('bc.md')).toBe('# bc\n\nText. More.\n')
+
+  await page.getByRole('treeitem', { name: 'bc.md' }).press('F2')
+  await page.keyboard.type('Other')
+  await editor.getByRole('heading', { name: 'Other' }).waitFor()
+  await page.keyboard.press('Escape')
+  await editor.getByRole('heading', { name: 'bc' }).waitFor()
 })

@@ -208,20 +208,20 @@ test('files lie in their cell, are shown large and leave it byte for byte; links
   )
   const { keyboard } = page
   const picture = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
-  const upload = async (...files: { name: string; mimeType: string; buffer: Buffer }[]) => {
-    await cell(page, 'Files').focus()
-    await keyboard.press('Enter')
-    await page.getByRole('button', { name: 'Upload file' }).waitFor()
-    await page.getByLabel('Files upload').setInputFiles(files)
-  }
+  await cell(page, 'Files').focus()
+  await keyboard.press('Enter')
   const large = { buffer: Buffer.alloc(5 * 1024 * 1024 + 1), mimeType: 'image/png', name: 'large.png' }
-  await upload(large)
+  await page.getByLabel('Files upload').setInputFiles(large)
   await page.getByText('File upload failed').waitFor()
   await keyboard.press('Escape')
-  await upload(
-    { buffer: picture, mimeType: 'image/gif', name: 'one.gif' },
-    { buffer: Buffer.concat([picture, Buffer.from('x')]), mimeType: 'image/gif', name: 'two.gif' },
-  )
+  await cell(page, 'Files').evaluate((element, content) => {
+    const bytes = Uint8Array.from(atob(content), byte => byte.charCodeAt(0))
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([bytes], 'one.gif', { type: 'image/gif' }))
+    dataTransfer.items.add(new File([bytes, 'x'], 'two.gif', { type: 'image/gif' }))
+    for (const type of ['dragover', 'drop'])
+      element.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }))
+  }, picture.toString('base64'))
   await expect.poll(() => cell(page, 'Files').locator('img').count()).toBe(2)
   await keyboard.press('Enter')
   const saved = path.join(folder, '../saved.gif')

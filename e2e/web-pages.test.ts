@@ -36,7 +36,7 @@ const site = new Site((request, response) => {
 beforeAll(() => site.start())
 afterAll(() => site.stop())
 beforeEach(() => {
-  site.requests.length = 0
+  site.forget()
   site.breaks = false
 })
 
@@ -102,7 +102,8 @@ test('an address opens, names its Task, and says why when it can not be reached'
   await page.getByText('ERR_CONNECTION_REFUSED').waitFor()
   await site.start()
   await page.getByRole('button', { name: 'Try again' }).click()
-  await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
+  await (await webPage('/next')).locator('h1').waitFor()
+  expect(await shownViews()).toMatchObject([{ pathname: '/next' }])
   await page.getByRole('button', { name: 'Go back' }).click()
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
 })
@@ -111,7 +112,7 @@ test('a connection that breaks is tried twice again, and then the page says so',
   await open()
   await openTask('/docs')
   site.breaks = true
-  site.requests.length = 0
+  site.forget()
   // What stands there for half a second only.
   const seen = await page.evaluateHandle(() => {
     const texts: { at: number; text: string }[] = []
@@ -130,8 +131,8 @@ test('a connection that breaks is tried twice again, and then the page says so',
     '(2 of 2).',
     'Try again',
   ])
-  expect(site.requests).toEqual(['/broken', '/broken', '/broken'])
-  const [first, second, last] = site.times.slice(-3)
+  const [first, second, last, ...more] = site.times.filter((_, index) => site.requests[index] === '/broken')
+  expect(more).toEqual([])
   expect(second! - first!).toBeGreaterThan(490)
   expect(last! - second!).toBeGreaterThan(1990)
 })
@@ -146,7 +147,7 @@ test('links open Tasks, windows and programs, one for each click', async () => {
 
   await source.click('#tab')
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/tab`)
-  await row('Page /docs').click()
+  await row('Page /docs').last().click()
   await source.click('#mail')
   const external = () => application.main(({ recorded }) => recorded.external)
   await expect.poll(external).toEqual(['mailto:ada@site.example'])
@@ -243,11 +244,27 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await fills('/docs')
   expect(site.requests.filter(url => url === '/docs')).toHaveLength(1)
 
-  // A picture of the page stands under a menu that reaches over it.
-  await page.getByRole('button', { name: 'Create New' }).click()
+  // A picture of the page stands under a dialog, and the page gives way to a notice.
+  const cover = (attribute: string, style: string) =>
+    page.evaluate(
+      ([name, css]) => {
+        const element = document.createElement('div')
+        element.setAttribute(name!, name === 'role' ? 'dialog' : '')
+        element.style.cssText = `position: fixed; ${css}`
+        document.body.append(element)
+      },
+      [attribute, style],
+    )
+  const uncover = () => page.evaluate(() => document.body.lastElementChild!.remove())
+  await cover('role', 'inset: 300px')
   await expect.poll(shownViews).toEqual([])
   await page.locator('[data-web-page-place] img').waitFor()
-  await page.keyboard.press('Escape')
+  await uncover()
+  await fills('/docs')
+  await page.locator('[data-web-page-place] img').waitFor({ state: 'detached' })
+  await cover('data-sonner-toast', 'top: 50px; left: 400px; width: 340px; height: 60px')
+  await expect.poll(shownViews).toMatchObject([{ y: 118 }])
+  await uncover()
   await fills('/docs')
 
   await application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.setSize(900, 600))
@@ -267,7 +284,7 @@ test('every shortcut works while the page has the keyboard', async () => {
   await page.keyboard.type(`${site.origin}/next`)
   await page.keyboard.press('Enter')
   await row('Page /next').waitFor()
-  site.requests.length = 0
+  site.forget()
   await first.keyboard.press('Control+r')
   await expect.poll(() => site.requests).toContain('/next')
   await first.locator('h1').waitFor()

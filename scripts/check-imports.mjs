@@ -48,6 +48,7 @@ const RENDERER = [
   'schedules',
   'canvas',
   'new-task',
+  'new-tab',
   'browser',
   'sidebar',
   'settings',
@@ -59,21 +60,7 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = [
-  'preview',
-  'design-system',
-  'multi-table',
-  'document',
-  'chat',
-  'schedules',
-  'canvas',
-  'new-task',
-  'browser',
-  'terminal',
-  'chat',
-  'canvas',
-  'new-task',
-]
+const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('sidebar'))
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {

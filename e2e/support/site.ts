@@ -21,6 +21,12 @@ export class Site {
     return `http://localhost:${this.#port}`
   }
 
+  /** What was asked for until now doesn't count. */
+  forget(): void {
+    this.requests.length = 0
+    this.times.length = 0
+  }
+
   async start(): Promise<this> {
     const server = createServer((request, response) => {
       this.requests.push(request.url ?? '')

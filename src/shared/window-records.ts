@@ -14,8 +14,6 @@ export const commandDialogOptionsSchema = z
   .max(20)
 export type CommandDialogOption = z.infer<typeof commandDialogOptionsSchema>[number]
 
-const FAVICON_ADDRESS = /^corvana-favicon:/
-
 export const globalTabSearchPayloadSchema = z.object({
   tabs: z
     .array(
@@ -26,7 +24,9 @@ export const globalTabSearchPayloadSchema = z.object({
         detail: text(512).optional(),
         fileName: text(512).optional(),
         fileType: z.enum(WORKSPACE_FILE_TYPES).optional(),
-        faviconUrl: z.string().regex(FAVICON_ADDRESS).optional(),
+        faviconUrl: text(2048)
+          .regex(/^https?:/i)
+          .optional(),
       }),
     )
     .max(500),

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { lstat } from 'node:fs/promises'
 import path from 'node:path'
 import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
@@ -30,6 +31,17 @@ export interface DraftReference extends TaskReference {
   fileType: WorkspaceFileType
 }
 
+/** What was last written of each draft, so that nothing is dropped that came later. */
+const savedContents = new Map<string, string>()
+const draftKey = ({ projectId, tabId }: TaskReference) => JSON.stringify([projectId, tabId])
+const digestOf = (content: string) => createHash('sha256').update(content).digest('base64')
+
+/** Whether the draft still is what its file was made of. */
+export async function isDraftSaved(draft: DraftReference): Promise<boolean> {
+  const { content } = await readDraft(draft)
+  return savedContents.get(draftKey(draft)) === digestOf(content)
+}
+
 const INSIDE_PROJECT = 'Choose a location inside the current project folder.'
 
 /** Saves a draft as a new file of the project. */
@@ -48,6 +60,7 @@ export async function promoteWorkspaceDraft(
   const name = check.candidateName
   const filePath = await checkedNewPath(workspacePath, folder, name, INSIDE_PROJECT)
   await projectStore().createWorkspaceFile(workspacePath, filePath, content)
+  savedContents.set(draftKey(draft), digestOf(content))
   projectServices.analytics.track('Workspace Draft Promoted', { file_type: draft.fileType })
   return { filePath, name }
 }
@@ -57,7 +70,9 @@ export async function saveSessionDraftTo(
   filePath: string,
   draft: DraftReference,
 ): Promise<{ filePath: string; name: string }> {
-  await writeFileAtomically(filePath, (await readDraft(draft)).content)
+  const { content } = await readDraft(draft)
+  await writeFileAtomically(filePath, content)
+  savedContents.set(draftKey(draft), digestOf(content))
   return { filePath, name: path.basename(filePath) }
 }
 

@@ -34,9 +34,12 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
   // Who has just asked for an empty page types where to go.
   const isNew = useRef(tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < performance.now())
   useEffect(() => {
-    if (!active) return
-    if (isNew.current) focusField()
+    if (!active || !isNew.current) return
     isNew.current = false
+    return afterMenus(focusField)
+  }, [active, focusField])
+  useEffect(() => {
+    if (!active) return
     return onWindowEvent('corvana:browser-address-focus', focusField)
   }, [active, focusField])
 
@@ -74,6 +77,17 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
       </PagePlace>
     </>
   )
+}
+
+/** A menu keeps the focus to itself until it is gone. */
+function afterMenus(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const look = () => {
+    if (document.querySelector('[role=menu]')) timer = setTimeout(look, 20)
+    else run()
+  }
+  look()
+  return () => clearTimeout(timer)
 }
 
 /** The address came with the project's folder, and may be any request, sent with the user's sign-ins. */

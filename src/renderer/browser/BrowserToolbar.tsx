@@ -4,7 +4,7 @@ import type { BrowserUpdate } from '../../shared/browser-records.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
+import { OpenChatButton } from '../surface/OpenChatButton.tsx'
 import { LoadingBar } from './LoadingBar.tsx'
 
 export interface BrowserToolbarProps {
@@ -17,9 +17,6 @@ export interface BrowserToolbarProps {
 
 /** Stands where other Tasks have their title. */
 export function BrowserToolbar({ field, isLoading, onSubmit, page, url }: BrowserToolbarProps) {
-  const openChat = useOptionalWorkspaceChat(chat =>
-    chat?.hasDock && chat.chatScope !== undefined && !chat.chatOpen ? chat.openChat : undefined,
-  )
   const ask = (call: (tabId: string) => Promise<void>) => () => {
     if (page) logFailure('The page did not follow.', call(page.tabId))
   }
@@ -46,11 +43,7 @@ export function BrowserToolbar({ field, isLoading, onSubmit, page, url }: Browse
         />
       </div>
       <AddressField field={field} url={url} onSubmit={onSubmit} />
-      {openChat && (
-        <Button variant="secondary" onClick={openChat}>
-          Chat
-        </Button>
-      )}
+      <OpenChatButton />
       <LoadingBar isLoading={isLoading} />
     </header>
   )

@@ -276,7 +276,7 @@ export class Conversation implements ChatController {
     messages: readonly ChatMessage[],
     target: RunTarget,
     {
-      binding,
+      binding: bound,
       contextItems = [],
       isAgentReady,
       isQueued,
@@ -293,6 +293,8 @@ export class Conversation implements ChatController {
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
     const request = messages.at(-1)!
+    const selections = request.metadata?.browserSelectionReferences ?? []
+    const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??

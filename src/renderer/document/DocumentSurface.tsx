@@ -7,14 +7,18 @@ import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { DocumentLookMenu } from './DocumentLookMenu.tsx'
+import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
+import { useDocumentLook } from './document-look.ts'
 import { DocumentSession } from './document-session.ts'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
 import { hydrateHeadingSections } from './headings/heading-sections.ts'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
-export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
-  const [session] = useState(() => new DocumentSession(tab))
+export function DocumentSurface({ active, location, tab }: SurfaceProps) {
+  const [session] = useState(() => new DocumentSession(tab, { location }))
+  const look = useDocumentLook(tab)
   const { status } = useResource(session.resource, { active, tab })
   useEffect(() => offerEditHistory(historyOf(session)), [session])
   const { id } = tab
@@ -28,12 +32,14 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
     return () => cancelAnimationFrame(frame)
   }, [active, isBeingNamed, session, status])
 
+  // Nobody would see why the title isn't the name.
+  useEffect(() => (active ? undefined : session.title.restore()), [active, session])
   const scrollContainerRef = useRef<HTMLDivElement>(null)
   const isDrawn = useDrawn(session, status === 'ready')
 
   return (
     <>
-      <WorkspaceTabHeader tab={tab} />
+      <WorkspaceTabHeader menuItems={<DocumentLookMenu tab={tab} />} tab={tab} />
       <SaveFailure session={session.resource} />
       {status === 'error' ? (
         <LoadFailure session={session.resource} />
@@ -50,7 +56,11 @@ export function DocumentSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
                 <Spinner aria-label="Loading document" />
               </div>
             )}
-            <DocumentView className="mx-auto max-w-3xl py-8 select-text" editor={session.editor} />
+            <DocumentView
+              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-none px-12' : 'max-w-3xl'}`}
+              editor={session.editor}
+            />
+            <DocumentTitleMessage container={scrollContainerRef} session={session} />
           </div>
         </div>
       )}

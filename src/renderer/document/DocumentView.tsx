@@ -1,4 +1,3 @@
-import { useBlockNoteEditor } from '@blocknote/react'
 import { BlockNoteView } from '@blocknote/shadcn'
 import '@blocknote/shadcn/style.css'
 import { documentMenus, replacedKitMenus } from './document-menus.ts'
@@ -7,7 +6,9 @@ import './kit-styles.css'
 import './document.css'
 import './headings/headings.css'
 import './lists/lists.css'
+import './menus/menus.css'
 import './selection/selection.css'
+import './table/table.css'
 
 /** A document's text with its menus, for an editor of `createLiveEditor`. What is around it scrolls. */
 export function DocumentView({ className, editor }: { className?: string; editor: DocumentEditor }) {
@@ -18,9 +19,4 @@ export function DocumentView({ className, editor }: { className?: string; editor
       ))}
     </BlockNoteView>
   )
-}
-
-/** The editor around a menu or a block. */
-export function useDocumentEditor(): DocumentEditor {
-  return useBlockNoteEditor() as unknown as DocumentEditor
 }

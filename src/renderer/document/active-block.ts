@@ -11,7 +11,14 @@ import {
   TextSelection,
 } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import { blockPosition, copyBlocks, deleteBlocks } from './block-actions.ts'
+import {
+  copyBlocks,
+  type DocumentBlock,
+  deleteBlocks,
+  duplicateBlocks,
+  insertLineBeside,
+} from './block-actions.ts'
+import { blockPosition } from './block-index.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
 /**
@@ -25,7 +32,7 @@ interface ActiveBlock {
 
 const key = new PluginKey<ActiveBlock>('blockMenuActive')
 
-/** Sent on the editor's `portalElement`, where menus stand, once a key has removed the active block. */
+/** Sent on the editor's `portalElement`, where menus stand, once a key has removed or changed the active block. */
 export const ACTIVE_BLOCK_DELETED = 'block-menu-active-block-deleted'
 
 const MEDIA_TYPES = new Set(['image', 'video'])
@@ -74,6 +81,16 @@ export function selectionAwayFrom({ doc, selection }: EditorState): Selection {
   return new AllSelection(doc)
 }
 
+/** What the keys that a block's menu names do with it. In a text they have a meaning of their own. */
+function actionOf({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent) {
+  if (key === 'Delete' || key === 'Backspace') return deleteBlocks
+  if (altKey || !(ctrlKey || metaKey)) return undefined
+  if (!shiftKey && key.toLowerCase() === 'd') return duplicateBlocks
+  if (!shiftKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return undefined
+  return (editor: DocumentEditor, block: DocumentBlock) =>
+    insertLineBeside(editor, block, key === 'ArrowUp' ? 'before' : 'after')
+}
+
 export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
   const editor = anyEditor as unknown as DocumentEditor
   const activeId = (): string | undefined => key.getState(editor.prosemirrorState)?.id
@@ -117,9 +134,10 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
       copyBlocks(editor, block)
       return true
     }
-    if (event.key !== 'Delete' && event.key !== 'Backspace') return false
+    const act = actionOf(event)
+    if (!act) return false
     event.preventDefault()
-    deleteBlocks(editor, block)
+    act(editor, block)
     setActiveBlock(undefined)
     editor.portalElement?.dispatchEvent(new Event(ACTIVE_BLOCK_DELETED))
     return true

@@ -3,13 +3,13 @@ import { expect, test } from 'vitest'
 import { blockMenuActive } from './active-block.ts'
 import {
   BLOCK_CONVERT_TARGETS,
-  blockPosition,
   convertBlocks,
   deleteBlocks,
   distributeColumnWidths,
   duplicateBlocks,
   toggleTableHeader,
 } from './block-actions.ts'
+import { blockPosition } from './block-index.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { createLiveEditor } from './live-editor.ts'
 

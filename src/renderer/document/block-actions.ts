@@ -1,12 +1,12 @@
 import { NodeSelection } from 'prosemirror-state'
-import { CellSelection, TableMap } from 'prosemirror-tables'
+import { blockPosition } from './block-index.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import { changeTable } from './table/change-table.ts'
+import type { TableGrid } from './table/table-content.ts'
 
 /** What a document's menus do to blocks. Each acts on the selected blocks when the given one is among them. */
 
 export type DocumentBlock = DocumentEditor['document'][number]
-
-type TableContent = Extract<DocumentBlock, { type: 'table' }>['content']
 
 export interface BlockConvertTarget {
   label: string
@@ -72,17 +72,17 @@ function selectBlockNode(editor: DocumentEditor, id: string): void {
   })
 }
 
-/** Where a block begins. */
-export function blockPosition(document: DocumentNode, id: string): number | undefined {
-  let found: number | undefined
-  document.descendants((node, position) => {
-    if (found === undefined && node.attrs.id === id && node.type.isInGroup('bnBlock')) found = position
-    return found === undefined && !node.isTextblock
+/** An empty line above or below, with the cursor in it. */
+export function insertLineBeside(
+  editor: DocumentEditor,
+  block: DocumentBlock,
+  side: 'after' | 'before',
+): void {
+  editor.transact(() => {
+    const [line] = editor.insertBlocks([{ type: 'paragraph' }], block, side)
+    editor.setTextCursorPosition(line!, 'start')
   })
-  return found
 }
-
-type DocumentNode = DocumentEditor['prosemirrorState']['doc']
 
 /** The document's first block stays; a title loses its text. */
 export function deleteBlocks(editor: DocumentEditor, block: DocumentBlock): void {
@@ -101,7 +101,7 @@ export function toggleTableHeader(editor: DocumentEditor, block: DocumentBlock, 
   if (block.type !== 'table') return
   const name = side === 'row' ? 'headerRows' : 'headerCols'
   const content = { ...block.content, [name]: block.content[name] ? undefined : 1 }
-  editor.transact(() => keepingCells(editor, block.id, () => updateTable(editor, block, content)))
+  changeTable(editor, block.id, () => content as unknown as TableGrid)
 }
 
 /** Columns in their proportions as wide as the text, or by their content where nothing was measured. */
@@ -114,7 +114,8 @@ export function fitTableToWidth(
   const columnWidths = measured
     ? distributeColumnWidths(measured.columns, measured.available)
     : block.content.columnWidths.map(() => undefined)
-  updateTable(editor, block, { ...block.content, columnWidths })
+  const content = { ...block.content, columnWidths }
+  changeTable(editor, block.id, () => content as unknown as TableGrid)
 }
 
 export function distributeColumnWidths(
@@ -128,35 +129,4 @@ export function distributeColumnWidths(
   const widths = measured.map(width => (isWidth(width) ? width : mean))
   const scale = available / widths.reduce((sum, width) => sum + width, 0)
   return widths.map(width => width * scale)
-}
-
-function updateTable(editor: DocumentEditor, { id }: DocumentBlock, content: TableContent): void {
-  editor.updateBlock(id, { type: 'table', content } as PartialDocumentBlock)
-}
-
-/** A change of the whole table puts new cells in place of those that are selected. */
-function keepingCells(editor: DocumentEditor, tableId: string, change: () => void): void {
-  const tableAt = (document: DocumentNode) => {
-    const start = blockPosition(document, tableId)
-    const table = start === undefined ? undefined : document.nodeAt(start + 1)
-    return table?.type.name === 'table' ? { map: TableMap.get(table), start: start! + 2 } : undefined
-  }
-  const cells = editor.transact(({ doc, selection }) => {
-    const table = tableAt(doc)
-    if (!table || !(selection instanceof CellSelection)) return undefined
-    const { $anchorCell, $headCell } = selection
-    if ($anchorCell.start(-1) !== table.start) return undefined
-    return [$anchorCell, $headCell].map(({ pos }) => table.map.findCell(pos - table.start))
-  })
-  change()
-  if (!cells) return
-  editor.transact(transaction => {
-    const table = tableAt(transaction.doc)
-    if (!table) return
-    const { height, map, width } = table.map
-    const [anchor, head] = cells.map(({ left, top }) => {
-      return table.start + map[Math.min(top, height - 1) * width + Math.min(left, width - 1)]!
-    })
-    transaction.setSelection(CellSelection.create(transaction.doc, anchor!, head))
-  })
 }

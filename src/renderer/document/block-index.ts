@@ -29,3 +29,13 @@ export function indexBlocks(editor: DocumentEditor): void {
     })
   }) as DocumentEditor['getBlock']
 }
+
+/** Where a block begins. */
+export function blockPosition(document: Node, id: string): number | undefined {
+  let found: number | undefined
+  document.descendants((node, position) => {
+    if (found === undefined && node.attrs.id === id && node.type.isInGroup('bnBlock')) found = position
+    return found === undefined && !node.isTextblock
+  })
+  return found
+}

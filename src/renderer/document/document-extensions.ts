@@ -8,8 +8,11 @@ import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
 import { lastingNesting } from './lists/nesting.ts'
+import { highlightKey } from './menus/highlight-key.ts'
+import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
+import { duplicateTableKey } from './table/duplicate-key.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -20,9 +23,12 @@ export const documentExtensions = (): Extension[] => [
   copiedWords(),
   dividerEnter(),
   documentPlaceholders(),
+  duplicateTableKey(),
   headingEnter(),
+  highlightKey(),
   lastingNesting(),
   multiImageDrop(),
+  nestedBlocks(),
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),

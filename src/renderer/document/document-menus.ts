@@ -1,8 +1,22 @@
 import type { BlockNoteDefaultUIProps } from '@blocknote/react'
 import type { ComponentType } from 'react'
+import { SelectionMenuController } from './menus/SelectionMenu.tsx'
+import { DocumentSideMenu } from './menus/SideMenu.tsx'
+import { DocumentSlashMenu } from './menus/SlashMenu.tsx'
+import { DocumentTableHandles } from './table/TableHandles.tsx'
 
 /** What stands over the text of every document: one line each. They find the editor with `useDocumentEditor`. */
-export const documentMenus: Readonly<Record<string, ComponentType>> = {}
+export const documentMenus: Readonly<Record<string, ComponentType>> = {
+  selection: SelectionMenuController,
+  side: DocumentSideMenu,
+  slash: DocumentSlashMenu,
+  table: DocumentTableHandles,
+}
 
 /** Menus of the kit that one of these takes the place of. */
-export const replacedKitMenus: BlockNoteDefaultUIProps = {}
+export const replacedKitMenus: BlockNoteDefaultUIProps = {
+  formattingToolbar: false,
+  sideMenu: false,
+  slashMenu: false,
+  tableHandles: false,
+}

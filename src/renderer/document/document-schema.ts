@@ -16,6 +16,7 @@ import {
 import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
 import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
+import { createDocumentTableBlockSpec } from './table/table-block.ts'
 
 /**
  * The one schema of every document editor, in a Task, on a canvas or detached. The type names are stored in documents
@@ -36,6 +37,7 @@ export const documentSchema = BlockNoteSchema.create({
     multiTable: createMultiTableBlockSpec(),
     numberedListItem: createNumberedListItemSpec(),
     pdf: createPdfBlockSpec(),
+    table: createDocumentTableBlockSpec(),
     video: createDocumentVideoBlockSpec(),
   },
   inlineContentSpecs: {

@@ -23,15 +23,17 @@ async function open(stored?: string, filePath?: string, title = tab.title) {
   const session = new DocumentSession(
     { ...tab, title, ...(filePath && { filePath }) },
     {
-      read: async () => {
-        const text = store.writes.at(-1) ?? stored
-        if (store.readTime > 0) await new Promise(resolve => setTimeout(resolve, store.readTime))
-        return { text }
-      },
-      write: async (_, markdown) => {
-        if (store.failing) throw new Error('disk full')
-        store.writes.push(markdown)
-        return undefined
+      store: {
+        read: async () => {
+          const text = store.writes.at(-1) ?? stored
+          if (store.readTime > 0) await new Promise(resolve => setTimeout(resolve, store.readTime))
+          return { text }
+        },
+        write: async (_, markdown) => {
+          if (store.failing) throw new Error('disk full')
+          store.writes.push(markdown)
+          return undefined
+        },
       },
     },
   )

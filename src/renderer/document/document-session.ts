@@ -6,27 +6,23 @@ import {
   markdownForTitle,
   setMarkdownTitle,
 } from '../../shared/document/index.ts'
-import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
-import { dispatchTitleDraftEvent, titleTargetOf } from '../workspace/title-drafts.ts'
+import type { SurfaceProps } from '../surface/surface-props.ts'
 import { storeOpenCells } from './blocks/open-cells.ts'
+import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
+import { DocumentTitleSync, fileTitleOf } from './document-title-sync.ts'
 import { createLiveEditor } from './live-editor.ts'
 import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
 
-/** A Task takes its name from its document once nothing was typed there for this long. */
-const TITLE_COMMIT_DELAY_MS = 700
-
 type Block = DocumentEditor['document'][number]
-
-const fileTitleOf = (filePath: string) => displayNameWithoutExtension(lastPathSegment(filePath), 'document')
 
 /** One open document: its editor, and the title that it shares with its Task or file. */
 export class DocumentSession {
@@ -34,19 +30,29 @@ export class DocumentSession {
   readonly resource: ResourceSession
   readonly #text: ShownText
   /** The Task, or the file, is called as the heading tells, and the other way round. */
-  #namesTask = true
-  #title = ''
+  readonly title = new DocumentTitleSync({
+    show: title => this.#text.setTitle(title),
+    tab: () => this.resource.tab,
+  })
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
   /** The Task was renamed while its text was still being read. */
   #titleWhenLoaded: string | undefined
   /** What was read is shown under another title, which isn't stored yet. */
   #isRetitled = false
-  #titleTimer: ReturnType<typeof setTimeout> | undefined
   #isApplying = false
 
-  constructor(tab: WorkspaceTab, store: TextStore = storedDocuments) {
-    this.editor = createLiveEditor({ hasTitle: true, place: () => this.resource.tab })
+  constructor(
+    tab: WorkspaceTab,
+    {
+      location = 'tasks',
+      store = storedDocuments,
+    }: { location?: SurfaceProps['location']; store?: TextStore } = {},
+  ) {
+    this.editor = createLiveEditor({
+      hasTitle: true,
+      place: () => ({ ...this.resource.tab, isPreview: location === 'files' }),
+    })
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new ShownText(this.editor, change => this.#change(change))
     this.resource = new ResourceSession(
@@ -54,7 +60,8 @@ export class DocumentSession {
       {
         becameFile: ({ title }) => this.#applyTitle(displayNameWithoutExtension(title, 'document')),
         connect: () => this.#connect(),
-        focus: () => this.editor.focus(),
+        focus: () => this.#focus(),
+        holdsClosing: () => this.title.refusal.get() !== undefined,
         followRename: (rename, stored) => this.#followRename(rename, stored),
         format: 'markdown',
         isEmpty: () => isUntouchedDocument(this.toMarkdown(), this.resource.tab.title),
@@ -69,7 +76,9 @@ export class DocumentSession {
         read: text => this.#read(text),
         write: () => {
           this.#text.repairTitle()
-          return this.toMarkdown()
+          const { kept } = this.title
+          // What is written below a title that can't be the file's name is stored all the same.
+          return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
         },
       },
       { store },
@@ -81,14 +90,14 @@ export class DocumentSession {
     const stops = [
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
-      () => clearTimeout(this.#titleTimer),
+      ...this.title.connect(),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
         if (applied.tabId !== this.resource.tab.id) return
         applied.handled = true
         if (!applied.title || applied.preserveEmptyTitle) return
         if (this.resource.state.get().status !== 'ready') {
           this.#titleWhenLoaded = applied.title
-        } else if (applied.title !== this.#text.title) {
+        } else if (applied.title !== this.#text.title || this.title.kept !== undefined) {
           this.#applyTitle(applied.title)
           this.resource.changed()
         }
@@ -114,10 +123,12 @@ export class DocumentSession {
     return isUnnamed && !isPlaceholderDocumentTitle(title) ? title : undefined
   }
 
-  #followRename({ oldPath, preserveEmptyTitle, title }: FileRename, stored: string | undefined) {
-    if (!title || preserveEmptyTitle || !this.#namesTask) return stored
+  #followRename(rename: FileRename, stored: string | undefined) {
+    const { newPath, oldPath, preserveEmptyTitle, title } = rename
+    moveDocumentLook(oldPath, newPath)
+    if (!title || preserveEmptyTitle || !this.title.namesTask) return stored
     // The user may have gone on typing the title while the file got its name.
-    if (this.#titleTimer === undefined) this.#applyTitle(title)
+    if (!this.title.isPending) this.#applyTitle(title)
     // The heading in the file was changed along with its name.
     return stored !== undefined && isTitledAsFile(stored, fileTitleOf(oldPath))
       ? setMarkdownTitle(stored, title)
@@ -136,10 +147,11 @@ export class DocumentSession {
 
   #followStoredTitle(markdown: string): void {
     const { filePath, title } = this.resource.tab
-    this.#title = this.#text.title
-    this.#namesTask = !filePath || this.#text.isTitleAdded || isTitledAsFile(markdown, fileTitleOf(filePath))
+    this.title.accept(this.#text.title)
+    this.title.namesTask =
+      !filePath || this.#text.isTitleAdded || isTitledAsFile(markdown, fileTitleOf(filePath))
     // A note that someone else has changed brings its name with it.
-    if (!filePath && this.#title && this.#title !== title) this.#commitTitle()
+    if (!filePath && this.title.shown && this.title.shown !== title) void this.title.commit()
   }
 
   get #fileTitle(): string | undefined {
@@ -162,7 +174,7 @@ export class DocumentSession {
   }
 
   #applyTitle(title: string): void {
-    this.#title = title
+    this.title.accept(title)
     this.#text.setTitle(title)
   }
 
@@ -173,25 +185,16 @@ export class DocumentSession {
     if (doc.eq(this.#content)) return
     this.#content = doc
     this.resource.changed()
-    const { title } = this.#text
-    if (title === this.#title) return
-    this.#title = title
-    if (!this.#namesTask) return
-    dispatchTitleDraftEvent('corvana:workspace-title-draft', { ...this.#titleDetail(), source: 'document' })
-    clearTimeout(this.#titleTimer)
-    this.#titleTimer = setTimeout(() => this.#commitTitle(), TITLE_COMMIT_DELAY_MS)
+    this.title.follow(this.#text.title)
   }
 
-  #commitTitle(): void {
-    clearTimeout(this.#titleTimer)
-    this.#titleTimer = undefined
-    dispatchTitleDraftEvent('corvana:workspace-title-commit', this.#titleDetail())
-  }
-
-  #titleDetail() {
-    const target = titleTargetOf(this.resource.tab)
-    return this.#title
-      ? { target, title: this.#title }
-      : { target, title: 'Untitled', preserveEmptyTitle: true }
+  /** Where something is to be settled: at a title that can't be the file's name, else where the cursor was. */
+  #focus(): void {
+    const [title] = this.editor.document
+    if (this.title.refusal.get() !== undefined && title) {
+      this.editor.setTextCursorPosition(title, 'start')
+      this.editor.domElement?.querySelector('.bn-block-outer')?.scrollIntoView({ block: 'center' })
+    }
+    this.editor.focus()
   }
 }

@@ -8,6 +8,8 @@ import { tellSelectedBody } from './selection/body-selection.ts'
 /** Where a document belongs: media are kept in its project, and links lead from its file's folder. */
 export interface DocumentPlace {
   filePath?: string | undefined
+  /** It is looked at among the files, without a Task of its own. */
+  isPreview?: boolean
   projectId?: string | undefined
 }
 
@@ -26,7 +28,7 @@ export function documentPlaceOf(editor: object): DocumentPlace {
 }
 
 export function openDocumentLink(editor: DocumentEditor, href: string): void {
-  void followLink(editor, href, documentPlaceOf(editor).filePath)
+  void followLink(editor, href, documentPlaceOf(editor))
 }
 
 /** An editor that somebody writes in, as `DocumentView` draws it. */

@@ -1,4 +1,3 @@
-import { blockToNode } from '@blocknote/core'
 import { TextSelection } from 'prosemirror-state'
 import {
   documentTitleOf,
@@ -13,6 +12,7 @@ import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { repairDocumentTitle } from './repair-title.ts'
+import { documentBlockToNode } from './table/table-nodes.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -68,7 +68,7 @@ export class ShownText {
     this.#change(() => {
       // The kit's own way puts them in one by one.
       editor.transact(transaction => {
-        const nodes = titled.map(block => blockToNode(block as never, editor.pmSchema))
+        const nodes = titled.map(block => documentBlockToNode(block, editor.pmSchema))
         for (const node of nodes) node.check()
         transaction.replaceWith(1, transaction.doc.content.size - 1, nodes)
         transaction.setSelection(TextSelection.create(transaction.doc, titleOf(transaction.doc)!.contentEnd))

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
@@ -59,8 +60,9 @@ class FileIndex {
       const entries = await ipc.client.workspace.readWorkspaceFileSearchIndex({ rootPath })
       if (rootPath === this.#rootPath) this.listed.set({ entries, rootPath })
     } catch (error) {
-      // The next search tries again.
+      // The next search tries again. This one has nothing to wait for.
       this.#isStale = true
+      if (rootPath === this.#rootPath && !this.listed.get()) this.listed.set({ entries: [], rootPath })
       console.warn('Failed to search workspace files.', error)
       return
     } finally {
@@ -82,4 +84,19 @@ export function useFileIndex(rootPath: string, wanted: boolean): readonly Worksp
   return useStoreValue(fileIndex().listed, listed =>
     listed?.rootPath === rootPath ? listed.entries : undefined,
   )
+}
+
+/** The same for code that is no component: `listener` gets the list once it is there and whenever it has changed. */
+export function followFileIndex(
+  rootPath: string,
+  listener: (entries: readonly WorkspaceTreeEntry[]) => void,
+): () => void {
+  const { listed } = fileIndex()
+  const tell = () => {
+    const files = listed.get()
+    if (files?.rootPath === rootPath) listener(files.entries)
+  }
+  const stops = [listed.subscribe(tell), fileIndex().follow(rootPath)]
+  tell()
+  return () => disposeAll(stops)
 }

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
+import { fileDropEvents } from './cells/file-drop.ts'
 import { ColumnDrag } from './column-drag.ts'
 import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
 import { copyCells, pasteCells } from './copy-paste.ts'
@@ -83,7 +84,9 @@ export function GridView(props: GridViewProps) {
   const focus = useGridFocus(scrollAreaRef, state, openCell)
   const addRow = useNewRecord(editor, rows.length)
   useNewFieldInView(scrollAreaRef, fields.length, props.showsNewFields)
+  const [drop] = useState(() => fileDropEvents(editor))
   const events: GridBodyProps['events'] = {
+    ...drop,
     onBlur: focus.onBlur,
     onClick: input.handleClick,
     onFocus: event => {

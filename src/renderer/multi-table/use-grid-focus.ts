@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { EditorState } from './editor-state.ts'
-import { type CellPosition, gridCellKey } from './grid-cells.ts'
+import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
 import { cellElementOf } from './grid-targets.ts'
 
 /**
@@ -15,6 +15,7 @@ export function useGridFocus(
   const isInGrid = useRef(false)
   const answeredRequest = useRef(focusRequest)
   const reached = useRef<CellPosition>(undefined)
+  const wasOpen = useRef(false)
 
   useLayoutEffect(() => {
     const scrollArea = scrollAreaRef.current
@@ -25,13 +26,18 @@ export function useGridFocus(
     if (openCell) {
       if (reached.current !== openCell) reveal(scrollArea, cell)
       reached.current = openCell
+      wasOpen.current = true
       return
     }
     if (cell && (isAsked || (isInGrid.current && isMisplaced(scrollArea, cell)))) {
       cell.focus({ preventScroll: true })
     }
     const end = cellRange?.focus ?? activeCell
-    if (isInGrid.current && reached.current !== end) reveal(scrollArea, elementOf(scrollArea, end))
+    // Who scrolls an open cell away stores it, and wants to see what is there.
+    const hasClosed = wasOpen.current && isSameCell(reached.current, end)
+    wasOpen.current = false
+    if (isInGrid.current && reached.current !== end && !hasClosed)
+      reveal(scrollArea, elementOf(scrollArea, end))
     reached.current = end
   })
 

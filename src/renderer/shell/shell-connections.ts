@@ -22,6 +22,8 @@ import { deleteWorkspaceFile } from '../files/delete-file.ts'
 import { openImportedFiles, openImportFileDialog, openWebSearch } from '../files/open-links.ts'
 import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
+import { connectSaveToFiles } from '../files/save-to-files.ts'
+import { connectTaskSearch } from '../files/task-search.ts'
 import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
@@ -33,6 +35,7 @@ import {
 } from '../tasks/create-task.ts'
 import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
+import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
@@ -247,6 +250,9 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
+    connectTaskSearch(),
+    connectNewTaskList(),
+    connectSaveToFiles(),
     followAgentStatuses(),
     followGroupNames(),
     endAbandonedTerminals(),

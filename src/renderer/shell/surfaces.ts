@@ -25,6 +25,7 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
   'multi-table': surface(() =>
     import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),
   ),
+  'new-tab': surface(() => import('../new-tab/index.ts').then(start => start.NewTabPage)),
   preview: surface(() => import('../preview/index.ts').then(preview => preview.PreviewSurface)),
   terminal: surface(() => import('../terminal/index.ts').then(terminal => terminal.TerminalSurface)),
 }

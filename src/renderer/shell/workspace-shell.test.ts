@@ -51,7 +51,9 @@ const { renameTarget } = await import('../files/rename-target.ts')
 const { reopenNewestDraft, restorableDrafts } = await import('../tasks/reopen-task.ts')
 const { recordTitleDraft } = await import('../workspace/title-drafts.ts')
 const { workspaceSaved } = await import('../workspace/workspace-saving.ts')
-const { getWorkspace, showWorkspace, updateWorkspace } = await import('../workspace/workspace-store.ts')
+const { getWorkspace, notedWorkspace, showWorkspace, updateWorkspace } = await import(
+  '../workspace/workspace-store.ts'
+)
 
 const record = (tabs: WorkspaceTab[] = []): WorkspaceRecord => ({
   schemaVersion: 1,
@@ -65,6 +67,7 @@ const titles = () => getWorkspace()?.tabs.map(tab => tab.title)
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  Object.assign(window, { browser: { create: async () => undefined } })
   main.failSaves = false
   await workspaceSaved()
   main.records = new Map([
@@ -183,6 +186,31 @@ it('saves the Tasks even when one of them holds what the store refuses', async (
   await createWorkspaceTab('browser')
   expect(stored('b').tabs).toHaveLength(2)
   expect(stored('b').tabs![0]).not.toHaveProperty('faviconUrl')
+})
+
+it('saves what a Task tells of itself every five seconds at most, and whatever the user does at once', async () => {
+  await open('b')
+  vi.useFakeTimers()
+  try {
+    const title = () => stored('b').tabs![0]!.title
+    const retitle = (to: string, changes?: typeof notedWorkspace) =>
+      updateWorkspace('b', ({ tabs }) => ({ tabs: tabs.map(tab => ({ ...tab, title: to })) }), changes)
+    await vi.advanceTimersByTimeAsync(600_000)
+    retitle('First', notedWorkspace)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(title()).toBe('First')
+    retitle('Second', notedWorkspace)
+    await vi.advanceTimersByTimeAsync(4900)
+    expect(title()).toBe('First')
+    await vi.advanceTimersByTimeAsync(200)
+    expect(title()).toBe('Second')
+    retitle('Third', notedWorkspace)
+    retitle('Fourth')
+    await vi.advanceTimersByTimeAsync(300)
+    expect(title()).toBe('Fourth')
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 it('gives a Task the typed title without its blanks, also in a closed note, and ignores an empty one', async () => {

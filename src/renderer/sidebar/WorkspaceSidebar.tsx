@@ -1,4 +1,4 @@
-import { PanelLeftIcon } from 'lucide-react'
+import { PanelLeftIcon, SearchIcon, SquarePlusIcon } from 'lucide-react'
 import { Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
 import { ipc } from '../base/ipc.ts'
@@ -8,12 +8,20 @@ import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
 import { sidebarSectionOf } from '../files/shown-files.ts'
+import { openTaskSearch } from '../files/task-search.ts'
 import { PanelResizeHandle } from '../surface/PanelResizeHandle.tsx'
+import { openNewTaskList } from '../tasks/new-task-list.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
 import { type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { macWindowControlMetrics } from './MacTrafficLights.tsx'
 import { useSidebarStyle } from './sidebar-appearance.ts'
-import { headerInsetBesideToggle, sidebarHeaderInset, useSidebarFrame } from './sidebar-frame.ts'
+import {
+  headerInsetBesideToggle,
+  sidebarHeaderInset,
+  TOP_BUTTONS_WIDTH,
+  topButtonsLeft,
+  useSidebarFrame,
+} from './sidebar-frame.ts'
 import { sidebarColorsClass } from './sidebar-row.ts'
 import { sidebarLook } from './sidebar-theme.ts'
 import { TasksSection } from './TasksSection.tsx'
@@ -66,6 +74,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   })
 
   if (!workspace) return null
+  const buttonsLeft = topButtonsLeft(toggleLeft, isShown ? frame.width : undefined)
   return (
     <>
       <Button
@@ -81,6 +90,31 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
         <PanelLeftIcon />
       </Button>
       <WindowDragCutout style={{ height: 28, left: toggleLeft, top: TOGGLE_TOP, width: 28 }} />
+      <div className="fixed z-30 flex text-muted-foreground" style={{ left: buttonsLeft, top: TOGGLE_TOP }}>
+        <Button
+          aria-label="Search tasks or files"
+          className="text-inherit"
+          size="icon"
+          title="Search tasks or files"
+          variant="ghost"
+          onClick={openTaskSearch}
+        >
+          <SearchIcon />
+        </Button>
+        <Button
+          aria-label="New tab"
+          className="text-inherit"
+          size="icon"
+          title="New tab"
+          variant="ghost"
+          onClick={openNewTaskList}
+        >
+          <SquarePlusIcon />
+        </Button>
+      </div>
+      <WindowDragCutout
+        style={{ height: 28, left: buttonsLeft, top: TOGGLE_TOP, width: TOP_BUTTONS_WIDTH }}
+      />
       <nav
         aria-hidden={!isShown}
         aria-label="Workspace"

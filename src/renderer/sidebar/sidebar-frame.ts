@@ -34,9 +34,16 @@ export function sidebarHeaderInset(isMac: boolean, sidebarOpen: boolean, metrics
   return sidebarOpen ? metrics.inset + metrics.clusterWidth + metrics.toggleGap : 14
 }
 
-/** What stands at the top left of the main area leaves this much room for the button that opens the sidebar. */
+/** The two buttons to find and to begin something. They stand at the sidebar's end, or beside its toggle without it. */
+export const TOP_BUTTONS_WIDTH = 2 * 28
+
+export function topButtonsLeft(toggleLeft: number, sidebarWidth: number | undefined): number {
+  return sidebarWidth === undefined ? toggleLeft + TOGGLE_SIZE : sidebarWidth - TOP_BUTTONS_WIDTH - TOGGLE_GAP
+}
+
+/** What stands at the top left of the main area leaves this much room for the buttons that the sidebar has otherwise. */
 export function headerInsetBesideToggle(toggleLeft: number): number {
-  return toggleLeft + TOGGLE_SIZE + TOGGLE_GAP
+  return topButtonsLeft(toggleLeft, undefined) + TOP_BUTTONS_WIDTH + TOGGLE_GAP
 }
 
 /** Whether the sidebar shows and how wide it is. A window that is too narrow for it hides it for that long. */

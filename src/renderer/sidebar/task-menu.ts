@@ -7,10 +7,11 @@ import {
   tabOrderNodeId,
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup, groupOfTask } from '../../shared/tasks/task-groups.ts'
-import { canCopyTask, findTask } from '../../shared/tasks/task-model.ts'
+import { canCopyTask, findTask, isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { ValueStore } from '../controls/value-store.ts'
+import { openSaveToFiles } from '../files/save-to-files.ts'
 import { archiveAgentTask, requestDeleteGroup } from '../tasks/archive-tasks.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { createWorkspaceTab, duplicateTask } from '../tasks/create-task.ts'
@@ -37,8 +38,7 @@ function taskEntry(tab: WorkspaceTab): SingleMenuEntry {
     name: tab.title,
     tabKind: tab.kind,
     canCopy: canCopyTask(tab),
-    // The window that asks for a place among the files isn't built.
-    canSaveToFiles: false,
+    canSaveToFiles: isUnsavedDraftTask(tab),
     fileBacked: tab.filePath !== undefined,
     pinned: tab.pinned === true,
   }
@@ -124,6 +124,8 @@ async function runForTask(action: ContextMenuAction, tabId: string): Promise<unk
       return setTaskPinned(tabId, action.kind === 'pin')
     case 'rename':
       return requestRename(tabOrderNodeId(tabId))
+    case 'save-to-files':
+      return openSaveToFiles(tabId)
     default:
       return undefined
   }

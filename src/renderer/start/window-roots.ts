@@ -2,9 +2,12 @@ import type { ComponentType } from 'react'
 import {
   loadAgentReadinessDialog,
   loadBrowserOverlay,
+  loadCommandDialog,
+  loadGlobalTabSearch,
   loadImagePreview,
   loadImportFileDialog,
   loadNewWorkspaceDialog,
+  loadSaveToFilesDialog,
   loadWorkspaceCloseDialog,
   loadWorkspaceContextMenu,
 } from '../windows/index.ts'
@@ -23,13 +26,13 @@ interface WindowRoot {
  * document kits.
  */
 const OVERLAY_ROOTS: Record<string, WindowRoot> = {
-  'native-command-dialog': {},
-  'native-global-tab-search': { transparent: true },
+  'native-command-dialog': { load: loadCommandDialog, transparent: true },
+  'native-global-tab-search': { load: loadGlobalTabSearch, transparent: true },
   'native-image-preview': { load: loadImagePreview, transparent: true },
   'native-new-workspace-dialog': { load: loadNewWorkspaceDialog },
   'native-browser-overlay': { load: loadBrowserOverlay, transparent: true },
   'native-import-file-dialog': { load: loadImportFileDialog },
-  'native-save-to-files-dialog': {},
+  'native-save-to-files-dialog': { load: loadSaveToFilesDialog },
   'native-workspace-close-dialog': { load: loadWorkspaceCloseDialog },
   'native-agent-readiness-dialog': { load: loadAgentReadinessDialog, transparent: true },
   'native-workspace-context-menu': { load: loadWorkspaceContextMenu },

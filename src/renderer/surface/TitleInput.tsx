@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react'
-import { checkEntryName, type FileNameCheck, NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
-import { lastPathSegment, parentPath } from '../../shared/file-paths.ts'
-import { fileTypeFromName } from '../../shared/file-types.ts'
-import { ipc } from '../base/ipc.ts'
+import type { FileNameCheck } from '../../shared/entry-names.ts'
 import type { TitleTarget } from '../base/window-events.ts'
-import { recordListing, useDirectoryListing } from '../files/directory-listings.ts'
+import { useStoreValue } from '../controls/value-store.ts'
+import { directoryListings } from '../files/directory-listings.ts'
+import { checkFileTitle, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
 import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { InlineRenameInput } from './InlineRenameInput.tsx'
@@ -58,7 +57,7 @@ export function TitleInput({
       cancelOnEmptyBlur={!canBeEmpty}
       commitEmpty={canBeEmpty}
       deferFocus={deferFocus}
-      error={typed.trim() ? messageOf(name) : undefined}
+      error={typed.trim() ? refusalOf(name) : undefined}
       maxLength={MAX_LENGTH}
       placeholder={placeholder}
       value={title}
@@ -77,35 +76,18 @@ export function TitleInput({
   )
 }
 
-function messageOf(check: FileNameCheck | undefined): string | undefined {
-  if (check?.kind === 'conflict') return NAME_EXISTS_MESSAGE
-  return check?.kind === 'invalid' ? check.message : undefined
-}
-
 /** Judges a title as its file's name. Undefined while the names beside the file are not known; others are all free. */
 function useFileNameCheck(target: TitleTarget): (value: string) => FileNameCheck | undefined {
   const rootPath = useWorkspace(workspace => workspace?.rootPath)
   const filePath = target.kind === 'file' ? target.filePath : undefined
-  const folder = filePath === undefined ? undefined : parentPath(filePath)
-  const siblings = useDirectoryListing(folder)
+  const listings = useStoreValue(directoryListings)
 
   useEffect(() => {
-    if (folder === undefined || rootPath === undefined) return
-    ipc.client.workspace.readWorkspaceDirectory({ directoryPath: folder, rootPath }).then(
-      ({ children }) => recordListing(folder, children),
-      error => console.warn('The names beside a file could not be read.', error),
-    )
-  }, [folder, rootPath])
+    if (filePath !== undefined && rootPath !== undefined) void readNamesBeside(filePath, rootPath)
+  }, [filePath, rootPath])
 
-  return value => {
-    if (filePath === undefined || folder === undefined) return { candidateName: value, kind: 'available' }
-    if (!siblings) return undefined
-    return checkEntryName({
-      currentName: lastPathSegment(filePath),
-      fileType: fileTypeFromName(filePath),
-      siblingNames: siblings.map(entry => entry.name),
-      targetDirectoryPath: folder,
-      value,
-    })
-  }
+  return value =>
+    filePath === undefined
+      ? { candidateName: value, kind: 'available' }
+      : checkFileTitle(filePath, value, listings)
 }

@@ -1,10 +1,15 @@
 import { CopyIcon, EllipsisIcon, PencilIcon, PinIcon, Trash2Icon } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
-import { canCopyTask, findTask, shownTaskTitle, tabFileDescriptor } from '../../shared/tasks/task-model.ts'
+import {
+  canCopyTask,
+  findTask,
+  isUnsavedDraftTask,
+  shownTaskTitle,
+  tabFileDescriptor,
+} from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
-import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
 import {
   DropdownMenu,
@@ -13,12 +18,10 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { TaskIcon } from '../tasks/TaskIcon.tsx'
 import { titleTargetOf, useTitleDraft } from '../workspace/title-drafts.ts'
-import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../workspace/workspace-store.ts'
-import { chatFrame, revealChat } from './chat-frame.ts'
+import { OpenChatButton } from './OpenChatButton.tsx'
 import { TitleInput } from './TitleInput.tsx'
 
 export interface WorkspaceTabHeaderProps {
@@ -35,12 +38,6 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
   const committed = shownTaskTitle(tab)
   const title = useTitleDraft(target, committed)
   const [renaming, setRenaming] = useState(false)
-  const isSqueezedOut = useStoreValue(chatFrame, frame => frame.isSqueezedOut)
-  const openChat = useOptionalWorkspaceChat(chat =>
-    chat?.hasDock && chat.chatScope !== undefined && (isSqueezedOut || !chat.chatOpen)
-      ? chat.openChat
-      : undefined,
-  )
   const file = tabFileDescriptor(tab)
 
   return (
@@ -74,20 +71,15 @@ export function WorkspaceTabHeader({ actions, menuItems, tab }: WorkspaceTabHead
       <HeaderMenu menuItems={menuItems} tab={tab} onRename={() => setRenaming(true)} />
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {actions}
-        {openChat && (
+        {isUnsavedDraftTask(tab) && (
           <Button
-            aria-label="Open chat"
-            data-slot="open-chat"
-            variant="secondary"
-            onClick={() => {
-              revealChat()
-              openChat()
-            }}
+            variant="ghost"
+            onClick={() => sendWindowEvent('corvana:workspace-save-draft-to-files', { tabId: tab.id })}
           >
-            <BrandLogo aria-hidden className="size-4" />
-            Chat
+            Save to Files
           </Button>
         )}
+        <OpenChatButton />
       </div>
     </header>
   )

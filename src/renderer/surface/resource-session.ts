@@ -32,6 +32,8 @@ export interface ResourceContent {
   /** Lets an untouched draft close without a question. */
   isEmpty?: () => boolean
   focus?: () => void
+  /** Something that the user has to settle before this can be closed. It is given the focus then. */
+  holdsClosing?: () => boolean
   /** Begins to listen to whatever else the surface needs while it is open. The answered function ends it. */
   connect?: () => () => void
   /** It is shown now, and what changes from here on is an edit. */
@@ -137,7 +139,9 @@ export class ResourceSession {
       flush: () => this.save(),
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
-      hasUnsavableChanges: () => this.state.get().saveError !== undefined && this.#isEdited,
+      hasUnsavableChanges: () =>
+        this.content.holdsClosing?.() === true ||
+        (this.state.get().saveError !== undefined && this.#isEdited),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: () => this.#readLive(),
@@ -283,7 +287,7 @@ export class ResourceSession {
     this.#takeInOpenEdits()
     if (!this.#isEdited) return
     this.#sent = this.content.write(this.#tab)
-    this.#store.write(this.#tab, this.#sent).catch(() => undefined)
+    this.#store.write(this.#tab, this.#sent, undefined, true).catch(() => undefined)
   }
 
   #createSaves(): SaveScheduler {

@@ -17,7 +17,7 @@ import {
 } from '../controls/dialog.tsx'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
-import { Skeleton } from '../controls/skeleton.tsx'
+import { FileTreeSkeleton } from './FileTreeRows.tsx'
 import { ReadOnlyFileTree } from './ReadOnlyFileTree.tsx'
 import {
   unanswered,
@@ -177,18 +177,5 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
         </DialogFooter>
       </DialogContent>
     </Dialog>
-  )
-}
-
-const SKELETON_WIDTHS = ['w-2/5', 'w-3/5', 'w-1/2', 'w-1/3', 'w-3/5', 'w-2/5']
-
-function FileTreeSkeleton() {
-  return (
-    <div aria-busy="true" className="flex flex-col gap-3 p-3">
-      {SKELETON_WIDTHS.map((width, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
-        <Skeleton key={index} className={width} />
-      ))}
-    </div>
   )
 }

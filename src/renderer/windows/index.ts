@@ -23,3 +23,11 @@ export const loadAgentReadinessDialog = async () =>
   (await import('./AgentReadinessDialogWindow.tsx')).AgentReadinessDialogWindow
 
 export const loadImagePreview = async () => (await import('./ImagePreviewWindow.tsx')).ImagePreviewWindow
+
+export const loadCommandDialog = async () => (await import('./CommandDialogWindow.tsx')).CommandDialogWindow
+
+export const loadGlobalTabSearch = async () =>
+  (await import('./GlobalTabSearchWindow.tsx')).GlobalTabSearchWindow
+
+export const loadSaveToFilesDialog = async () =>
+  (await import('./SaveToFilesDialogWindow.tsx')).SaveToFilesDialogWindow

@@ -51,7 +51,7 @@ const KINDS = {
     agentLabel: 'Browser',
     copyable: 'always',
     createLabel: 'New Browser',
-    tools: { carriedOut: [], host: 'canvas', surface: 'browser' },
+    tools: { carriedOut: ['browser'], host: 'canvas', surface: 'browser' },
   },
   terminal: { agentLabel: 'Terminal', closesUnasked: 'when-exited', createLabel: 'New Terminal' },
   'design-system': { agentLabel: 'Design System' },

@@ -3,6 +3,7 @@ import { WORKSPACE_FILE_TYPES } from '../../../shared/workspace-record.ts'
 import { entryFailure } from '../../base/entry-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import {
+  isDraftSaved,
   promoteWorkspaceDraft,
   promoteWorkspaceSessionAsset,
   readSessionAssetText,
@@ -22,6 +23,10 @@ export const draftProcedures = {
   promoteWorkspaceDraft: rpcProcedureBuilder
     .input(z.object({ ...task, directoryPath: text, fileType: z.enum(WORKSPACE_FILE_TYPES), name: text }))
     .handler(({ input }) => promoteWorkspaceDraft(input).catch(reportFailedSave)),
+
+  isWorkspaceDraftSaved: rpcProcedureBuilder
+    .input(z.object({ ...task, fileType: z.enum(WORKSPACE_FILE_TYPES) }))
+    .handler(async ({ input }) => ({ isSaved: await isDraftSaved(input) })),
 
   promoteWorkspaceSessionAsset: rpcProcedureBuilder
     .input(z.object({ ...task, directoryPath: text, name: z.string().trim().min(1) }))

@@ -1,13 +1,13 @@
 import { attachToMainWindow } from '../main-window-parts.ts'
 import { onQuitAccepted } from '../quit.ts'
 import { agentReadinessDialog, registerAgentReadinessDialogMessages } from './agent-readiness-dialog.ts'
-import { registerCommandDialogMessages } from './command-dialog.ts'
-import { registerGlobalTabSearchMessages } from './global-tab-search.ts'
+import { commandDialog, registerCommandDialogMessages } from './command-dialog.ts'
+import { globalTabSearch, registerGlobalTabSearchMessages } from './global-tab-search.ts'
 import { imagePreview, registerImagePreviewMessages } from './image-preview.ts'
 import { importFileDialog, registerImportFileDialogMessages } from './import-file-dialog.ts'
 import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
 import { closeOverlayWindows, letOverlayWindowsClose, type OverlayWindow } from './overlay-window.ts'
-import { registerSaveToFilesDialogMessages } from './save-to-files-dialog.ts'
+import { registerSaveToFilesDialogMessages, saveToFilesDialog } from './save-to-files-dialog.ts'
 import { registerWorkspaceCloseDialogMessages, workspaceCloseDialog } from './workspace-close-dialog.ts'
 import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './workspace-context-menu.ts'
 
@@ -17,9 +17,12 @@ import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './wo
  */
 const madeAhead: readonly OverlayWindow[] = [
   workspaceContextMenu,
+  commandDialog,
   newWorkspaceDialog,
   workspaceCloseDialog,
   agentReadinessDialog,
+  globalTabSearch,
+  saveToFilesDialog,
   importFileDialog,
   imagePreview,
 ]

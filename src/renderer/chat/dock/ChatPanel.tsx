@@ -5,6 +5,7 @@ import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { Button } from '../../controls/button.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { AgentChatView } from '../AgentChatView.tsx'
+import { ChatCredits } from '../ChatCredits.tsx'
 import { ComposerContextProvider } from '../composer/composer-context.tsx'
 import { ComposerBridgeProvider, useComposerBridge } from '../composer/index.ts'
 import { FileDropArea } from '../FileDropArea.tsx'
@@ -69,6 +70,7 @@ export function ChatPanel(props: ChatPanelProps) {
                 {title}
               </h2>
             )}
+            <ChatCredits active={isShown} controller={conversation} />
             <Button
               aria-label="New chat"
               size="icon-sm"

@@ -8,6 +8,7 @@ import { findTaskGroup, groupProjectId } from '../../../shared/tasks/task-groups
 import { TASK_KINDS } from '../../../shared/tasks/task-kinds.ts'
 import { findTask } from '../../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../../shared/workspace-record.ts'
+import { createBrowserContextToolExecutor, resolveBrowserToolOrigin } from '../../tools/browser-context.ts'
 import { createGroupToolExecutor } from '../../tools/group-executor.ts'
 import { waitForSurface } from '../../tools/surface-executors.ts'
 import { type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
@@ -21,6 +22,7 @@ export type RunSession = RunBinding['session']
 
 const OWN_PROFILES = ['blocknote', 'canvas', 'design', 'mindmap', 'multitable'] as const
 const EDITOR_WAIT_MS = 10_000
+const PROJECT_LEFT = 'The source workspace container is unavailable.'
 
 /** How an agent is told of what it works on. */
 export function sessionOf(surface: ToolSurface, host: ToolHost): RunSession {
@@ -68,15 +70,16 @@ export function bindPage({ bridge, scope, workspace }: PageOfRun): RunBinding {
   const tab = parsed?.kind === 'tab' ? findTask(tabs, parsed.tabId) : undefined
   const sourceTabId = tab?.id ?? (parsed?.kind === 'file' ? `preview:${parsed.path}` : scope)
   const origin = { projectId, sourceTabId, workspacePath }
-  const editor = bridge ? sessionOf(bridge.surface, bridge.host) : tab && sessionOfKind(tab)
-  return {
+  // A web page has no editor. What can be read of it is fixed with the message.
+  const ofKind = tab && tab.kind !== 'browser' ? sessionOfKind(tab) : undefined
+  const editor = bridge ? sessionOf(bridge.surface, bridge.host) : ofKind
+  const isLeft = () => getWorkspaceOf(projectId)?.rootPath !== workspacePath
+  const binding: RunBinding = {
     ...common,
     createExecutor: () => {
       const callEditor = tab ? editorOfTask(projectId, tab.id) : bridge?.createRunToolExecutor()
       return (toolName, args, options) => {
-        if (getWorkspaceOf(projectId)?.rootPath !== workspacePath) {
-          return toolFailure('The source workspace container is unavailable.')
-        }
+        if (isLeft()) return toolFailure(PROJECT_LEFT)
         if (isWorkspaceToolName(toolName)) return createWorkspaceToolExecutor(origin)(toolName, args, options)
         return callEditor && editor
           ? callEditor(toolName, args, options)
@@ -85,6 +88,21 @@ export function bindPage({ bridge, scope, workspace }: PageOfRun): RunBinding {
     },
     readsCurrentFile: editor !== undefined,
     session: editor ?? WORKSPACE_SESSION,
+  }
+  if (editor) return binding
+  return {
+    ...binding,
+    withMessage: (contextItems, selections) => {
+      const browserOrigin = resolveBrowserToolOrigin(contextItems, selections)
+      if (!browserOrigin) return binding
+      const execute = createBrowserContextToolExecutor({ browserOrigin, workspaceOrigin: origin })
+      return {
+        ...binding,
+        createExecutor: () => (toolName, args, options) =>
+          isLeft() ? toolFailure(PROJECT_LEFT) : execute(toolName, args, options),
+        session: sessionOf('browser', 'canvas'),
+      }
+    },
   }
 }
 

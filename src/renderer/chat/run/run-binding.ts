@@ -1,9 +1,16 @@
 import type { AgentStreamRequest } from '../../../shared/agent-tools/agent-run.ts'
+import type { ContextItem } from '../../../shared/chat-context/index.ts'
+import type { BrowserSelectionReference } from '../../../shared/conversation.ts'
 import type { ArtifactConsumer, ToolExecutor } from '../../workspace/agent-bridge.ts'
 
 /** What a run's agent works on. It is bound when a message is written, and stays wherever the user looks meanwhile. */
 export interface RunBinding {
   readonly session: Required<Pick<AgentStreamRequest, 'promptProfile' | 'toolHost' | 'toolSurface'>>
+  /** Adds what the agent may read of the web, once it is known what the message brings along. */
+  readonly withMessage?: (
+    contextItems: readonly ContextItem[],
+    selections: readonly BrowserSelectionReference[],
+  ) => RunBinding
   /** Called once a run. */
   readonly createExecutor: () => ToolExecutor
   /** Takes in what the run makes. */

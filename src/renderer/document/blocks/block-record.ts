@@ -103,6 +103,27 @@ export function inlineText(content: readonly InlineItem[]): string {
     .join('')
 }
 
+const random = new Uint8Array(16 * 256)
+let used = random.length
+
+/** As `crypto.randomUUID`, which takes as long as reading the text of a block does. */
+function newBlockId(): string {
+  if (used === random.length) {
+    crypto.getRandomValues(random)
+    used = 0
+  }
+  let id = ''
+  for (let place = 0; place < 16; place++) {
+    let byte = random[used++]!
+    if (place === 6) byte = (byte & 0x0f) | 0x40
+    if (place === 8) byte = (byte & 0x3f) | 0x80
+    id += (place === 4 || place === 6 || place === 8 || place === 10 ? '-' : '') + HEX[byte]
+  }
+  return id
+}
+
+const HEX = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
+
 /** What the schema tells about a block type, as far as making a block of it goes. */
 export interface BlockSchemaSource {
   schema: {
@@ -137,6 +158,6 @@ export function createBlockMaker({ schema }: BlockSchemaSource): BlockMaker {
     for (const name in props) {
       if (props[name] !== undefined) allProps[name] = props[name]
     }
-    return { id: crypto.randomUUID(), type, props: allProps, content, children }
+    return { id: newBlockId(), type, props: allProps, content, children }
   }
 }

@@ -1,7 +1,7 @@
 import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { blockPosition } from '../block-actions.ts'
+import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import { isHeadingCollapsed, sectionEnd } from './heading-sections.ts'
 import { titleOf } from './title-info.ts'

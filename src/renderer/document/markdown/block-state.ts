@@ -44,12 +44,13 @@ function tablesIn(blocks: readonly BlockRecord[]): TableContentRecord[] {
 const COLOR_STYLES = new Set(['backgroundColor', 'textColor'])
 
 function isKeptKey(key: string): boolean {
-  return COLOR_STYLES.has(key) || key === 'textAlignment' || key === 'previewWidth'
+  return COLOR_STYLES.has(key) || key === 'textAlignment' || key === 'previewWidth' || key === 'headerCols'
 }
 
 function isKeptValue(key: string, value: unknown): boolean {
   if (COLOR_STYLES.has(key)) return typeof value === 'string' && value !== 'default'
   if (key === 'textAlignment') return value === 'center' || value === 'right' || value === 'justify'
+  if (key === 'headerCols') return value === 1
   return key === 'previewWidth' && isWidth(value)
 }
 

@@ -16,6 +16,7 @@ import {
   downloadAttachment,
   isDataUrlAttachment,
   isImageAttachment,
+  readFiles,
 } from './attachments.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { cellTextClass } from './cell-look.ts'
@@ -35,7 +36,7 @@ export function FileCellEditor(props: CellEditorProps) {
     setError(undefined)
     setIsUploading(true)
     try {
-      onChange(await cellWithFiles(items, files))
+      onChange(cellWithFiles(value, await readFiles(files)))
       onRequestCommit()
     } catch (cause) {
       console.warn('Unable to upload multi-table attachments.', cause)

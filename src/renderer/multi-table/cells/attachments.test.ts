@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseLinkItems } from '../../../shared/multi-table/index.ts'
-import { attachmentsOf, cellWithFiles, linkCell, normalizeLinkUrl } from './attachments.ts'
+import { attachmentsOf, cellWithFiles, linkCell, normalizeLinkUrl, readFiles } from './attachments.ts'
 
 test.each([
   ['example.com', 'https://example.com/'],
@@ -21,14 +21,11 @@ test('a link is called by its host until somebody names it', () => {
   expect(named?.name).toBe('Ours')
 })
 
-test('files lie in the cell byte for byte, and one that is too large changes nothing', async () => {
-  const cell = await cellWithFiles(
-    [],
-    [new File(['añb'], 'a.txt', { type: 'text/plain' }), new File(['x'], '')],
-  )
-  const [text, unnamed] = attachmentsOf(cell, 'file')
+test('files lie in the cell byte for byte, and none is taken when one is too large', async () => {
+  const files = await readFiles([new File(['añb'], 'a.txt', { type: 'text/plain' }), new File(['x'], '')])
+  const [text, unnamed] = attachmentsOf(cellWithFiles(undefined, files), 'file')
   expect(text).toMatchObject({ name: 'a.txt', url: `data:text/plain;base64,${btoa('a\u00c3\u00b1b')}` })
   expect(unnamed?.name).toBe('Attachment')
   const large = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'large.bin')
-  await expect(cellWithFiles([text!], [new File(['y'], 'y'), large])).rejects.toThrow('5 MB')
+  await expect(readFiles([new File(['y'], 'y'), large])).rejects.toThrow('5 MB')
 })

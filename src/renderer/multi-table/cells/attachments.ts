@@ -51,11 +51,15 @@ function hostOf(url: string): string {
   return URL.canParse(url) ? new URL(url).host : url
 }
 
-/** The cell with the files after those that it has. Fails as a whole, so that the cell keeps what it had. */
-export async function cellWithFiles(items: AttachmentItem[], files: readonly File[]): Promise<string> {
+/** Fails as a whole, so that a cell gets all of them or keeps what it had. */
+export async function readFiles(files: readonly File[]): Promise<AttachmentItem[]> {
   if (files.some(file => file.size > MAX_FILE_BYTES)) throw new Error('A file is larger than 5 MB.')
-  const added = await Promise.all(files.map(fileItem))
-  return serializeLinkItems([...items, ...added])
+  return Promise.all(files.map(fileItem))
+}
+
+/** The cell with the files after those that it has. */
+export function cellWithFiles(cell: unknown, files: readonly AttachmentItem[]): string {
+  return serializeLinkItems([...attachmentsOf(cell, 'file'), ...files])
 }
 
 async function fileItem(file: File): Promise<AttachmentItem> {

@@ -51,7 +51,6 @@ function DateTimeCellEditor(props: CellEditorProps) {
     if (selected) setMonth(monthOf(selected))
   }
 
-  const row = useRef<HTMLDivElement>(null)
   const dayInput = useRef<HTMLInputElement>(null)
   const timeInput = useRef<HTMLInputElement>(null)
   useLayoutEffect(() => {
@@ -110,7 +109,14 @@ function DateTimeCellEditor(props: CellEditorProps) {
   }
 
   const inputs = (
-    <div ref={row} className="flex w-full">
+    <div
+      className={cn(
+        'flex w-full',
+        // A day and a time need more room than most columns have.
+        mode === 'datetime' &&
+          'relative z-10 min-w-64 bg-background outline-2 outline-(--multi-table-accent) -outline-offset-2',
+      )}
+    >
       {mode !== 'time' && (
         <input
           {...inputProps}

@@ -1,0 +1,54 @@
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { titleDraftKey, titleTargetOf } from '../workspace/title-drafts.ts'
+
+/** How a document is looked at: its font, and how much of the window its lines take. The file knows nothing of it. */
+
+export type DocumentFont = 'default' | 'mono' | 'serif'
+
+export interface DocumentLook {
+  font: DocumentFont
+  isWide: boolean
+}
+
+export const DOCUMENT_FONTS: readonly { font: DocumentFont; label: string }[] = [
+  { font: 'default', label: 'Default' },
+  { font: 'serif', label: 'Serif' },
+  { font: 'mono', label: 'Mono' },
+]
+
+const STORAGE_KEY = 'document-looks'
+const DEFAULT_LOOK: DocumentLook = { font: 'default', isWide: false }
+
+function readLooks(): Readonly<Record<string, DocumentLook>> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
+    return typeof stored === 'object' && stored !== null ? (stored as Record<string, DocumentLook>) : {}
+  } catch {
+    return {}
+  }
+}
+
+const looks = new ValueStore(readLooks())
+
+const keyOf = (tab: WorkspaceTab) => titleDraftKey(titleTargetOf(tab))
+
+export function useDocumentLook(tab: WorkspaceTab): DocumentLook {
+  const key = keyOf(tab)
+  return useStoreValue(looks, stored => stored[key] ?? DEFAULT_LOOK)
+}
+
+export function setDocumentLook(tab: WorkspaceTab, look: DocumentLook): void {
+  const { [keyOf(tab)]: _, ...others } = looks.get()
+  const isDefault = look.font === 'default' && !look.isWide
+  looks.set(isDefault ? others : { ...others, [keyOf(tab)]: look })
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(looks.get()))
+}
+
+/** A renamed file goes on looking as it did. */
+export function moveDocumentLook(oldPath: string, newPath: string): void {
+  const { [`file:${oldPath}`]: look, ...others } = looks.get()
+  if (!look) return
+  looks.set({ ...others, [`file:${newPath}`]: look })
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(looks.get()))
+}

@@ -1,0 +1,169 @@
+import { FormattingToolbarExtension, SideMenuExtension } from '@blocknote/core/extensions'
+import { SideMenuController, useExtension, useExtensionState } from '@blocknote/react'
+import { type MiddlewareState, offset } from '@floating-ui/react'
+import { GripVerticalIcon } from 'lucide-react'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { Button } from '../../controls/button.tsx'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
+import { ACTIVE_BLOCK_DELETED, blockMenuActive } from '../active-block.ts'
+import type { DocumentBlock } from '../block-actions.ts'
+import { blockPosition } from '../block-index.ts'
+import type { DocumentEditor } from '../document-schema.ts'
+import { titleOf } from '../headings/title-info.ts'
+import { useDocumentEditor } from '../use-document-editor.ts'
+import { DocumentBlockMenu } from './BlockMenu.tsx'
+import { changeMenuState, useDocumentMenuState } from './menu-state.ts'
+
+const GAP = 4
+/** The trigger that folds a heading stands between it and its handle. */
+const FOLD_TRIGGER_WIDTH = 24
+
+/** The title, and the line that a callout can't be without, have no handle. */
+function hasSideMenu(editor: DocumentEditor, blockId: string): boolean {
+  const { doc } = editor.prosemirrorState
+  const position = blockPosition(doc, blockId)
+  if (position === undefined || titleOf(doc)?.id === blockId) return false
+  const place = doc.resolve(position)
+  const parent = place.depth > 1 ? place.node(place.depth - 1) : undefined
+  return !(place.index() === 0 && parent?.firstChild?.type.name === 'callout')
+}
+
+/** Beside the first line of the block. */
+function placeHandle({ elements, rects }: MiddlewareState) {
+  // The kit places it against a box that it measures itself.
+  const { contextElement: block } = elements.reference as { contextElement?: Element }
+  const content = block?.querySelector('.bn-block-content')
+  if (!block || !content) return GAP
+  const type = content.getAttribute('data-content-type')
+  const line = content.querySelector('.bn-inline-content')?.getClientRects()[0]
+  const top = block.getBoundingClientRect().top
+  const lineHeight = line ? Number.parseFloat(getComputedStyle(content).lineHeight) || line.height : 0
+  const crossAxis = line
+    ? line.top - top + (Math.min(line.height, lineHeight) - rects.floating.height) / 2
+    : 4
+  return { crossAxis, mainAxis: GAP + (type === 'heading' ? FOLD_TRIGGER_WIDTH : 0) }
+}
+
+export function DocumentSideMenu() {
+  const editor = useDocumentEditor()
+  const { blockMenuOpen, selectionMenuOpen } = useDocumentMenuState()
+  const blockId = useExtensionState(SideMenuExtension, { selector: state => state?.block?.id })
+  const floating = useMemo(
+    () => ({ useFloatingOptions: { middleware: [offset(placeHandle)], placement: 'left-start' as const } }),
+    [],
+  )
+  const isHidden = selectionMenuOpen || blockId === undefined || !hasSideMenu(editor, blockId)
+  if (isHidden && !blockMenuOpen) return <HoverFollower />
+  return (
+    <>
+      <HoverFollower />
+      <SideMenuController floatingUIOptions={floating} sideMenu={SideMenuDragButton} />
+    </>
+  )
+}
+
+/** On its way from a block to the handle, the pointer may cross others. */
+function HoverFollower() {
+  const editor = useDocumentEditor()
+  const sideMenu = useExtension(SideMenuExtension)
+  const isHeld = useRef(false)
+  useEffect(() => {
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      const { block, show } = sideMenu.store.state ?? {}
+      const handle = editor.portalElement?.querySelector('.document-side-menu-drag-button')
+      const element = block && editor.domElement?.querySelector(`[data-id="${CSS.escape(block.id)}"]`)
+      if (!show || !handle || !element) return
+      const [from, to] = [element.getBoundingClientRect(), handle.getBoundingClientRect()]
+      const isBetween =
+        clientX >= to.left &&
+        clientX <= from.left &&
+        clientY >= Math.min(from.top, to.top) &&
+        clientY <= Math.max(from.bottom, to.bottom)
+      if (isBetween === isHeld.current) return
+      isHeld.current = isBetween
+      if (isBetween) sideMenu.freezeMenu()
+      else if (!handle.matches('[data-state="open"]')) sideMenu.unfreezeMenu()
+    }
+    window.addEventListener('pointermove', move, true)
+    return () => window.removeEventListener('pointermove', move, true)
+  }, [editor, sideMenu])
+  return null
+}
+
+/** Moves its block, and opens the menu of what else can be done with it. */
+function SideMenuDragButton() {
+  const editor = useDocumentEditor()
+  const sideMenu = useExtension(SideMenuExtension)
+  const toolbar = useExtension(FormattingToolbarExtension)
+  const hovered = useExtensionState(SideMenuExtension, { selector: state => state?.block }) as
+    | DocumentBlock
+    | undefined
+  const [opened, setOpened] = useState<DocumentBlock>()
+  const block = opened ?? hovered
+  const setActive = (id?: string) => editor.getExtension(blockMenuActive)?.setActiveBlock(id)
+
+  const change = (isOpen: boolean) => {
+    setOpened(isOpen ? block : undefined)
+    changeMenuState(editor, { blockMenuOpen: isOpen })
+    setActive(isOpen ? block?.id : undefined)
+    if (isOpen) {
+      toolbar.store.setState(false)
+      sideMenu.freezeMenu()
+    } else {
+      sideMenu.unfreezeMenu()
+    }
+  }
+  const close = useRef(() => {})
+  close.current = () => {
+    if (opened) change(false)
+  }
+  useEffect(() => {
+    const closeMenu = () => close.current()
+    const portal = editor.portalElement
+    portal?.addEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
+    return () => {
+      portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
+      changeMenuState(editor, { blockMenuOpen: false })
+    }
+  }, [editor])
+
+  if (!block) return null
+  return (
+    <DropdownMenu open={opened !== undefined} onOpenChange={change}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          draggable
+          aria-label="Activate and drag block"
+          className="document-side-menu-drag-button"
+          size="icon-sm"
+          variant="ghost"
+          onClick={() => change(opened === undefined)}
+          onDragEnd={() => {
+            setActive()
+            sideMenu.blockDragEnd()
+            sideMenu.unfreezeMenu()
+          }}
+          onDragStart={event => {
+            setActive(block.id)
+            sideMenu.blockDragStart(event, block as never)
+          }}
+          // The menu would open with the press, and nothing could be dragged.
+          onPointerDown={event => event.preventDefault()}
+        >
+          <GripVerticalIcon className="document-side-menu-drag-icon" />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="start"
+        className="w-64"
+        container={editor.portalElement}
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          editor.focus()
+        }}
+      >
+        <DocumentBlockMenu block={block} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

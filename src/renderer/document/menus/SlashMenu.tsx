@@ -1,0 +1,184 @@
+import { filterSuggestionItems, SideMenuExtension } from '@blocknote/core/extensions'
+import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from '@blocknote/react'
+import { flip, offset, size } from '@floating-ui/react'
+import { DatabaseIcon, MessageSquareQuoteIcon } from 'lucide-react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { titleBlockEnd } from '../headings/title-info.ts'
+import { useDocumentEditor } from '../use-document-editor.ts'
+import { getSlashMenuItems, SLASH_MENU_GROUPS, SLASH_MENU_KEYS, type SlashMenuItem } from './slash-items.ts'
+
+const MAX_HEIGHT = 420
+const WINDOW_PADDING = 10
+const CARET_DISTANCE = 16
+/** So much of what is above and below the chosen row stays in view. */
+const ROW_MARGIN = 24
+
+/** "/" in a line lists what can be put there. */
+export function DocumentSlashMenu() {
+  const editor = useDocumentEditor()
+  const items = useMemo(
+    () =>
+      getSlashMenuItems(editor, {
+        callout: <MessageSquareQuoteIcon className="size-[18px]" />,
+        database: <DatabaseIcon className="size-[18px]" />,
+      }),
+    [editor],
+  )
+  const getItems = useCallback(
+    async (query: string) => filterSuggestionItems(items as never, query) as unknown as SlashMenuItem[],
+    [items],
+  )
+  const floating = useMemo(
+    () => ({
+      elementProps: {
+        'data-corvana-slash-menu': '',
+        // The text keeps the keyboard.
+        onMouseDownCapture: (event: React.MouseEvent) => event.preventDefault(),
+        style: { zIndex: 10001 },
+      },
+      useFloatingOptions: {
+        middleware: [
+          offset(CARET_DISTANCE),
+          flip({ fallbackStrategy: 'bestFit', padding: WINDOW_PADDING }),
+          size({
+            apply({ availableHeight, elements }) {
+              const height = Math.max(0, Math.min(MAX_HEIGHT, availableHeight))
+              elements.floating.style.setProperty('--slash-menu-height', `${height}px`)
+            },
+            padding: WINDOW_PADDING,
+          }),
+        ],
+      },
+    }),
+    [],
+  )
+  return (
+    <SuggestionMenuController
+      floatingUIOptions={floating as never}
+      getItems={getItems}
+      shouldOpen={({ doc, selection }) => {
+        const isInTable = selection.$from.parent.type.isInGroup('tableContent')
+        return !isInTable && selection.from >= (titleBlockEnd(doc) ?? 0)
+      }}
+      suggestionMenuComponent={SlashMenuList}
+      triggerCharacter="/"
+      onItemClick={item => item.onItemClick()}
+    />
+  )
+}
+
+/** Keeps the row with its neighbours in view, and moves nothing but the list. */
+function scrollToRow(list: HTMLElement, row: HTMLElement): void {
+  const [frame, box] = [list.getBoundingClientRect(), row.getBoundingClientRect()]
+  if (box.top < frame.top + ROW_MARGIN) list.scrollTop += box.top - frame.top - ROW_MARGIN
+  else if (box.bottom > frame.bottom - ROW_MARGIN) list.scrollTop += box.bottom - frame.bottom + ROW_MARGIN
+}
+
+function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps<SlashMenuItem>) {
+  const editor = useDocumentEditor()
+  const sideMenu = useExtension(SideMenuExtension)
+  const list = useRef<HTMLDivElement>(null)
+  const pointer = useRef<string>(undefined)
+  const [chosen, setChosen] = useState({ index: 0, items })
+  // What is typed next has another first match.
+  const index = chosen.items === items ? Math.min(chosen.index, Math.max(0, items.length - 1)) : 0
+
+  useEffect(() => sideMenu.hideMenuIfNotFrozen(), [sideMenu])
+  useLayoutEffect(() => {
+    const row = list.current?.querySelector<HTMLElement>('[data-corvana-slash-menu-active]')
+    if (list.current && row) scrollToRow(list.current, row)
+  })
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (event.isComposing || !editor.domElement?.contains(event.target as Element)) return
+      if (!handleKey(event)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    const handleKey = ({ altKey, code, ctrlKey, key, metaKey }: KeyboardEvent): boolean => {
+      const move = (to: number) => {
+        setChosen({ index: Math.max(0, Math.min(items.length - 1, to)), items })
+        return true
+      }
+      if (altKey && !ctrlKey && !metaKey) {
+        const item = items.find(({ key }) => key === SLASH_MENU_KEYS[code])
+        if (item) onItemClick?.(item)
+        return item !== undefined
+      }
+      if (key === 'ArrowDown') return move(index + 1)
+      if (key === 'ArrowUp') return move(index - 1)
+      if (key === 'PageDown') return move(items.length - 1)
+      if (key === 'PageUp') return move(0)
+      // Right after "/" it would indent the line.
+      if (key === 'Tab') return true
+      if (key !== 'Enter') return false
+      const item = items[index]
+      if (item) onItemClick?.(item)
+      return true
+    }
+    // What lies behind stays where it is.
+    const scroll = (event: WheelEvent) => {
+      if (!list.current?.contains(event.target as Element)) event.preventDefault()
+    }
+    const container = editor.domElement?.closest<HTMLElement>('.workspace-document-editor')
+    window.addEventListener('keydown', press, true)
+    container?.addEventListener('wheel', scroll, { capture: true, passive: false })
+    return () => {
+      window.removeEventListener('keydown', press, true)
+      container?.removeEventListener('wheel', scroll, true)
+    }
+  }, [editor, index, items, onItemClick])
+
+  return (
+    <div
+      ref={list}
+      aria-label="Insert a block"
+      className="corvana-document-slash-menu scrollbar-thin"
+      id="bn-suggestion-menu"
+      role="listbox"
+      tabIndex={-1}
+    >
+      {SLASH_MENU_GROUPS.map(group => {
+        const rows = items.filter(item => item.group === group)
+        if (rows.length === 0) return null
+        return (
+          <fieldset key={group} aria-label={group} className="corvana-document-slash-menu-group">
+            <div className="document-menu-label">{group}</div>
+            {rows.map(item => {
+              const place = items.indexOf(item)
+              return (
+                <button
+                  key={item.key}
+                  aria-selected={place === index}
+                  className="corvana-document-slash-menu-item"
+                  data-corvana-slash-menu-active={place === index || undefined}
+                  id={`bn-suggestion-menu-item-${place}`}
+                  role="option"
+                  tabIndex={-1}
+                  type="button"
+                  onClick={() => onItemClick?.(item)}
+                  onMouseMove={({ clientX, clientY }) => {
+                    // A list that scrolls below a resting pointer chooses nothing.
+                    const at = `${clientX},${clientY}`
+                    if (pointer.current !== undefined && pointer.current !== at)
+                      setChosen({ index: place, items })
+                    pointer.current = at
+                  }}
+                >
+                  <span className="corvana-document-slash-menu-icon">{item.icon}</span>
+                  <span className="corvana-document-slash-menu-title">{item.title}</span>
+                  {item.markdownSyntax && (
+                    <code className="corvana-document-slash-menu-markdown">{item.markdownSyntax}</code>
+                  )}
+                </button>
+              )
+            })}
+          </fieldset>
+        )
+      })}
+      {items.length === 0 && loadingState === 'loaded' && (
+        <div className="corvana-document-slash-menu-empty">No blocks found</div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,40 @@
+import { useStoreValue, ValueStore } from '../../controls/value-store.ts'
+import { useDocumentEditor } from '../use-document-editor.ts'
+
+/** What the menus of one document know of each other, so that they don't stand in each other's way. */
+export interface DocumentMenuState {
+  blockMenuOpen: boolean
+  selectionMenuOpen: boolean
+  tableHandleMenuOpen: boolean
+  /** A row or column is selected through its handle. */
+  tableHandleSelectionActive: boolean
+}
+
+const CLOSED: DocumentMenuState = {
+  blockMenuOpen: false,
+  selectionMenuOpen: false,
+  tableHandleMenuOpen: false,
+  tableHandleSelectionActive: false,
+}
+
+const states = new WeakMap<object, ValueStore<DocumentMenuState>>()
+
+export function menuStateOf(editor: object): ValueStore<DocumentMenuState> {
+  let state = states.get(editor)
+  if (!state) {
+    state = new ValueStore(CLOSED)
+    states.set(editor, state)
+  }
+  return state
+}
+
+export function changeMenuState(editor: object, change: Partial<DocumentMenuState>): void {
+  const store = menuStateOf(editor)
+  const before = store.get()
+  const names = Object.keys(change) as (keyof DocumentMenuState)[]
+  if (names.some(name => before[name] !== change[name])) store.set({ ...before, ...change })
+}
+
+export function useDocumentMenuState(): DocumentMenuState {
+  return useStoreValue(menuStateOf(useDocumentEditor()))
+}

@@ -1,0 +1,238 @@
+import { formatKeyboardShortcut } from '@blocknote/core'
+import { TableHandlesExtension } from '@blocknote/core/extensions'
+import {
+  type TableHandleProps,
+  TableHandlesController,
+  useExtension,
+  useExtensionState,
+} from '@blocknote/react'
+import {
+  ArrowDownToLineIcon,
+  ArrowLeftToLineIcon,
+  ArrowRightToLineIcon,
+  ArrowUpToLineIcon,
+  CopyPlusIcon,
+  EraserIcon,
+  GripVerticalIcon,
+  PaletteIcon,
+  Trash2Icon,
+} from 'lucide-react'
+import { useState } from 'react'
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '../../controls/dropdown-menu.tsx'
+import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
+import { ColorItems } from '../menus/ColorItems.tsx'
+import { COLOR_STYLES } from '../menus/colors.ts'
+import { changeMenuState } from '../menus/menu-state.ts'
+import { useDocumentEditor } from '../use-document-editor.ts'
+import { changeTable } from './change-table.ts'
+import {
+  clearTableRowOrColumn,
+  commonTableRowOrColumnColor,
+  duplicateTableRowOrColumn,
+  isSpanningTable,
+  setTableRowOrColumnColor,
+  type TableGrid,
+  type TableOrientation,
+} from './table-content.ts'
+
+const DRAGGING_CLASS = 'document-table-handle-dragging'
+
+export function DocumentTableHandles() {
+  return <TableHandlesController tableHandle={DocumentTableHandle} />
+}
+
+interface Place {
+  block: DocumentBlock
+  index: number
+  orientation: TableOrientation
+}
+
+/** Selects its row or column, moves it, and opens the menu of what else can be done with it. */
+function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProps) {
+  const editor = useDocumentEditor()
+  const handles = useExtension(TableHandlesExtension)
+  const state = useExtensionState(TableHandlesExtension)
+  const [opened, setOpened] = useState<Place>()
+  const index = orientation === 'row' ? state?.rowIndex : state?.colIndex
+  const hovered =
+    state && index !== undefined
+      ? { block: state.block as unknown as DocumentBlock, index, orientation }
+      : undefined
+  const place = opened ?? hovered
+  if (!place) return null
+
+  const cells =
+    orientation === 'row'
+      ? handles.getCellsAtRowHandle(place.block as never, place.index)
+      : handles.getCellsAtColumnHandle(place.block as never, place.index)
+  const span = orientation === 'row' ? 'rowspan' : 'colspan'
+  const isMovable = cells.every(({ cell }) => !('props' in cell) || (cell.props[span] ?? 1) === 1)
+
+  const select = () => {
+    const last = cells.length - 1
+    const at = (other: number) =>
+      orientation === 'row' ? { row: place.index, col: other } : { row: other, col: place.index }
+    editor.exec((before, dispatch) => {
+      const selected = handles.setCellSelection(before, at(0), at(last))
+      dispatch?.(before.tr.setSelection(selected.selection))
+      return true
+    })
+    changeMenuState(editor, { tableHandleSelectionActive: true })
+  }
+  const change = (isOpen: boolean) => {
+    if (isOpen) {
+      select()
+      handles.freezeHandles()
+    } else {
+      handles.unfreezeHandles()
+    }
+    setOpened(isOpen ? place : undefined)
+    hideOtherElements(isOpen)
+    changeMenuState(editor, { tableHandleMenuOpen: isOpen })
+  }
+  const endDrag = () => {
+    handles.dragEnd()
+    hideOtherElements(false)
+    document.body.classList.remove(DRAGGING_CLASS)
+  }
+
+  return (
+    <DropdownMenu open={opened !== undefined} onOpenChange={change}>
+      <DropdownMenuTrigger asChild>
+        <button
+          aria-label={orientation === 'row' ? 'Row menu' : 'Column menu'}
+          className="bn-table-handle document-table-handle focus-ring"
+          data-orientation={orientation}
+          draggable={isMovable}
+          type="button"
+          onClick={() => change(opened === undefined)}
+          onDragEnd={endDrag}
+          onDragStart={event => {
+            hideOtherElements(true)
+            document.body.classList.add(DRAGGING_CLASS)
+            if (orientation === 'row') handles.rowDragStart(event)
+            else handles.colDragStart(event)
+          }}
+          // The menu would open with the press, and nothing could be dragged.
+          onPointerDown={event => event.preventDefault()}
+        >
+          <GripVerticalIcon className="size-4" />
+        </button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="start"
+        className="w-60"
+        container={editor.portalElement}
+        side="right"
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          editor.focus()
+        }}
+      >
+        <DocumentTableHandleMenu {...place} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+const ADD_ITEMS = {
+  column: [
+    { Icon: ArrowLeftToLineIcon, label: 'add_left_menuitem', side: 'left' },
+    { Icon: ArrowRightToLineIcon, label: 'add_right_menuitem', side: 'right' },
+  ],
+  row: [
+    { Icon: ArrowUpToLineIcon, label: 'add_above_menuitem', side: 'above' },
+    { Icon: ArrowDownToLineIcon, label: 'add_below_menuitem', side: 'below' },
+  ],
+} as const
+
+function DocumentTableHandleMenu({ block, index, orientation }: Place) {
+  const editor = useDocumentEditor()
+  const handles = useExtension(TableHandlesExtension)
+  const now = editor.getBlock(block) ?? block
+  const content = now.content as unknown as TableGrid
+  const isSpanning = isSpanningTable(content)
+  const labels = editor.dictionary.table_handle
+  const isRow = orientation === 'row'
+  const [hasHeader, setHeader] = useState(Boolean(isRow ? content.headerRows : content.headerCols))
+  const [colors, setColors] = useState({
+    background: commonTableRowOrColumnColor(content, index, orientation, 'backgroundColor'),
+    text: commonTableRowOrColumnColor(content, index, orientation, 'textColor'),
+  })
+  const apply = (change: (content: TableGrid, index: number, orientation: TableOrientation) => TableGrid) =>
+    changeTable(editor, block.id, before => change(before, index, orientation))
+
+  return (
+    <>
+      {index === 0 && (
+        <DropdownMenuCheckboxItem
+          checked={hasHeader}
+          onSelect={event => {
+            event.preventDefault()
+            toggleTableHeader(editor, editor.getBlock(block) ?? block, isRow ? 'row' : 'col')
+            setHeader(!hasHeader)
+          }}
+        >
+          {isRow ? 'Header row' : 'Header column'}
+        </DropdownMenuCheckboxItem>
+      )}
+      <DropdownMenuSub>
+        <DropdownMenuSubTrigger>
+          <PaletteIcon />
+          Color
+        </DropdownMenuSubTrigger>
+        <DropdownMenuSubContent className="max-h-80">
+          <ColorItems
+            current={colors}
+            isKeptOpen
+            onChoose={({ color, kind }) => {
+              apply((before, at, along) =>
+                setTableRowOrColumnColor(before, at, along, color, COLOR_STYLES[kind]),
+              )
+              setColors({ ...colors, [kind]: color })
+            }}
+          />
+        </DropdownMenuSubContent>
+      </DropdownMenuSub>
+      <DropdownMenuSeparator />
+      {ADD_ITEMS[orientation].map(({ Icon, label, side }) => (
+        <DropdownMenuItem
+          key={side}
+          onSelect={() => handles.addRowOrColumn(index, { orientation, side } as never)}
+        >
+          <Icon />
+          {labels[label]}
+        </DropdownMenuItem>
+      ))}
+      {!isSpanning && (
+        <>
+          <DropdownMenuItem onSelect={() => apply(duplicateTableRowOrColumn)}>
+            <CopyPlusIcon />
+            Duplicate
+            <DropdownMenuShortcut>{formatKeyboardShortcut('Mod+D')}</DropdownMenuShortcut>
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => apply(clearTableRowOrColumn)}>
+            <EraserIcon />
+            Clear content
+          </DropdownMenuItem>
+        </>
+      )}
+      <DropdownMenuSeparator />
+      <DropdownMenuItem variant="destructive" onSelect={() => handles.removeRowOrColumn(index, orientation)}>
+        <Trash2Icon />
+        Delete
+      </DropdownMenuItem>
+    </>
+  )
+}
