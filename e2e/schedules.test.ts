@@ -90,6 +90,24 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
     .waitFor()
 })
 
+test('what could not start is told in its chat, until it has worked', async () => {
+  const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
+  await schedule(page)
+  shared.play([{ name: 'default', steps: [{ fail: 'You are signed out.' }] }])
+  await makeDue(page)
+  await page.getByText('Scheduled task could not start: Summary').waitFor()
+  await page.getByRole('button', { name: 'Scheduled' }).click()
+  const failure = scheduled(page).getByText('The task could not start. It will retry in five minutes.')
+  await failure.waitFor()
+  expect(await log(page).innerText()).not.toContain('signed out')
+  shared.play(scenarios)
+  await makeDue(page)
+  await log(page)
+    .getByText(/^Done:/)
+    .waitFor()
+  expect(await failure.count()).toBe(0)
+})
+
 test('a new task is confirmed by its agent before anything is done', async () => {
   const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
   await page.getByRole('button', { name: 'Scheduled' }).click()

@@ -201,3 +201,26 @@ test('other views write into the chat: a rewrite in the background, and a reques
   await dock(page).getByRole('article', { name: 'scenario:slow Draw a bird, Completed' }).waitFor()
   await log(page).getByText('Slowly done.').waitFor()
 })
+
+test('the agent works on the page that it was asked beside, also when the user has turned to another', async () => {
+  const title = (name: string) => [
+    { callTool: 'multitable_update_title', arguments: { title: name } },
+    { text: `${name}: {{result}}` },
+  ]
+  const { page } = await shared.open({
+    activeTabId: 'multi-table-1-1',
+    scenarios: [
+      { name: 'first', steps: [{ wait: 2500 }, ...title('Guests')] },
+      { name: 'default', steps: title('Invited guests') },
+    ],
+    tabs: [
+      { id: 'multi-table-1-1', kind: 'multi-table', title: 'People' },
+      { id: 'multi-table-1-2', kind: 'multi-table', title: 'Costs' },
+    ],
+  })
+  await send(page, 'scenario:first name it')
+  await send(page, 'more exactly')
+  await task(page, 'Costs').click()
+  await task(page, 'Invited guests').waitFor()
+  expect(await task(page, 'Costs').count()).toBe(1)
+})

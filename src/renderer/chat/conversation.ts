@@ -299,6 +299,8 @@ export class Conversation implements ChatController {
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
       conversationAttachmentError(driverId, messages)
+    // What comes by itself isn't told each time that it comes.
+    if (refusal && isQueued === false) return false
     if (this.#isRefused(refusal)) return false
 
     const before = this.#snapshot.get().messages

@@ -33,7 +33,11 @@ export async function startScheduledTask(projectId: string, task: ScheduledTaskR
     START_LIMIT_MS,
   )
   try {
-    const started = await start(projectId, task, limit.signal)
+    const aborted = new Promise<never>((_, reject) => {
+      limit.signal.addEventListener('abort', () => reject(limit.signal.reason))
+    })
+    // Whatever it waits for, the other tasks mustn't.
+    const started = await Promise.race([start(projectId, task, limit.signal), aborted])
     if (!('isDeferred' in started) && task.notifications === 'all') {
       toast.info(`Scheduled task started: ${task.title}`)
     }
@@ -54,6 +58,8 @@ async function start(
   task: ScheduledTaskRecord,
   signal: AbortSignal,
 ): Promise<StartedTask> {
+  // Nobody may have looked at a chat yet.
+  if (agentDirectory.snapshot.get().checking) await agentDirectory.load()
   const reused = findReusableScheduledTaskTab(task, getWorkspaceOf(projectId)?.tabs ?? [])
   let chat = reused && (await conversationOf(projectId, reused.id, signal))
   if (chat?.isBusy || chat?.isWaiting) return { isDeferred: true }
@@ -62,7 +68,6 @@ async function start(
     const made = await createScheduledChat(projectId, task)
     chat = await conversationOf(projectId, made.id, signal)
   }
-  await agentDirectory.checked()
   signal.throwIfAborted()
   // It may have been paused, edited or deleted while its chat was woken.
   const current = findScheduledTask(projectId, task.id)

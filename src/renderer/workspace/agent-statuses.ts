@@ -1,5 +1,4 @@
 import { disposeAll } from '../../shared/disposers.ts'
-import { chatScopeKeyForTask } from '../../shared/tasks/chat-scope.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { type AgentSessionStatus, onWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
@@ -45,16 +44,15 @@ function followWorkspace(): () => void {
     const isOther = workspace?.projectId !== before?.projectId
     before = workspace
 
-    const { groups = [], tabs = [] } = workspace ?? {}
+    const { tabs = [] } = workspace ?? {}
     let { scopes, sessions } = agentStatuses.get()
     for (const tabId of sessions.keys()) {
       if (findTask(tabs, tabId)?.kind !== 'agent') sessions = withStatus(sessions, tabId, 'stopped')
     }
     const shown = findTask(tabs, workspace?.activeTabId)
     if (shown && isFinished(sessions.get(shown.id))) sessions = withStatus(sessions, shown.id, 'stopped')
-    const scope = shown && chatScopeKeyForTask(shown, groups, tabs)
+    // The chats beside pages tell by themselves when they are read: a page may be shown without its chat.
     if (isOther) scopes = new Map()
-    else if (scope && isFinished(scopes.get(scope))) scopes = withStatus(scopes, scope, 'stopped')
     change({ scopes, sessions })
   })
 }

@@ -20,7 +20,7 @@ import {
   readVisibleSidebarWidth,
 } from '../../surface/panel-widths.ts'
 import type { ChatDockProps } from '../../surface/surface-props.ts'
-import { useWorkspaceChat, type WorkspaceChat } from '../../workspace/workspace-chat.tsx'
+import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
 import { ChatRequests } from './chat-requests.ts'
 import { usePrewarmedAgent } from './prewarm.ts'
@@ -45,16 +45,16 @@ interface ProjectChats {
   requests: ChatRequests
 }
 
-const selectAll = (chat: WorkspaceChat) => chat
-
 function useProjectChats(projectId: string, workspacePath: string): ProjectChats | undefined {
   const [open, setOpen] = useState<ProjectChats>()
-  const view = useRef<WorkspaceChat>(undefined)
-  view.current = useWorkspaceChat(selectAll)
+  const agentBridge = useWorkspaceChat(chat => chat.agentBridge)
+  const chatScope = useWorkspaceChat(chat => chat.chatScope)
+  const view = useRef({ agentBridge, chatScope })
+  view.current = { agentBridge, chatScope }
   useEffect(() => {
     const chats = new SideChats({
       agents: agentDirectory,
-      bridgeOf: scope => (view.current?.chatScope === scope ? view.current.agentBridge : undefined),
+      bridgeOf: scope => (view.current.chatScope === scope ? view.current.agentBridge : undefined),
       client: ipc.client,
       projectId,
       workspacePath,
