@@ -60,21 +60,18 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = ['preview', 'design-system', 'multi-table', 'document', 'chat', 'new-task', 'new-tab']
 const SURFACES = [
   'preview',
   'design-system',
   'multi-table',
   'document',
+  'terminal',
   'chat',
   'schedules',
   'canvas',
   'new-task',
+  'new-tab',
   'browser',
-  'terminal',
-  'chat',
-  'canvas',
-  'new-task',
 ]
 
 /** Rooms that not every higher one may use, with those that may. */
