@@ -161,3 +161,38 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   await call(['task_update', { taskId: chat.id, title: 'Errands' }])
   await page.getByRole('treeitem', { name: 'Errands' }).waitFor()
 })
+
+test('an agent fills a table that nobody has opened, and goes on while the user types in it', async () => {
+  await startChat({})
+  await call(['task_create', { title: 'Party' }], ['task_create', { kind: 'multi-table', title: 'Guests' }])
+  const { id } = record().tabs!.find(tab => tab.kind === 'multi-table')!
+  const rows = (...names: string[]) => ({ rows: names.map(Text => ({ Text })), workspaceTabId: id })
+  expect((await call(['multitable_add_rows', rows('Anna')])).message).toBe('Record added.')
+  const stored = () => readJson(dataFile('tabs', `${id}.json`)).data.document
+  expect(stored().rows[3].cells).toEqual({ 'field-text': 'Anna' })
+
+  const column = { column: { name: 'Guest' }, columnId: 'field-text', workspaceTabId: id }
+  const steps = [
+    { wait: 4000 },
+    { arguments: rows('Ben', 'Cleo'), callTool: 'multitable_add_rows' },
+    { arguments: column, callTool: 'multitable_update_column' },
+    { text: 'Both done.' },
+  ]
+  shared.play([{ name: 'default', steps }])
+  const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
+  await box.fill('Go on')
+  await box.press('Enter')
+  await page.getByRole('treeitem', { name: 'Guests' }).click()
+  const cells = page.locator('section:not([inert]) [data-multi-table-cell$="field-text"]')
+  await cells.first().click()
+  await page.keyboard.type('Do')
+  await expect.poll(() => cells.allTextContents(), { timeout: 20_000 }).toContain('Cleo')
+  await page.getByText('Guest', { exact: true }).waitFor()
+  await page.keyboard.type('ra')
+  await page.keyboard.press('Enter')
+  const names = async () => (await cells.allTextContents()).map(text => text.trim())
+  expect(await names()).toEqual(['Dora', '', '', 'Anna', 'Ben', 'Cleo'])
+  for (let step = 0; step < 3; step++) await page.keyboard.press('Control+z')
+  expect(await names()).toEqual(['', '', '', 'Anna'])
+  await expect.poll(() => stored().rows.length).toBe(4)
+})

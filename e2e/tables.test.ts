@@ -242,7 +242,7 @@ test('ten thousand records are walked through by keyboard, and an open cell that
     ['Name'],
     Array.from({ length: 10_000 }, (_, index) => [`${index + 1}`]),
   )
-  const { page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
+  const { folder, page } = await shared.open({ files: { 'Many.table': fileOf(many) } })
   await openFile(page, 'Many.table')
   await cellOf(page, 1, 1).click()
   for (let step = 0; step < 60; step++) await page.keyboard.press('ArrowDown')
@@ -260,6 +260,9 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('ArrowDown')
   expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
+  const stored = () => JSON.parse(readFileSync(path.join(folder, 'Many.table'), 'utf8')).document.rows
+  await expect.poll(() => stored()[60].cells).toEqual({ Name: 'typed' })
+  expect(stored()).toHaveLength(10_000)
 })
 
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
@@ -305,4 +308,34 @@ test('a table in a document is edited in its place, and the text around it stays
   expect(stored().startsWith(before)).toBe(true)
   expect(stored().endsWith(`\n\nLast __line__.\n\n${fence('{ "older": true }')}\n`)).toBe(true)
   expect(errors).toEqual([])
+})
+
+test('a table is exported where the user says, and a name of another kind is refused', async () => {
+  const people = tableWith(['Name'], [['-5'], ['Müller']])
+  const { application, folder, page } = await shared.open({ files: { 'People.table': fileOf(people) } })
+  await openFile(page, 'People.table')
+  const answer = (name: string) =>
+    application.main(
+      ({ dialog }, filePath) => {
+        dialog.showSaveDialog = async () => ({ canceled: false, filePath })
+      },
+      path.join(folder, name),
+    )
+  const exportAs = async (format: string) => {
+    await page.getByRole('button', { name: 'Task actions' }).click()
+    await page.getByRole('menuitem', { name: 'Export' }).click()
+    await page.getByRole('menuitem', { name: format }).click()
+  }
+  await answer('people')
+  await exportAs('CSV')
+  await page.getByText('Table exported as .csv').waitFor()
+  expect(readFileSync(path.join(folder, 'people.csv'), 'utf8')).toBe("\ufeffName\r\n'-5\r\nMüller\r\n")
+  await exportAs('PDF')
+  await page.getByText('Table exported as .pdf').waitFor()
+  expect(readFileSync(path.join(folder, 'people.pdf')).subarray(0, 5).toString()).toBe('%PDF-')
+  expect(await page.locator('[data-workspace-print-root]').count()).toBe(0)
+  await answer('people.txt')
+  await exportAs('Spreadsheet')
+  await page.getByText('Could not export table.').waitFor()
+  await page.getByText('Choose a .xlsx file name.').waitFor()
 })

@@ -10,7 +10,7 @@ import { serveVisualization } from './visualizations.ts'
 export async function servePreview(request: Request): Promise<Response> {
   const { hostname } = new URL(request.url)
   if (hostname === 'visualization') return serveVisualization(request.url)
-  return hostname === 'text' ? serveText(request.url) : serveFilePreview(request)
+  return hostname === 'text' ? serveText(request) : serveFilePreview(request)
 }
 
 /** Answers `corvana-asset://preview/<asset id>/<name>` with an asset of the open project. */

@@ -18,8 +18,37 @@ export function textForPage(text: string): { text: string } | { textUrl: string 
   return { textUrl: `corvana-file://text/${id}` }
 }
 
-export function serveText(address: string): Response {
-  const id = new URL(address).pathname.slice(1)
+/** Long texts on their way from a page, by the id in the address that they are sent to. */
+const incoming = new Map<string, string | undefined>()
+
+/** Where a page can send one long text, to be taken by its next call. */
+export function createTextUpload(): { textUrl: string } {
+  const id = randomUUID()
+  incoming.set(id, undefined)
+  setTimeout(() => incoming.delete(id), OFFER_LIFETIME_MS).unref()
+  return { textUrl: `corvana-file://text/${id}` }
+}
+
+export function takeUploadedText(textUrl: string): string {
+  const id = textUrl.slice(textUrl.lastIndexOf('/') + 1)
+  const text = incoming.get(id)
+  if (text === undefined) throw new Error('The text was not received.')
+  incoming.delete(id)
+  return text
+}
+
+async function receiveText(request: Request): Promise<Response> {
+  const id = new URL(request.url).pathname.slice(1)
+  if (!incoming.has(id)) return notFound()
+  const text = await request.text()
+  incoming.set(id, text)
+  // The page compares: what came cut off must not be stored.
+  return new Response(String(text.length), { headers: { 'access-control-allow-origin': '*' } })
+}
+
+export async function serveText(request: Request): Promise<Response> {
+  if (request.method === 'POST') return receiveText(request)
+  const id = new URL(request.url).pathname.slice(1)
   const text = offers.get(id)
   if (text === undefined) return notFound()
   offers.delete(id)

@@ -2,7 +2,10 @@ import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { ExternalContent } from './ExternalContent.ts'
+import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
+import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
@@ -54,17 +57,23 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
   MenuPanel: null,
 
+  NavigationPanel: CanvasNavigationPanel,
+
   SharePanel: null,
 
   Toolbar: CanvasMainToolbar,
 }
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
-export const CANVAS_IN_FRONT: Record<string, ComponentType> = {}
+export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
+  GroupToolbar,
+}
 
 /** What needs the editor and draws nothing, or draws elsewhere. */
 export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
+
+  ExternalContent,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)

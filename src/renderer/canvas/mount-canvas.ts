@@ -5,7 +5,6 @@ import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
-import { registerBookmarks } from './external-content.ts'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
 import { updateCanvasProjectPreview } from './project-preview.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
@@ -18,8 +17,6 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   applyDefaultNextShapeStyles(editor)
   showSomething(editor)
   editor.clearHistory()
-
-  registerBookmarks(editor)
 
   let isTouched = false
   const follow = (event: TLEventInfo) => {

@@ -52,10 +52,10 @@ export type OpenFile = (relativePath: string, name: string) => void
 
 /** A cell that is being edited, for the host that may have to store everything at any time. */
 export interface OpenCell {
-  /** The table with what stands in the cell now. The edit goes on. */
+  /** A table with what stands in the cell now. Neither the host's table nor the edit changes. */
   apply: (document: MultiTableDocument) => MultiTableDocument
-  /** Stores what stands there and closes the cell. */
-  commit: () => void
+  /** Puts what stands there into the host's table. The edit goes on, and takes it out again when it is given up. */
+  store: () => void
 }
 
 export interface CellKind {

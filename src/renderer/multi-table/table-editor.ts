@@ -56,6 +56,8 @@ export class TableEditor {
   anchorRowId: string | undefined
   #closeCell: ((isKept: boolean) => void) | undefined
   #stopGesture: (() => void) | undefined
+  /** The host's table with and without what stands in the open cell, once it had to keep that. */
+  #stored: { after: MultiTableDocument; before: MultiTableDocument } | undefined
 
   constructor(host: TableHost) {
     this.host = host
@@ -128,17 +130,24 @@ export class TableEditor {
     if (edit === current) return
     this.edit.set(edit)
     this.#closeCell = this.host.onCellOpen?.({
-      apply: document => this.#withEdit(document, edit.id),
-      commit: () => this.commitEdit(),
+      apply: document => {
+        const current = this.edit.get()
+        return current?.id === edit.id ? storeEdit(document, current) : document
+      },
+      store: () => this.#storeOpenEdit(edit.id),
     })
   }
 
-  #withEdit(document: MultiTableDocument, editId: number): MultiTableDocument {
+  /** What the host has to keep of an open cell, and the table without it. */
+  #storeOpenEdit(editId: number): void {
     const edit = this.edit.get()
-    if (edit?.id !== editId) return document
-    // A host that keeps it while the cell is open has not made a step of its own.
-    this.history.nameStep(stepOf(edit))
-    return storeEdit(document, edit)
+    if (edit?.id !== editId) return
+    this.change(document => {
+      const before = document === this.#stored?.after ? this.#stored.before : document
+      const after = storeEdit(document, edit)
+      if (after !== document) this.#stored = { after, before }
+      return after
+    }, stepOf(edit))
   }
 
   /** What a closed editor still has to say is dropped. */
@@ -161,12 +170,16 @@ export class TableEditor {
   }
 
   cancelEdit(): void {
-    if (!this.edit.get()) return
+    const edit = this.edit.get()
+    if (!edit) return
     this.edit.set(undefined)
+    const stored = this.#stored
+    if (stored) this.change(document => (document === stored.after ? stored.before : document), stepOf(edit))
     this.#endEdit(false)
   }
 
   #endEdit(isKept: boolean): void {
+    this.#stored = undefined
     const close = this.#closeCell
     this.#closeCell = undefined
     close?.(isKept)

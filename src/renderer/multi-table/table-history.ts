@@ -50,8 +50,15 @@ export class TableHistory {
       this.#shown = document
       return
     }
-    if (step === undefined || step !== this.#step)
-      this.#undos = [...this.#undos, this.#shown].slice(-MAX_STEPS)
+    const goesOn = step !== undefined && step === this.#step
+    if (goesOn && document === this.#undos.at(-1)) {
+      // The step was given up.
+      this.#undos.pop()
+      this.#step = undefined
+      this.#shown = document
+      return
+    }
+    if (!goesOn) this.#undos = [...this.#undos, this.#shown].slice(-MAX_STEPS)
     this.#redos = []
     this.#step = step
     this.#shown = document

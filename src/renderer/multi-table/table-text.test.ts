@@ -7,7 +7,18 @@ import { writeCells } from './cell-changes.ts'
 import { readTableText, TableWriter } from './table-text.ts'
 
 const created = createDefaultMultiTableDocument()
-const filled = writeCells(created, [{ fieldId: 'field-text', rowId: 'row-blank', value: 'A\n"b"' }])
+const tags = {
+  id: 'tags',
+  name: 'Tags',
+  optionColors: {},
+  options: [],
+  source: { kind: 'manual' },
+  type: 'multi-select',
+} as const
+const filled = writeCells({ ...created, fields: [...created.fields, { ...tags, options: [] }] }, [
+  { fieldId: 'field-text', rowId: 'row-blank', value: 'A\n"b"' },
+  { fieldId: 'tags', rowId: 'row-blank', value: ['x', 'y'] },
+])
 
 test('a table is written as any program would write it, also when little of it has changed', () => {
   const writer = new TableWriter()

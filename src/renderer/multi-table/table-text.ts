@@ -85,11 +85,11 @@ export class TableWriter {
   }
 
   #rowText(row: MultiTableRow): string {
-    const known = this.#texts.get(row)
-    if (known !== undefined) return known
-    const { cells, id } = row
-    const text = `      ${JSON.stringify({ cells, id }, null, 2).replaceAll('\n', '\n      ')}`
-    this.#texts.set(row, text)
+    let text = this.#texts.get(row)
+    if (text === undefined) {
+      text = rowText(row)
+      this.#texts.set(row, text)
+    }
     return text
   }
 
@@ -102,4 +102,21 @@ export class TableWriter {
     this.#fields = document.fields
     return checked
   }
+}
+
+/** Laid out by hand: to have it done, and moved to its place, takes several times as long. */
+function rowText({ cells, id }: MultiTableRow): string {
+  const lines: string[] = []
+  for (const fieldId of Object.keys(cells)) {
+    const value = cells[fieldId]!
+    const text = Array.isArray(value) ? listText(value) : JSON.stringify(value)
+    lines.push(`          ${JSON.stringify(fieldId)}: ${text}`)
+  }
+  const members = lines.length === 0 ? '{}' : `{\n${lines.join(',\n')}\n        }`
+  return `      {\n        "cells": ${members},\n        "id": ${JSON.stringify(id)}\n      }`
+}
+
+function listText(entries: readonly string[]): string {
+  const lines = entries.map(entry => `            ${JSON.stringify(entry)}`)
+  return lines.length === 0 ? '[]' : `[\n${lines.join(',\n')}\n          ]`
 }

@@ -287,7 +287,7 @@ export class ResourceSession {
     this.#takeInOpenEdits()
     if (!this.#isEdited) return
     this.#sent = this.content.write(this.#tab)
-    this.#store.write(this.#tab, this.#sent).catch(() => undefined)
+    this.#store.write(this.#tab, this.#sent, undefined, true).catch(() => undefined)
   }
 
   #createSaves(): SaveScheduler {

@@ -15,8 +15,11 @@ export interface StoredText {
 export interface TextStore {
   /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
   read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
-  /** Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when the given one is too old. */
-  write: (tab: WorkspaceTab, text: string, revision?: number) => Promise<number | undefined>
+  /**
+   * Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when the given one is too old. The last
+   * text of a page that goes has to leave in one message.
+   */
+  write: (tab: WorkspaceTab, text: string, revision?: number, isLast?: boolean) => Promise<number | undefined>
 }
 
 /**
@@ -37,14 +40,38 @@ export const storedTexts: TextStore = {
     if (textUrl !== undefined) return { revision, text: utf8TextOf(await fetchContent(textUrl)) }
     return text === undefined && known ? known : { revision, text }
   },
-  async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision) {
+  async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision, isLast = false) {
+    const textUrl = isLast ? undefined : await uploadLongText(text)
     if (filePath) {
-      await ipc.client.workspace.writeWorkspaceFile({ content: text, filePath, projectId })
+      const content = textUrl === undefined ? { content: text } : { contentUrl: textUrl }
+      await ipc.client.workspace.writeWorkspaceFile({ ...content, filePath, projectId })
       return undefined
     }
-    const saved = await ipc.client.canvasStorage.saveTabText({ expectedRevision, projectId, tabId, text })
+    const content = textUrl === undefined ? { text } : { textUrl }
+    const saved = await ipc.client.canvasStorage.saveTabText({
+      ...content,
+      expectedRevision,
+      projectId,
+      tabId,
+    })
     return saved.revision
   },
+}
+
+/** A longer one holds the page up while a call is made of it. */
+const MAX_CALL_LENGTH = 1024 * 1024
+
+/** Answers the address that the text was sent to, and nothing when it can as well go with the call. */
+async function uploadLongText(text: string): Promise<string | undefined> {
+  if (text.length <= MAX_CALL_LENGTH) return undefined
+  try {
+    const { textUrl } = await ipc.client.canvasStorage.createTextUpload()
+    const response = await fetch(textUrl, { body: text, method: 'POST' })
+    if (response.ok && (await response.text()) === String(text.length)) return textUrl
+  } catch (error) {
+    console.warn('A long text could not be sent to its address.', error)
+  }
+  return undefined
 }
 
 /** A file that keeps changing is given up after as many tries. */

@@ -7,7 +7,7 @@ import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
-import { textForPage } from '../../files/text-offers.ts'
+import { createTextUpload, takeUploadedText, textForPage } from '../../files/text-offers.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
 import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
@@ -180,11 +180,20 @@ export const canvasStorageRouter = {
 
   saveTabText: rpcProcedureBuilder
     .input(
-      z.object({ expectedRevision: z.int().min(0).optional(), projectId: id, tabId: id, text: z.string() }),
+      z.object({
+        expectedRevision: z.int().min(0).optional(),
+        projectId: id,
+        tabId: id,
+        text: z.string().optional(),
+        textUrl: id.optional(),
+      }),
     )
-    .handler(({ input: { projectId, tabId, text, ...options } }) =>
-      save(projectStore().saveTabText(projectId, tabId, text, options)),
+    .handler(({ input: { projectId, tabId, text, textUrl = '', ...options } }) =>
+      save(projectStore().saveTabText(projectId, tabId, text ?? takeUploadedText(textUrl), options)),
     ),
+
+  /** An address for a text that is too long for a call. The next one names it in place of the text. */
+  createTextUpload: rpcProcedureBuilder.handler(() => createTextUpload()),
 
   saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {
     const { created, storedAsset } = await storeIncomingAsset({

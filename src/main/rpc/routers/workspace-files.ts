@@ -16,6 +16,7 @@ import { saveFailure } from '../../base/storage-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath, spelledOnDisk } from '../../base/workspace-paths.ts'
 import { readPreviewText } from '../../files/preview-text.ts'
+import { takeUploadedText } from '../../files/text-offers.ts'
 import { workspaceRootWatcher } from '../../files/workspace-root-watcher.ts'
 import {
   readCurrentWorkspaceRoot,
@@ -136,14 +137,16 @@ export const fileProcedures = {
   writeWorkspaceFile: rpcProcedureBuilder
     .input(
       z.object({
-        content: z.string(),
+        content: z.string().optional(),
+        contentUrl: text.optional(),
         filePath: text,
         projectId: text.optional(),
         refuseExisting: z.boolean().optional(),
       }),
     )
     .handler(async ({ input }): Promise<true> => {
-      const { content, filePath } = input
+      const { contentUrl = '', filePath } = input
+      const content = input.content ?? takeUploadedText(contentUrl)
       const store = projectStore()
       const root = input.projectId
         ? await store.getProjectWorkspacePath(input.projectId)

@@ -85,8 +85,16 @@ export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: Toolbar
 
 function ToolbarCategoryMenuItem({ isSelected, tool }: { isSelected: boolean; tool: TLUiToolItem }) {
   const msg = useTranslation()
+  const container = useContainer()
   return (
-    <DropdownMenuItem aria-current={isSelected || undefined} onSelect={() => tool.onSelect('toolbar')}>
+    <DropdownMenuItem
+      aria-current={isSelected || undefined}
+      onSelect={() => {
+        tool.onSelect('toolbar')
+        // Not only when the menu has faded: the next key is meant for the canvas.
+        container.focus({ preventScroll: true })
+      }}
+    >
       <TldrawUiButtonIcon icon={tool.icon} />
       <span className="flex-1">{msg(tool.label)}</span>
       {tool.kbd && <TldrawUiKbd visibleOnMobileLayout>{tool.kbd}</TldrawUiKbd>}

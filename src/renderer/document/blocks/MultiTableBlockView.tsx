@@ -64,7 +64,7 @@ export function MultiTableBlockView({ block, editor }: { block: TableBlock; edit
             setDocument={table.change}
             showTitle={false}
             title={shown.title || 'Database'}
-            onCellOpen={cell => holdOpenCell(editor, table, cell)}
+            onCellOpen={cell => holdOpenCell(editor, cell)}
             onSelectionChange={selectInChat}
             onTitleChange={title => table.change(current => ({ ...current, title }))}
           />

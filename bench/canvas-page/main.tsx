@@ -1,0 +1,128 @@
+import { getAssetUrlsByImport } from '@tldraw/assets/imports.vite'
+import type { ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import {
+  createTLStore,
+  type Editor,
+  getSnapshot,
+  loadSnapshot,
+  type TLEditorSnapshot,
+  Tldraw,
+  toRichText,
+} from 'tldraw'
+import 'tldraw/tldraw.css'
+import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
+import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
+
+interface Times {
+  baseline: number
+  ours: number
+}
+export type CanvasTimes = Record<'open' | 'pan' | 'save' | 'zoom', Times>
+
+/** Without them the bare kit would load its icons and fonts from the web. */
+const ASSET_URLS = getAssetUrlsByImport()
+
+const tab = { id: 'canvas-1', kind: 'canvas', projectId: 'bench', title: 'Sketch' } as const
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+
+const nextFrame = () => new Promise(requestAnimationFrame)
+
+function drawing(count: number): string {
+  const store = createTLStore()
+  // A store has no page until something was read.
+  store.loadStoreSnapshot(store.getStoreSnapshot())
+  const props = { dash: 'solid', fill: 'solid', font: 'sans', h: 60, richText: toRichText(''), w: 80 }
+  const kit = { align: 'middle', color: 'blue', geo: 'rectangle', growY: 0, labelColor: 'black', scale: 1 }
+  const shapes = Array.from({ length: count }, (_, index) =>
+    store.schema.types.shape.create({
+      id: `shape:${index}`,
+      index: `a${String.fromCharCode(65 + (index % 26))}${index.toString(36)}V`,
+      parentId: 'page:page',
+      props: { ...props, ...kit, size: 'm', url: '', verticalAlign: 'middle' },
+      type: 'geo',
+      x: (index % 100) * 100,
+      y: Math.floor(index / 100) * 80,
+    } as never),
+  )
+  store.put(shapes)
+  return JSON.stringify(getSnapshot(store))
+}
+
+const hasShapes = () => document.querySelector('.tl-shapes [data-shape-type]') !== null
+
+/** Puts a canvas in the place of the last one, until its shapes are there. */
+async function show(content: ReactNode): Promise<void> {
+  root.render(null)
+  while (hasShapes()) await nextFrame()
+  root.render(<div style={{ height: 700, position: 'relative', width: 1200 }}>{content}</div>)
+  while (!hasShapes()) await nextFrame()
+}
+
+async function openBare(text: string): Promise<Editor> {
+  const store = createTLStore()
+  loadSnapshot(store, JSON.parse(text) as TLEditorSnapshot)
+  let editor: Editor | undefined
+  const follow = (mounted: Editor) => {
+    editor = mounted
+  }
+  await show(
+    <Tldraw assetUrls={ASSET_URLS} options={{ maxShapesPerPage: 10_000 }} store={store} onMount={follow} />,
+  )
+  return editor!
+}
+
+let session: CanvasSession
+let disconnect = () => {}
+
+async function openOurs(text: string): Promise<Editor> {
+  disconnect()
+  session = new CanvasSession(tab, { read: async () => ({ revision: 1, text }), write: async () => 1 })
+  disconnect = session.resource.connect()
+  while (session.resource.state.get().status !== 'ready') await nextFrame()
+  await show(<CanvasStage active session={session} tab={tab} />)
+  return session.editor!
+}
+
+async function time(work: () => unknown): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+async function moveCamera(editor: Editor, frames: number, zoom: (frame: number) => number): Promise<void> {
+  for (let frame = 0; frame < frames; frame++) {
+    editor.setCamera({ x: -frame * 20, y: -frame * 10, z: zoom(frame) }, { immediate: true })
+    await nextFrame()
+  }
+}
+
+async function measure(count: number): Promise<CanvasTimes> {
+  const text = drawing(count)
+  const times = {} as CanvasTimes
+  for (const name of ['open', 'pan', 'save', 'zoom'] as const) times[name] = { baseline: 0, ours: 0 }
+  // The first round warms up what both share.
+  for (let round = 0; round < 3; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      let editor!: Editor
+      const open = await time(async () => {
+        editor = side === 'ours' ? await openOurs(text) : await openBare(text)
+      })
+      const pan = await time(() => moveCamera(editor, 20, () => 0.5))
+      const zoom = await time(() => moveCamera(editor, 20, frame => 0.3 + frame * 0.04))
+      const save = await time(() => {
+        for (let run = 0; run < 5; run++) {
+          editor.updateInstanceState({ isHoveringCanvas: run % 2 === 0 })
+          if (side === 'ours') session.resource.content.write(tab)
+          else JSON.stringify(getSnapshot(editor.store))
+        }
+      })
+      if (round === 0) continue
+      const measured = { open, pan, save, zoom }
+      for (const name of ['open', 'pan', 'save', 'zoom'] as const) times[name][side] += measured[name]
+    }
+  }
+  return times
+}
+
+Object.assign(globalThis, { measureCanvas: measure })

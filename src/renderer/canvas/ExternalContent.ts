@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+import {
+  AssetRecordType,
+  defaultHandleExternalFileContent,
+  type Editor,
+  getHashForString,
+  type TLBookmarkAsset,
+  useEditor,
+  useToasts,
+  useTranslation,
+} from 'tldraw'
+import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
+import { toast } from '../controls/toast.tsx'
+
+/** What is dropped or pasted from elsewhere. */
+export function ExternalContent(): null {
+  const editor = useEditor()
+  const toasts = useToasts()
+  const msg = useTranslation()
+  useEffect(() => {
+    registerBookmarks(editor)
+    const options = { maxAssetSize: MAX_ASSET_BYTES, msg, toasts }
+    editor.registerExternalContentHandler('files', async content => {
+      try {
+        await defaultHandleExternalFileContent(editor, content, options)
+      } catch (error) {
+        const { files } = content
+        console.warn('Dropped files could not be put onto the canvas.', error)
+        // One that can't be read keeps none of the others away.
+        if (files.length > 1) {
+          for (const file of files) await editor.putExternalContent({ ...content, files: [file] })
+        } else toast.error(`“${files[0]?.name}” can’t be shown`, { description: 'The file may be damaged.' })
+      }
+    })
+  }, [editor, msg, toasts])
+  return null
+}
+
+/** A pasted link becomes a bookmark, titled by its host: the page may not ask the web what stands there. */
+function registerBookmarks(editor: Editor): void {
+  editor.registerExternalAssetHandler('url', async ({ url }) => {
+    const title = URL.canParse(url) ? new URL(url).host : url
+    return AssetRecordType.create({
+      id: AssetRecordType.createId(getHashForString(url)),
+      props: { description: '', favicon: '', image: '', src: url, title },
+      type: 'bookmark',
+    }) as TLBookmarkAsset
+  })
+}

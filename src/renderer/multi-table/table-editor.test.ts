@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
+import type { OpenCell } from './editor-types.ts'
+import { TableEditor } from './table-editor.ts'
+import { withoutStep } from './table-history.ts'
+
+/** An editor whose host draws it again after every change. */
+function openEditor() {
+  let cell: OpenCell | undefined
+  const host = {
+    document: createDefaultMultiTableDocument(),
+    onCellOpen: (opened: OpenCell) => {
+      cell = opened
+      return () => undefined
+    },
+    setDocument: (change: MultiTableDocument | ((document: MultiTableDocument) => MultiTableDocument)) => {
+      host.document = typeof change === 'function' ? change(host.document) : change
+      draw()
+    },
+  }
+  const editor = new TableEditor(host)
+  const draw = () => {
+    editor.followDocument(host.document)
+    editor.followShownCells({ fields: host.document.fields, rows: host.document.rows })
+  }
+  draw()
+  const texts = () => host.document.rows.map(row => row.cells['field-text'] ?? '')
+  const type = (rowId: string, text: string) => {
+    editor.openCell({ fieldId: 'field-text', rowId }, text)
+    editor.commitEdit()
+  }
+  return { cell: () => cell!, editor, host, texts, type }
+}
+
+test('sixty edits leave fifty steps to take back, and an edit after that none to bring back', () => {
+  const { editor, texts, type } = openEditor()
+  for (let edit = 0; edit < 60; edit++) type('row-blank', `${edit}`)
+  let steps = 0
+  while (editor.undo()) steps++
+  expect([steps, texts()[0]]).toEqual([50, '9'])
+  expect(editor.redo()).toBe(true)
+  type('row-blank-2', 'new')
+  expect(editor.redo()).toBe(false)
+})
+
+test('a title is one step as long as it is typed, and a name from outside is none', () => {
+  const { editor, host, type } = openEditor()
+  type('row-blank', 'a')
+  for (const title of ['P', 'Pl', 'Plan']) editor.change(document => ({ ...document, title }), 'title')
+  editor.undo()
+  expect(host.document.title).toBe('Untitled')
+  host.setDocument(withoutStep({ ...host.document, title: 'File' }, host.document))
+  editor.undo()
+  expect([host.document.title, host.document.rows[0]!.cells]).toEqual(['File', {}])
+  expect(editor.undo()).toBe(false)
+})
+
+test('what a host had to store of an open cell is one step with its end, and goes when it is given up', () => {
+  const { cell, editor, host, texts, type } = openEditor()
+  type('row-blank-2', 'kept')
+  editor.openCell({ fieldId: 'field-text', rowId: 'row-blank' }, 'dr')
+  cell().store()
+  host.setDocument(document => ({ ...document, rows: document.rows.slice(0, 2) }))
+  editor.changeDraft(editor.edit.get()!.id, { value: 'draft' })
+  editor.commitEdit()
+  expect(texts()).toEqual(['draft', 'kept'])
+
+  editor.openCell({ fieldId: 'field-text', rowId: 'row-blank' }, 'x')
+  cell().store()
+  expect(texts()).toEqual(['x', 'kept'])
+  editor.cancelEdit()
+  expect(texts()).toEqual(['draft', 'kept'])
+  editor.undo()
+  expect(texts()[0]).toBe('dr')
+})
+
+test('the active cell stays on its record, and goes to the next one when that is gone', () => {
+  const { editor, host } = openEditor()
+  const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
+  editor.selectCell(cell('row-blank-2'))
+  host.setDocument(document => ({ ...document, rows: document.rows.toReversed() }))
+  expect(editor.state.get().activeCell).toEqual(cell('row-blank-2'))
+  host.setDocument(document => ({ ...document, rows: document.rows.toSpliced(1, 1) }))
+  expect(editor.state.get().activeCell).toEqual(cell('row-blank'))
+})
