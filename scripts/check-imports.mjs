@@ -73,6 +73,7 @@ const SURFACES = [
   'new-tab',
   'browser',
 ]
+const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('sidebar'))
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {
