@@ -60,19 +60,6 @@ const RENDERER = [
 ]
 
 /** Other surfaces are used through their `index.ts`, which says what they offer and loads little. */
-const SURFACES = [
-  'preview',
-  'design-system',
-  'multi-table',
-  'document',
-  'terminal',
-  'chat',
-  'schedules',
-  'canvas',
-  'new-task',
-  'new-tab',
-  'browser',
-]
 const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('sidebar'))
 
 /** Rooms that not every higher one may use, with those that may. */
