@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { Document, ExternalHyperlink, HeadingLevel, Packer, Paragraph, TextRun } from 'docx'
 import ExcelJS from 'exceljs'
@@ -8,13 +8,13 @@ import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication()
 
-/** Four pages. */
+/** More pages than are drawn at first. */
 const report = (title: string): Promise<Buffer> =>
   Packer.toBuffer(
     new Document({
       sections: [
         {
-          children: [1, 2, 3, 4].flatMap(number => [
+          children: [1, 2, 3, 4, 5, 6].flatMap(number => [
             new Paragraph({
               heading: HeadingLevel.HEADING_1,
               pageBreakBefore: number > 1,
@@ -48,7 +48,7 @@ async function talk(): Promise<Buffer> {
 }
 
 test('Office files show for reading, follow what others save, and run nothing', async () => {
-  const { application, folder, page } = await shared.open({
+  const { folder, page } = await shared.open({
     files: {
       'budget.xlsx': await budget(),
       'damaged.docx': 'PK\x03\x04 and nothing that follows',
@@ -66,11 +66,6 @@ test('Office files show for reading, follow what others save, and run nothing', 
   const first = frame('report.docx')
   await first.getByText('Chapter 1').waitFor()
   await page.getByRole('button', { name: 'Open outside Corvana' }).waitFor()
-  // A link opens as those of the application do.
-  await first.getByText('the site').first().click()
-  const opened = () => application.main(({ recorded }) => recorded.external)
-  await expect.poll(opened).toContain('https://example.com/a')
-
   const paper = page.getByRole('region', { exact: true, name: 'report.docx' })
   await expect.poll(() => paper.evaluate(element => element.scrollHeight)).toBeGreaterThan(4000)
   await paper.evaluate(element => element.scrollTo(0, 1500))
@@ -95,4 +90,10 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await page.getByText('This file is protected with a password.').waitFor()
   await show('damaged.docx')
   await page.getByText('This file is damaged').waitFor()
+
+  // A link opens as those of the application do.
+  await show('report.docx')
+  await first.getByText('the site').first().click()
+  const record = () => readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8')
+  await expect.poll(record).toContain('"https://example.com/a"')
 })

@@ -46,7 +46,7 @@ function tableWith(
 const fileOf = (document: object) => JSON.stringify({ type: 'table', version: 1, document })
 
 async function openFile(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name }).click()
 }
 

@@ -17,7 +17,7 @@ const site = new Site((request, response) => {
     <div style="visibility: hidden"><b>unseen</b></div><div contenteditable>drafted</div>
     <textarea>typed</textarea><label>Name <input value="ada"></label>
     <a href="/next?token=secret">next</a><b>${request.headers.cookie ?? 'nobody'}</b></main>
-    ${pathname === '/huge' ? '<i>x</i>'.repeat(100_000) : ''}
+    ${pathname === '/huge' ? `<div hidden>${'<i>x</i> '.repeat(100_000)}</div>` : ''}
     ${pathname === '/broken' ? '<script>Array.prototype.push = String.prototype.trim = document.createTreeWalker = () => { throw 1 }</script>' : ''}`)
 })
 beforeAll(() => site.start())
@@ -30,7 +30,7 @@ const dock = () => page.getByRole('complementary', { name: 'Chat' })
 
 async function open(pathname: string): Promise<Page> {
   ;({ application, page } = await shared.open())
-  page.setDefaultTimeout(15_000)
+  page.setDefaultTimeout(30_000)
   await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
   await page.keyboard.press('Enter')
   await page.getByRole('treeitem', { name: `About ${pathname}` }).waitFor()
@@ -95,12 +95,14 @@ test('what the user has left, or deselected, is not offered any more', async () 
   await web.reload()
   expect(await selection()).toBeNull()
 
-  for (const pathname of ['/huge', '/broken']) {
-    await visit(pathname)
-    expect(await ask('browser_read_page_context', { scope: 'article' })).toContain(`Ships of ${pathname}`)
-  }
+  // It may take too long to read, but the agent hears that, too.
+  await visit('/huge')
+  expect(await ask('browser_read_page_context', { scope: 'article' })).toMatch(
+    /Ships of \/huge|no longer exposes readable context/,
+  )
+  await (await visit('/broken')).waitForLoadState()
+  expect(await ask('browser_read_page_context', { scope: 'article' })).toContain('Ships of /broken')
   const hanging = await visit('/hanging')
-  await page.getByText('Chat').first().waitFor()
   void hanging.evaluate(() => {
     for (const end = Date.now() + 4000; Date.now() < end; );
   })

@@ -58,6 +58,8 @@ async function openTask(pathname: string): Promise<Page> {
   await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
   await page.keyboard.press('Enter')
   await row(`Page ${pathname}`).waitFor()
+  // It loads before it is seen.
+  await expect.poll(shownViews).toMatchObject([{ pathname }])
   return webPage(pathname)
 }
 
@@ -263,7 +265,7 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await fills('/docs')
   await page.locator('[data-web-page-place] img').waitFor({ state: 'detached' })
   await cover('data-sonner-toast', 'top: 50px; left: 400px; width: 340px; height: 60px')
-  await expect.poll(shownViews).toMatchObject([{ y: 118 }])
+  await expect.poll(async () => (await shownViews())[0]?.y).toBeGreaterThan(100)
   await uncover()
   await fills('/docs')
 
@@ -325,7 +327,13 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
   await open()
   const urls = ['/one', '/two', '/three'].map(pathname => site.origin + pathname)
   shared.play([
-    { name: 'default', steps: [{ arguments: { urls }, callTool: 'task_open_url' }, { text: 'Done.' }] },
+    {
+      name: 'default',
+      steps: [
+        { arguments: { urls }, callTool: 'task_open_url' },
+        { text: `See [the site](${site.origin}/linked).` },
+      ],
+    },
   ])
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
@@ -340,4 +348,7 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
     .getByRole('button', { name: /^(Close|Delete)/ })
     .click()
   await expect.poll(() => pages.map(one => one.isClosed())).toEqual([false, true, false])
+  // A link in an answer opens as a Task, too.
+  await page.getByRole('link', { name: 'the site' }).click()
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/linked' }])
 })

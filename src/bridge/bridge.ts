@@ -119,7 +119,7 @@ const workspaceFiles: WorkspaceFilesBridge = {
 }
 
 const WORKSPACE_SHORTCUT =
-  /^(?:new-chat|close-active-tab|focus-browser-address|reload-active-browser|reopen-closed-tab|next-tab|previous-tab|select-tab-[1-9])$/
+  /^(?:new-chat|close-active-tab|focus-browser-address|reload-active-browser|reopen-closed-tab|next-tab|previous-tab|toggle-sidebar|select-tab-[1-9])$/
 
 const browser: BrowserBridge = {
   create: (tabId, url, { faviconUrl, projectId } = {}) =>

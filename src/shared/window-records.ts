@@ -187,6 +187,8 @@ export type WorkspaceShortcut =
   | 'reopen-closed-tab'
   | 'next-tab'
   | 'previous-tab'
+  /** Pressed in a web page. In the main window's own page the sidebar hears the keys itself. */
+  | 'toggle-sidebar'
   | `select-tab-${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9}`
 
 /** What the Edit menu asks of the main window's page, whose surfaces keep histories that the platform doesn't know. */

@@ -1,4 +1,4 @@
-import { type BrowserWindow, type Rectangle, WebContentsView } from 'electron'
+import { type BrowserWindow, type Input, type Rectangle, WebContentsView } from 'electron'
 import type { BrowserOpenTab } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
@@ -105,7 +105,9 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   contents.on('leave-html-full-screen', () => page.setFullScreen(false))
   contents.on('before-input-event', (event, input) => {
     const zoom = zoomChangeFor(input)
-    const shortcut = workspaceShortcutForInput(input, process.platform)
+    const shortcut = isSidebarKey(input)
+      ? 'toggle-sidebar'
+      : workspaceShortcutForInput(input, process.platform)
     if (isFindKey(input)) void openFind(page)
     else if (isPlainPrimaryKey(input) && shortcutKey(input) === 'r') page.reload()
     else if (zoom) zoomPage(page, zoom)
@@ -123,6 +125,9 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
     forget(page)
   })
 }
+
+const isSidebarKey = (input: Input): boolean =>
+  input.shift && isPlainPrimaryKey({ ...input, shift: false }) && shortcutKey(input) === 'b'
 
 let openedLinks = 0
 
@@ -142,6 +147,19 @@ export function openLinkAsTask(
   if (source.projectId !== undefined) opened.sourceProjectId = source.projectId
   if (source.tabId !== undefined) opened.sourceTabId = source.tabId
   pushToWindow(mainWindow(), IPC_CHANNELS.BROWSER_OPEN_TAB, opened)
+}
+
+/** Whoever has just chosen the page in the sidebar searches and zooms it without a click in it. */
+export function takeKeysOfMainPage(window: BrowserWindow): void {
+  window.webContents.on('before-input-event', (event, input) => {
+    const zoom = zoomChangeFor(input)
+    if (!(zoom || isFindKey(input))) return
+    const shown = [...pages.values()].find(page => !page.isGone && page.isShown)
+    if (!shown) return
+    event.preventDefault()
+    if (zoom) zoomPage(shown, zoom)
+    else void openFind(shown)
+  })
 }
 
 export function hidePage(page: BrowserPage): void {

@@ -4,7 +4,14 @@ import { setTaskLinkOpener } from '../windows/navigation-guard.ts'
 import { activeProjectId, registerBrowserMessages } from './browser-messages.ts'
 import { pageAddress } from './browser-page.ts'
 import { browserSession, guardBrowserSession } from './browser-session.ts'
-import { endAllPages, followWindowSize, hideAllPages, openLinkAsTask, prepareSpare } from './browser-views.ts'
+import {
+  endAllPages,
+  followWindowSize,
+  hideAllPages,
+  openLinkAsTask,
+  prepareSpare,
+  takeKeysOfMainPage,
+} from './browser-views.ts'
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
 import { installPageReading, registerPageReadingMessages } from './page-reading.ts'
@@ -17,6 +24,7 @@ export function installBrowserViews(): void {
   attachToMainWindow({
     created: window => {
       followWindowSize(window)
+      takeKeysOfMainPage(window)
       // A page that is loaded anew asks for its web pages again.
       window.webContents.on('did-navigate', endAllPages)
     },

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { PseudoTerminalOptions } from './pseudo-terminal.ts'
 
 const started = vi.hoisted(() => [] as (PseudoTerminalOptions & { calls: string[] })[])
+const shell = vi.hoisted(() => ({ path: process.execPath }))
 const loading = vi.hoisted(() => ({ wait: Promise.resolve() }))
 vi.mock('./pseudo-terminal.ts', () => ({
   TERMINAL_NAME: 'xterm-256color',
@@ -24,7 +25,7 @@ vi.mock('./pseudo-terminal.ts', () => ({
 vi.mock('../project/current-workspace.ts', () => ({ readCurrentWorkspaceRoot: async () => '/work/atlas' }))
 vi.mock('../base/login-shell.ts', () => ({
   captureLoginShellEnvironment: async () => ({ variables: { COLUMNS: '300', PATH: '/own', TMUX: 'x' } }),
-  defaultUserShell: () => process.execPath,
+  defaultUserShell: () => shell.path,
 }))
 
 const { TerminalProcesses } = await import('./terminal-processes.ts')
@@ -46,6 +47,14 @@ it("starts the user's shell in the project's folder, once for an id", async () =
   expect(started[0]!.variables).toEqual({ PATH: '/own', TERM: 'xterm-256color' })
   expect(await processes.spawn({ id: 'a' }, shown)).toBeUndefined()
   expect(started).toHaveLength(1)
+})
+
+it("says which shell can't be started", async () => {
+  shell.path = '/no/such/shell'
+  await expect(processes.spawn({ id: 'a' }, page())).rejects.toThrow(
+    "The shell /no/such/shell can't be started.",
+  )
+  shell.path = process.execPath
 })
 
 it('tells nothing of a shell that was replaced', async () => {

@@ -1,7 +1,10 @@
+import { constants } from 'node:fs'
+import { access } from 'node:fs/promises'
 import path from 'node:path'
 import type { TerminalSession } from '../../shared/bridge-api.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-shell.ts'
+import { UserError } from '../base/user-error.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { JoinedOutput } from './joined-output.ts'
 import { loadPseudoTerminals, type PseudoTerminal, TERMINAL_NAME } from './pseudo-terminal.ts'
@@ -110,6 +113,7 @@ export class TerminalProcesses {
     const generation = this.#nextGeneration(id)
     const shell = defaultUserShell()
     const shellName = path.basename(shell).replace(/\.exe$/i, '')
+    await checkShell(shell)
     const [startProcess, variables, root] = await Promise.all([
       loadPseudoTerminals(),
       terminalVariables(shellName),
@@ -147,6 +151,14 @@ export class TerminalProcesses {
     this.#running.set(id, running)
     return { directoryName: path.basename(folder) || folder, shellName }
   }
+}
+
+/** The system's own words for it name a function and no file. One without a folder is looked for along the path. */
+async function checkShell(shell: string): Promise<void> {
+  if (!path.isAbsolute(shell)) return
+  await access(shell, constants.X_OK).catch(cause => {
+    throw new UserError(`The shell ${shell} can't be started.`, { cause })
+  })
 }
 
 /** A desktop starts applications without what the user's profile sets. A slow profile isn't waited for. */

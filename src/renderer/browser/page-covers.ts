@@ -32,7 +32,8 @@ export function coversOf(place: HTMLElement): PageCovers {
   if (box.width === 0 || box.height === 0) return NOTHING
   const over = (selector: string) =>
     [...document.querySelectorAll(selector)]
-      .filter(element => !place.contains(element))
+      // Surfaces that are not shown may keep their place.
+      .filter(element => !place.contains(element) && element.checkVisibility({ visibilityProperty: true }))
       .map(element => element.getBoundingClientRect())
       .filter(other => overlaps(box, other))
   const notices = over(NOTICES)

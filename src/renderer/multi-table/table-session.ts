@@ -18,7 +18,7 @@ import type { OpenCell } from './editor-types.ts'
 import { mergeTables } from './merge-tables.ts'
 import type { TableHost } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
-import { readTableText, TableWriter } from './table-text.ts'
+import { readTableText, tableFileText, tableTaskText } from './table-text.ts'
 
 const UNTITLED = 'Untitled'
 
@@ -28,8 +28,6 @@ export class TableSession {
   /** Nothing until it was read. */
   readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
   readonly #openCells = new Set<OpenCell>()
-  readonly #writer = new TableWriter()
-  #stopPreparing: (() => void) | undefined
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
   #written: { document: MultiTableDocument; text: string } | undefined
 
@@ -47,7 +45,7 @@ export class TableSession {
         isEmpty: () => this.#isEmpty(),
         merge: (theirs, base) => this.#merge(theirs, base),
         noun: 'table',
-        opened: () => this.#opened(),
+        opened: () => this.#nameTask(),
         read: text => this.document.set(this.#titled(readTableText(text))),
         write: ({ filePath }) => this.#write(filePath !== undefined),
       },
@@ -130,12 +128,6 @@ export class TableSession {
     return isNamed || title === this.#ownTitle ? document : { ...document, title: this.#ownTitle }
   }
 
-  #opened(): void {
-    this.#nameTask()
-    this.#stopPreparing?.()
-    this.#stopPreparing = this.#writer.prepare(this.document.get()!)
-  }
-
   #nameTask(): void {
     const title = this.document.get()?.title.trim() ?? ''
     if (title === this.#ownTitle) return
@@ -159,7 +151,6 @@ export class TableSession {
     const isOwn = ({ target }: { target: Parameters<typeof titleDraftKey>[0] }) =>
       titleDraftKey(target) === titleDraftKey(titleTargetOf(this.resource.tab))
     const stops = [
-      () => this.#stopPreparing?.(),
       onWindowEvent('corvana:workspace-title-draft', draft => {
         if (isOwn(draft) && draft.source !== 'document' && !draft.preserveEmptyTitle)
           this.#follow(draft.title)
@@ -187,7 +178,7 @@ export class TableSession {
 
   #write(isFile: boolean): string {
     const document = this.takeTable()
-    const text = isFile ? this.#writer.toFileText(document) : this.#writer.toTaskText(document)
+    const text = isFile ? tableFileText(document) : tableTaskText(document)
     this.#written = { document, text }
     return text
   }

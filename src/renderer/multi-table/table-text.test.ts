@@ -4,7 +4,7 @@ import {
   serializeMultiTableDocument,
 } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import { readTableText, TableWriter } from './table-text.ts'
+import { readTableText, tableFileText, tableTaskText } from './table-text.ts'
 
 const created = createDefaultMultiTableDocument()
 const tags = {
@@ -20,21 +20,13 @@ const filled = writeCells({ ...created, fields: [...created.fields, { ...tags, o
   { fieldId: 'tags', rowId: 'row-blank', value: ['x', 'y'] },
 ])
 
-test('a table is written as any program would write it, also when little of it has changed', () => {
-  const writer = new TableWriter()
+test('what is written is read again, and an invalid table is not written', () => {
   for (const document of [created, filled, { ...filled, rows: [] }]) {
-    const envelope = {
-      type: 'table',
-      version: 1,
-      document: JSON.parse(serializeMultiTableDocument(document)),
-    }
-    const text = writer.toFileText(document)
-    expect(text).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
-    expect(readTableText(text)).toEqual(document)
-    expect(readTableText(writer.toTaskText(document))).toEqual(document)
+    expect(readTableText(tableFileText(document))).toEqual(document)
+    expect(readTableText(tableTaskText(document))).toEqual(document)
   }
   const broken = { ...filled, rows: [{ cells: { gone: 'x' }, id: 'row' }] }
-  expect(() => writer.toFileText(broken)).toThrow('Unknown field ID: gone')
+  expect(() => tableFileText(broken)).toThrow('Unknown field ID: gone')
 })
 
 test.each([

@@ -1,10 +1,9 @@
 import {
   createDefaultMultiTableDocument,
   type MultiTableDocument,
-  type MultiTableField,
-  type MultiTableRow,
   readMultiTableDocument,
   storableMultiTableDocument,
+  type TableFileEnvelope,
 } from '../../shared/multi-table/index.ts'
 import { UnreadableContent } from '../surface/stored-text.ts'
 
@@ -38,85 +37,16 @@ function readTable(value: unknown): MultiTableDocument {
   return outcome.document
 }
 
-/**
- * Writes one table again and again. Nearly all of its records are the same each time, and a record's text is kept as long
- * as it is: to write 10,000 of them anew would hold the next key up.
- */
-export class TableWriter {
-  readonly #texts = new WeakMap<MultiTableRow, string>()
-  /** What the records were last checked against. */
-  #fields: readonly MultiTableField[] | undefined
-  #checked = new WeakSet<MultiTableRow>()
-
-  toFileText(document: MultiTableDocument): string {
-    return `{\n  "type": "table",\n  "version": 1,\n  "document": ${this.#text(document)}\n}\n`
+/** Laid out as people can read and compare it. All at once is several times as fast as record by record. */
+export function tableFileText(document: MultiTableDocument): string {
+  const envelope: TableFileEnvelope = {
+    type: 'table',
+    version: 1,
+    document: storableMultiTableDocument(document),
   }
-
-  toTaskText(document: MultiTableDocument): string {
-    return `{\n  "document": ${this.#text(document)}\n}`
-  }
-
-  /** Writes records in advance, in the pauses of the page. The answered function ends it. */
-  prepare({ rows }: MultiTableDocument): () => void {
-    let next = 0
-    let request = 0
-    const goOn = (idle: IdleDeadline) => {
-      while (next < rows.length && idle.timeRemaining() > 1) this.#rowText(rows[next++]!)
-      if (next < rows.length) request = requestIdleCallback(goOn)
-    }
-    request = requestIdleCallback(goOn)
-    return () => cancelIdleCallback(request)
-  }
-
-  /** As a member of an object, with its records as they stand in a list. */
-  #text(document: MultiTableDocument): string {
-    const { fields, title, version, views } = this.#check(document)
-    const rows = document.rows.map(row => this.#rowText(row))
-    const member = (name: string, value: unknown) =>
-      `    "${name}": ${JSON.stringify(value, null, 2).replaceAll('\n', '\n    ')}`
-    const members = [
-      member('fields', fields),
-      rows.length === 0 ? '    "rows": []' : `    "rows": [\n${rows.join(',\n')}\n    ]`,
-      member('title', title),
-      member('version', version),
-      member('views', views),
-    ]
-    return `{\n${members.join(',\n')}\n  }`
-  }
-
-  #rowText(row: MultiTableRow): string {
-    let text = this.#texts.get(row)
-    if (text === undefined) {
-      text = rowText(row)
-      this.#texts.set(row, text)
-    }
-    return text
-  }
-
-  /** Only records that are new since the last time are checked, as long as the fields are the same. */
-  #check(document: MultiTableDocument): MultiTableDocument {
-    if (this.#fields !== document.fields) this.#checked = new WeakSet()
-    const rows = document.rows.filter(row => !this.#checked.has(row))
-    const checked = storableMultiTableDocument({ ...document, rows })
-    for (const row of rows) this.#checked.add(row)
-    this.#fields = document.fields
-    return checked
-  }
+  return `${JSON.stringify(envelope, null, 2)}\n`
 }
 
-/** Laid out by hand: to have it done, and moved to its place, takes several times as long. */
-function rowText({ cells, id }: MultiTableRow): string {
-  const lines: string[] = []
-  for (const fieldId of Object.keys(cells)) {
-    const value = cells[fieldId]!
-    const text = Array.isArray(value) ? listText(value) : JSON.stringify(value)
-    lines.push(`          ${JSON.stringify(fieldId)}: ${text}`)
-  }
-  const members = lines.length === 0 ? '{}' : `{\n${lines.join(',\n')}\n        }`
-  return `      {\n        "cells": ${members},\n        "id": ${JSON.stringify(id)}\n      }`
-}
-
-function listText(entries: readonly string[]): string {
-  const lines = entries.map(entry => `            ${JSON.stringify(entry)}`)
-  return lines.length === 0 ? '[]' : `[\n${lines.join(',\n')}\n          ]`
+export function tableTaskText(document: MultiTableDocument): string {
+  return JSON.stringify({ document: storableMultiTableDocument(document) }, null, 2)
 }

@@ -30,7 +30,8 @@ function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
   logFailure('Failed to reload the page.', window.browser.reload(activeTabId))
 }
 
-type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}`>
+/** The sidebar hears its own. */
+type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}` | 'toggle-sidebar'>
 
 const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
   'new-chat': () => void openNewTaskPage(),
@@ -45,6 +46,7 @@ const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
 }
 
 export function runShortcut(shortcut: WorkspaceShortcut): void {
+  if (shortcut === 'toggle-sidebar') return
   const workspace = getWorkspace()
   // Under another page the keys would change what nobody sees.
   if (!workspace || !isWorkspaceShown()) return

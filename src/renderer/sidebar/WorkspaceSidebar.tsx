@@ -70,7 +70,13 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
       toggle()
     }
     window.addEventListener('keydown', handleKey)
-    return () => window.removeEventListener('keydown', handleKey)
+    const stopListening = window.browser.onWorkspaceShortcut(
+      shortcut => shortcut === 'toggle-sidebar' && toggle(),
+    )
+    return () => {
+      window.removeEventListener('keydown', handleKey)
+      stopListening()
+    }
   })
 
   if (!workspace) return null

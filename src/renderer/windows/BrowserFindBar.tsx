@@ -67,7 +67,7 @@ export function BrowserFindBar({ requestId }: { requestId: number }) {
           {result.activeMatchOrdinal}/{result.matches}
         </output>
       )}
-      <Separator className="mx-1 h-5!" orientation="vertical" />
+      <Separator className="mx-1 h-5! self-center!" orientation="vertical" />
       <Button
         aria-label="Find previous match"
         disabled={query === ''}

@@ -1,10 +1,14 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import type { Paper } from './paper.ts'
 
 /** Pages or slides one below the other. The frame is as tall as its content, so that its place is the page's to keep. */
 export function PaperView({ paper, title }: { paper: Paper; title: string }) {
   const scroller = useRef<HTMLElement>(null)
   const [room, setRoom] = useState(0)
+  /** How much is there: a long file shows its beginning first, and then whatever it becomes as a whole. */
+  const [stage, setStage] = useState<'beginning' | 'layout' | 'whole'>(
+    paper.beginning ? 'beginning' : 'whole',
+  )
   const [measured, setMeasured] = useState<{ paper: Paper; height: number }>()
   useLayoutEffect(() => {
     const element = scroller.current
@@ -37,20 +41,28 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
     >
       {room > 0 && (
         <div
-          className="mx-auto overflow-hidden"
+          className="relative mx-auto overflow-hidden"
           style={{ height: height * scale, width: paper.width * scale }}
         >
-          <iframe
-            className="origin-top-left border-0 bg-transparent [color-scheme:light]"
-            // No scripts and no origin. Links ask for a window, which the application answers as it does for its own.
-            sandbox="allow-popups"
-            srcDoc={paper.html}
-            style={{ height, transform: `scale(${scale})`, width: paper.width }}
-            title={title}
-          />
+          {stage !== 'beginning' && (
+            <PaperFrame
+              html={paper.html}
+              style={{ height, transform: `scale(${scale})`, width: paper.width }}
+              title={title}
+              onLoad={() => setStage('whole')}
+            />
+          )}
+          {stage !== 'whole' && paper.beginning && (
+            <PaperFrame
+              html={paper.beginning}
+              style={{ height, transform: `scale(${scale})`, width: paper.width }}
+              title={title}
+              onLoad={() => setStage('layout')}
+            />
+          )}
         </div>
       )}
-      {paper.height === undefined && measured?.paper !== paper && (
+      {stage === 'whole' && paper.height === undefined && measured?.paper !== paper && (
         // The frame above can't be asked for its height. This one is never seen, and runs as little.
         <iframe
           aria-hidden
@@ -67,5 +79,29 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
         />
       )}
     </section>
+  )
+}
+
+function PaperFrame({
+  html,
+  onLoad,
+  style,
+  title,
+}: {
+  html: string
+  onLoad: () => void
+  style: CSSProperties
+  title: string
+}) {
+  return (
+    <iframe
+      className="absolute top-0 left-0 origin-top-left border-0 bg-transparent [color-scheme:light]"
+      // No scripts and no origin. Links ask for a window, which the application answers as it does for its own.
+      sandbox="allow-popups"
+      srcDoc={html}
+      style={style}
+      title={title}
+      onLoad={onLoad}
+    />
   )
 }

@@ -2,6 +2,8 @@
 export interface Paper {
   /** A whole HTML page. */
   html: string
+  /** The first pages of a long file, which show while the whole of it is laid out. */
+  beginning?: string
   /** In pixels, before it is fitted into the Task. */
   width: number
   /** Unknown until it is laid out. */
@@ -9,6 +11,9 @@ export interface Paper {
   /** Slides grow with the Task, as wide as it is; pages of text keep their size. */
   fits: boolean
 }
+
+/** Files with more pages begin with the first of them. */
+export const BEGINNING = 4
 
 /**
  * The content comes from a stranger's file: the frame runs no scripts and has no origin, and this keeps it from loading

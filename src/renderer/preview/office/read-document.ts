@@ -1,6 +1,6 @@
 import { parseAsync, renderDocument } from 'docx-preview'
 import { OfficeFileError } from './office-file.ts'
-import { framePage, type Paper } from './paper.ts'
+import { BEGINNING, framePage, type Paper } from './paper.ts'
 
 interface Markup {
   ns?: string
@@ -68,7 +68,10 @@ export async function readDocument(content: ArrayBuffer): Promise<Paper> {
 .docx-wrapper>section.docx{margin:0;box-shadow:0 0 0 1px #0002,0 1px 3px #0002}`
   // After the document's own styles, which it comes with.
   const html = framePage(`${page.body.innerHTML}<style>${styles}</style>`, '')
-  return { fits: false, html, width: width + 2 * PAGE_GAP }
+  const paper = { fits: false, html, width: width + 2 * PAGE_GAP }
+  if (sheets.length <= BEGINNING) return paper
+  for (const sheet of sheets.slice(BEGINNING)) sheet.remove()
+  return { ...paper, beginning: framePage(`${page.body.innerHTML}<style>${styles}</style>`, '') }
 }
 
 const PIXELS: Record<string, number> = { cm: 96 / 2.54, in: 96, mm: 96 / 25.4, pt: 96 / 72, px: 1 }
