@@ -25,6 +25,7 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
         window => window.isVisible() && window.webContents.getURL().includes('native-global-tab-search'),
       ),
     )
+  await button(page, 'Search tasks or files').click()
   const search = await application.window('native-global-tab-search')
   const field = search.getByRole('combobox', { name: 'Search tasks or files' })
   const rows = () => search.getByRole('option').allInnerTexts()
@@ -33,7 +34,7 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
     await expect.poll(isShown).toBe(true)
   }
 
-  await open()
+  await expect.poll(isShown).toBe(true)
   await field.fill('porto plan')
   await expect.poll(rows).toEqual([expect.stringMatching(/^Route plan\s+Porto/)])
   await search.keyboard.press('Enter')

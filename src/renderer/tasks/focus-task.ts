@@ -1,15 +1,17 @@
 const EDITORS = '[contenteditable=true], textarea'
 const ANYTHING = 'input:not([type=hidden], [type=file]), [tabindex="0"]'
-/** Some surfaces have no editor; others take a moment until theirs is there. */
-const EDITOR_PATIENCE_MS = 1_000
-const PATIENCE_MS = 3_000
+const LOADING = '[aria-busy=true], [data-slot=spinner]'
+/** A surface that has loaded may still be about to draw its editor. Some have none. */
+const EDITOR_PATIENCE_MS = 500
+const PATIENCE_MS = 15_000
 
-function fieldOfShownTask(fields: string): HTMLElement | undefined {
-  // What lies in a hidden Task isn't marked itself.
-  const slot = document.querySelector('#workspace-page-frame section:not([inert], [inert] *)')
-  const found = [...(slot?.querySelectorAll<HTMLElement>(fields) ?? [])]
-  // The title bar of a Task does other things.
-  return found.find(element => !element.closest('header') && element.checkVisibility())
+/** What lies in a hidden Task isn't marked itself. */
+const shownSlot = () => document.querySelector('#workspace-page-frame section:not([inert], [inert] *)')
+
+/** The title bar of a Task does other things. */
+function fieldIn(slot: Element, fields: string): HTMLElement | undefined {
+  const found = [...slot.querySelectorAll<HTMLElement>(fields)]
+  return found.find(element => !element.closest('header, [inert]') && element.checkVisibility())
 }
 
 /**
@@ -19,17 +21,22 @@ function fieldOfShownTask(fields: string): HTMLElement | undefined {
 export function focusShownTask(): void {
   const before = document.activeElement
   const startedAt = performance.now()
+  let loadedAt: number | undefined
   let focused: HTMLElement | undefined
   const tryAgain = () => {
     const { activeElement } = document
-    // It has the keyboard for good: neither was it still loading, nor did it belong to the Task shown before.
+    // Still there a moment later: it doesn't belong to the Task that was shown before.
     if (focused && activeElement === focused) return
     if (activeElement !== before && activeElement !== document.body) return
-    const waited = performance.now() - startedAt
-    focused =
-      fieldOfShownTask(EDITORS) ?? (waited > EDITOR_PATIENCE_MS ? fieldOfShownTask(ANYTHING) : undefined)
-    focused?.focus({ preventScroll: true })
-    if (waited < PATIENCE_MS) setTimeout(tryAgain, 50)
+    const now = performance.now()
+    const slot = shownSlot()
+    if (slot && !slot.querySelector(LOADING)) {
+      loadedAt ??= now
+      const hasNoEditor = now - loadedAt > EDITOR_PATIENCE_MS
+      focused = fieldIn(slot, EDITORS) ?? (hasNoEditor ? fieldIn(slot, ANYTHING) : undefined)
+      focused?.focus({ preventScroll: true })
+    } else loadedAt = undefined
+    if (now - startedAt < PATIENCE_MS) setTimeout(tryAgain, 50)
   }
   tryAgain()
 }
