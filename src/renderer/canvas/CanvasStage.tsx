@@ -21,6 +21,7 @@ import {
   CANVAS_SHAPE_UTILS,
 } from './extensions.ts'
 import { mountCanvas } from './mount-canvas.ts'
+import { updateCanvasProjectPreview } from './project-preview.ts'
 import { canvasUiOverrides } from './toolbar/canvas-tools.tsx'
 import './canvas.css'
 
@@ -64,6 +65,12 @@ export function CanvasStage({
     // Whoever opens a canvas can draw at once, unless he is busy elsewhere, such as with its name.
     else if (!isKeyboardInUse()) editor.getContainer().focus({ preventScroll: true })
   }, [active, editor])
+  const { projectId } = tab
+  useEffect(() => {
+    if (!active || !editor) return
+    // As long as the canvas is still on the page: text can't be measured anywhere else.
+    return () => void requestIdleCallback(() => updateCanvasProjectPreview(editor, projectId))
+  }, [active, editor, projectId])
   useEffect(() => {
     if (!editor) return
     return offerEditHistory({

@@ -6,7 +6,6 @@ import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-o
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
-import { updateCanvasProjectPreview } from './project-preview.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
 /** Connects a canvas that has just been put on the page. The answered function ends it. */
@@ -35,7 +34,6 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     followWheel(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
-      void updateCanvasProjectPreview(editor, session.resource.tab.projectId)
     },
   ]
   return () => disposeAll(stops)
