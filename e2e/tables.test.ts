@@ -314,6 +314,7 @@ test('a table is exported where the user says, and a name of another kind is ref
   const people = tableWith(['Name'], [['-5'], ['Müller']])
   const { application, folder, page } = await shared.open({ files: { 'People.table': fileOf(people) } })
   await openFile(page, 'People.table')
+  await cellOf(page, 1, 1).waitFor()
   const answer = (name: string) =>
     application.main(
       ({ dialog }, filePath) => {

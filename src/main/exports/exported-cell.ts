@@ -28,6 +28,6 @@ export async function forEachRow(
 ): Promise<void> {
   for (const [index, row] of rows.entries()) {
     write(row, index)
-    if (index % 100 === 99) await new Promise(setImmediate)
+    if (index % 25 === 24) await new Promise(setImmediate)
   }
 }

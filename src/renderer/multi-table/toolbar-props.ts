@@ -1,5 +1,5 @@
 import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
-import type { EditorState } from './editor-state.ts'
+import { type EditorState, NOTHING_CHECKED } from './editor-state.ts'
 import type { MultiTableToolbarProps } from './editor-types.ts'
 import { reorderFields } from './field-changes.ts'
 import type { MultiTableEditorProps } from './MultiTableEditor.tsx'
@@ -75,7 +75,7 @@ export function toolbarProps(
         // A value that is being typed.
         'value' in change ? `filter ${filterId}` : undefined,
       ),
-    selectedRowCount: rows.reduce((count, { id }) => (checkedRows[id] ? count + 1 : count), 0),
+    selectedRowCount: checkedRows === NOTHING_CHECKED ? 0 : rows.filter(({ id }) => checkedRows[id]).length,
     showTitle,
     sorting: view.sorts ?? [],
     title: document.title,
