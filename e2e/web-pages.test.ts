@@ -48,7 +48,11 @@ async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<vo
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
 const row = (name: string | RegExp) => page.getByRole('treeitem', { name })
 const webPage = (pathname: string) =>
-  application.page(address => address.origin === site.origin && address.pathname === pathname)
+  application.page(
+    address => address.origin === site.origin && address.pathname === pathname,
+    // Several pages that load at once take their time.
+    40_000,
+  )
 const record = (): WorkspaceRecord =>
   JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
 
