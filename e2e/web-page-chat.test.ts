@@ -103,9 +103,12 @@ test('what the user has left, or deselected, is not offered any more', async () 
   await (await visit('/broken')).waitForLoadState()
   expect(await ask('browser_read_page_context', { scope: 'article' })).toContain('Ships of /broken')
   const hanging = await visit('/hanging')
-  void hanging.evaluate(() => {
-    for (const end = Date.now() + 4000; Date.now() < end; );
-  })
+  hanging
+    .evaluate(() => {
+      for (const end = Date.now() + 30_000; Date.now() < end; );
+    })
+    // It ends with its Task.
+    .catch(() => undefined)
   expect(await ask('browser_read_page_context', { scope: 'article' })).toContain(
     'no longer exposes readable context',
   )

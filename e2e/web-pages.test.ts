@@ -48,7 +48,11 @@ async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<vo
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
 const row = (name: string | RegExp) => page.getByRole('treeitem', { name })
 const webPage = (pathname: string) =>
-  application.page(address => address.origin === site.origin && address.pathname === pathname)
+  application.page(
+    address => address.origin === site.origin && address.pathname === pathname,
+    // Several pages that load at once take their time.
+    40_000,
+  )
 const record = (): WorkspaceRecord =>
   JSON.parse(readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8'))
 
@@ -351,4 +355,31 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
   // A link in an answer opens as a Task, too.
   await page.getByRole('link', { name: 'the site' }).click()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/linked' }])
+})
+
+test('a page may ask before it is left, and one that breaks can be loaded again', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await web.click('input')
+  await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  const answer = (button: number) =>
+    application.main(({ dialog }, button) => {
+      dialog.showMessageBoxSync = () => button
+    }, button)
+  await answer(0)
+  await field().fill(`${site.origin}/next`)
+  await field().press('Enter')
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
+  expect(site.requests).not.toContain('/next')
+  await answer(1)
+  await field().fill(`${site.origin}/next`)
+  await field().press('Enter')
+  await row('Page /next').waitFor()
+
+  const session = await web.context().newCDPSession(web)
+  session.send('Page.crash').catch(() => undefined)
+  await page.getByText('This page has stopped working').waitFor()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
+  await expect.poll(() => site.requests.filter(url => url === '/next').length).toBe(2)
 })
