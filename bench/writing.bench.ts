@@ -64,7 +64,7 @@ test('writing in 5,000 blocks', async () => {
     content: { files: { 'Book.md': writtenBlocks(5000), 'Short.md': writtenBlocks(100) } },
   })
   const page = await application.window()
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   const shown = page.locator('.bn-editor:visible')
   const measure = async (file: string, name: string) => {
     const start = Date.now()

@@ -8,7 +8,7 @@ const shared = shareApplication()
 
 async function openFile(text: string) {
   const { folder, page } = await shared.open({ files: { 'Plan.md': text } })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'Plan.md' }).click()
   const editor = page.locator('.bn-editor:visible')
   await editor.locator('.bn-block-outer').first().waitFor()

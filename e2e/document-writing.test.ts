@@ -10,7 +10,7 @@ const PICTURE = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
 
 async function openFile(name: string, text: string) {
   const { folder, page } = await shared.open({ files: { [name]: text, 'a.gif': PICTURE } })
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name }).click()
   const editor = page.locator('.bn-editor:visible')
   await editor.locator('.bn-block-outer').first().waitFor()
@@ -207,7 +207,7 @@ test('lists count by their depth, also from a letter that is typed', async () =>
 test('a title that another file has as its name stays in the text alone, and what is below it is saved', async () => {
   const { folder, page } = await shared.open({ files: { 'a.md': '# a\n\nText.\n', 'b.md': '# b\n' } })
   const read = (name: string) => readFileSync(path.join(folder, name), 'utf8')
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'a.md' }).click()
   const editor = page.locator('.bn-editor:visible')
   await editor.getByRole('heading', { name: 'a' }).click()

@@ -71,7 +71,7 @@ test('a file from elsewhere keeps what was written there, through edits, pastes 
       '\r\n',
     )
   writeFileSync(file, readme('Last.', ''))
-  await page.getByRole('button', { name: 'Files' }).click()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'README.md' }).click()
   const saved = () => readFileSync(file, 'utf8')
 
