@@ -80,7 +80,7 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
 
 test('every quick action creates its Task or opens its dialog', async () => {
   const page = await start([])
-  const request = page.locator('textarea').last()
+  const request = page.getByRole('textbox', { name: /^Tell the Agent/ })
   await request.fill('Half a thought')
   for (const [name, kind] of [
     ['New Page', 'document'],

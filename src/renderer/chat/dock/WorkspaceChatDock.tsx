@@ -233,7 +233,8 @@ function useDrawnScope(isShown: boolean, scope: ChatScopeKey | undefined): ChatS
     const timer = setTimeout(() => setDrawn(undefined), SLIDE_MS)
     return () => clearTimeout(timer)
   }, [isShown])
-  return isShown ? scope : drawn
+  // Of a page that the user has left nothing is seen any more.
+  return isShown || drawn === scope ? scope : undefined
 }
 
 /** It slides when the user opens or closes it, and is simply there when he turns to another page. */
