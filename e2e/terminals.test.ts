@@ -67,7 +67,8 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {
     const { page } = await shared.open()
     await newTerminal(page)
-    await run(page, 'cat -v')
+    await run(page, 'echo rea"dy"; cat -v')
+    await expect.poll(() => lastScreen(page)).toContain('ready')
     await page.keyboard.press('Control+v')
     await page.keyboard.press('Control+w')
     await page.keyboard.press('Control+v')
