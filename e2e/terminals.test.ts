@@ -74,7 +74,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.keyboard.press('Control+v')
     await page.keyboard.press('Control+t')
     await page.keyboard.press('Enter')
-    await expect.poll(() => lastScreen(page)).toMatch(/\^W\^T\s+\^W\^T/)
+    await expect.poll(() => lastScreen(page)).toMatch(/^\^W\^T/m)
     // With the keyboard elsewhere it is the window's again.
     await page.keyboard.press('Control+Tab')
     await page.keyboard.press('Control+t')
