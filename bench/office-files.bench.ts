@@ -79,6 +79,7 @@ it.each([
   await page.getByRole('treeitem', { name }).click()
   await page
     .frameLocator(`section[aria-label="${name}"] iframe[sandbox="allow-popups"]`)
+    .first()
     .getByText(text, { exact: true })
     .waitFor()
   within(`the first page of ${name}`, performance.now() - start, 1000)

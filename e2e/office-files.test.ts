@@ -59,7 +59,7 @@ test('Office files show for reading, follow what others save, and run nothing', 
   })
   const show = (name: string) => page.getByRole('treeitem', { name }).click()
   const frame = (name: string) =>
-    page.frameLocator(`section[aria-label="${name}"] iframe[sandbox="allow-popups"]`)
+    page.frameLocator(`section[aria-label="${name}"] iframe[sandbox="allow-popups"]`).first()
   await page.getByRole('button', { exact: true, name: 'Files' }).click()
 
   await show('report.docx')

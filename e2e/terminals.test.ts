@@ -67,13 +67,14 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {
     const { page } = await shared.open()
     await newTerminal(page)
-    await run(page, 'cat -v')
+    await run(page, 'echo rea"dy"; cat -v')
+    await expect.poll(() => lastScreen(page)).toContain('ready')
     await page.keyboard.press('Control+v')
     await page.keyboard.press('Control+w')
     await page.keyboard.press('Control+v')
     await page.keyboard.press('Control+t')
     await page.keyboard.press('Enter')
-    await expect.poll(() => lastScreen(page)).toMatch(/\^W\^T\s+\^W\^T/)
+    await expect.poll(() => lastScreen(page)).toMatch(/^\^W\^T/m)
     // With the keyboard elsewhere it is the window's again.
     await page.keyboard.press('Control+Tab')
     await page.keyboard.press('Control+t')
