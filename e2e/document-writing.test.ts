@@ -52,8 +52,8 @@ test('an article that is pasted into a new note names it, whatever it begins wit
 test('no key takes the title away', async () => {
   const { editor, file, page } = await openFile('Plan.md', '# Plan\n\nOne.\n\nTwo halves.\n\nThree.\n')
   await editor.getByText('Plan').click()
-  // A click settles a moment after the button is up, faster than anybody types.
-  await page.waitForTimeout(100)
+  // Right after the editor got the focus, its engine takes a cursor at the very beginning for the browser's own doing.
+  await page.waitForTimeout(300)
   await page.keyboard.press('Home')
   await page.keyboard.press('Shift+ArrowDown')
   await page.keyboard.press('Shift+ArrowDown')
@@ -126,7 +126,9 @@ test('a third hyphen makes a divider, which Enter leaves', async () => {
 
 test('a click marks a picture, which Delete then removes; in a text it takes letters', async () => {
   const { editor, page } = await openFile('Plan.md', '# Plan\n\nOne.\n\n![](a.gif)\n\nTwo.\n')
-  await editor.locator('img').click({ force: true })
+  const picture = editor.locator('img')
+  await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBe(1)
+  await picture.click({ force: true })
   await editor.locator('.bn-block-menu-active img').waitFor()
   await page.keyboard.press('Delete')
   expect(await lines(editor)).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])

@@ -139,7 +139,10 @@ export function foldHeading(editor: DocumentEditor, headingId: string, collapsed
 export function hydrateHeadingSections(editor: DocumentEditor): void {
   if (key.getState(editor.prosemirrorState)?.hydrated !== false) return
   // The user may be moving the cursor already. The kit hears of that a moment later, and would set it back.
-  const { domObserver } = editor.prosemirrorView as unknown as { domObserver: { flush: () => void } }
+  const { domObserver } = editor.prosemirrorView as unknown as {
+    domObserver: { flush: () => void; forceFlush: () => void }
+  }
+  domObserver.forceFlush()
   domObserver.flush()
   editor.transact(transaction => {
     transaction.setMeta(key, { hydrate: true } satisfies SectionChange).setMeta('addToHistory', false)
