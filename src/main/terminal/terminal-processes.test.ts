@@ -22,7 +22,7 @@ vi.mock('./pseudo-terminal.ts', () => ({
     }
   },
 }))
-vi.mock('../project/current-workspace.ts', () => ({ readCurrentWorkspaceRoot: async () => '/work/atlas' }))
+vi.mock('../project/current-workspace.ts', () => ({ readCurrentWorkspaceRoot: async () => '/projects/atlas' }))
 vi.mock('../base/login-shell.ts', () => ({
   captureLoginShellEnvironment: async () => ({ variables: { COLUMNS: '300', PATH: '/own', TMUX: 'x' } }),
   defaultUserShell: () => shell.path,
@@ -43,7 +43,7 @@ afterEach(() => {
 it("starts the user's shell in the project's folder, once for an id", async () => {
   const shown = page()
   expect(await processes.spawn({ id: 'a' }, shown)).toEqual({ directoryName: 'atlas', shellName: 'node' })
-  expect(started[0]).toMatchObject({ columns: 80, folder: '/work/atlas', rows: 24 })
+  expect(started[0]).toMatchObject({ columns: 80, folder: '/projects/atlas', rows: 24 })
   expect(started[0]!.variables).toEqual({ PATH: '/own', TERM: 'xterm-256color' })
   expect(await processes.spawn({ id: 'a' }, shown)).toBeUndefined()
   expect(started).toHaveLength(1)
