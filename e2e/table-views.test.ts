@@ -54,6 +54,8 @@ const names = (page: Page) => page.locator('[data-multi-table-cell$=":name"]').a
 const choose = async (page: Page, label: string, option: string) => {
   await page.getByRole('combobox', { name: label }).last().click()
   await page.getByRole('option', { name: option, exact: true }).click()
+  // As long as it is there, nothing else can be reached, and the next Escape is meant for it.
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
 }
 
 test('records are searched and narrowed, also by fields that are hidden', async () => {
