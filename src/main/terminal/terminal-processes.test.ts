@@ -22,7 +22,9 @@ vi.mock('./pseudo-terminal.ts', () => ({
     }
   },
 }))
-vi.mock('../project/current-workspace.ts', () => ({ readCurrentWorkspaceRoot: async () => '/projects/atlas' }))
+vi.mock('../project/current-workspace.ts', () => ({
+  readCurrentWorkspaceRoot: async () => '/projects/atlas',
+}))
 vi.mock('../base/login-shell.ts', () => ({
   captureLoginShellEnvironment: async () => ({ variables: { COLUMNS: '300', PATH: '/own', TMUX: 'x' } }),
   defaultUserShell: () => shell.path,
