@@ -193,7 +193,6 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
 
   const task = (name: RegExp) => page.getByRole('treeitem', { name })
   const dialog = page.getByRole('dialog')
-  await task(/^Launch/).click()
   await send('scenario:ask')
   await task(/^Plan/).click()
   await page.getByText('Scripted agent needs your confirmation in the conversation.').waitFor()

@@ -1,6 +1,11 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { WorkspaceTab } from '../src/shared/workspace-record.ts'
+import { startApplication } from './support/application.ts'
+import { makeHome } from './support/project.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication({ scriptedAgent: true })
@@ -91,20 +96,23 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
 })
 
 test('what could not start is told in its chat, until it has worked', async () => {
-  const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
-  await schedule(page)
-  shared.play([{ name: 'default', steps: [{ fail: 'You are signed out.' }] }])
-  await makeDue(page)
-  await page.getByText('Scheduled task could not start: Summary').waitFor()
+  const home = makeHome()
+  const env = { CODEX_BIN: path.join(home, 'codex'), CODEX_HOME: path.join(home, 'codex-home') }
+  mkdirSync(env.CODEX_HOME)
+  symlinkSync(fileURLToPath(new URL('./agents/codex.mjs', import.meta.url)), env.CODEX_BIN)
+  const application = startApplication({ env, home, project: path.join(home, 'atlas') })
+  onTestFinished(() => application.dispose())
+  const page = await application.window()
   await page.getByRole('button', { name: 'Scheduled' }).click()
+  await page.getByRole('button', { name: 'New schedule' }).last().click()
+  await page.keyboard.type('scenario:stream')
+  await page.getByRole('button', { name: 'Create' }).click()
   const failure = scheduled(page).getByText('The task could not start. It will retry in five minutes.')
   await failure.waitFor()
-  expect(await log(page).innerText()).not.toContain('signed out')
-  shared.play(scenarios)
+
+  writeFileSync(path.join(env.CODEX_HOME, 'auth.json'), '{}')
   await makeDue(page)
-  await log(page)
-    .getByText(/^Done:/)
-    .waitFor()
+  await log(page).getByText('Three.').waitFor()
   expect(await failure.count()).toBe(0)
 })
 
