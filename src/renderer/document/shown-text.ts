@@ -1,3 +1,4 @@
+import { nodeToBlock } from '@blocknote/core'
 import { TextSelection } from 'prosemirror-state'
 import {
   documentTitleOf,
@@ -36,7 +37,9 @@ export class ShownText {
   }
 
   get title(): string {
-    return documentTitleOf(this.#editor.document as TitledBlock[])
+    // It is asked for at every letter: the other blocks needn't be read for it.
+    const first = this.#editor.transact(({ doc }) => doc.firstChild?.firstChild)
+    return first ? documentTitleOf([nodeToBlock(first, this.#editor.pmSchema) as TitledBlock]) : ''
   }
 
   get isTitleAdded(): boolean {

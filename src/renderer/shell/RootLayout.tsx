@@ -85,9 +85,10 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               <div className="contents" id="workspace-sidebar-slot">
                 <WorkspaceSidebar search={canvasSearch} />
               </div>
-              {/* The window's buttons lie over whatever is at the right edge. */}
+              {/* The window's buttons lie over whatever is at the right edge. Below `:has()` an element needs a name: without
+                  one, each new block of a document restyles all others. */}
               <main
-                className="relative flex min-w-0 flex-1 has-data-[chat-expanded=true]:*:first:[--window-controls-width:0px]"
+                className="relative flex min-w-0 flex-1 has-data-[chat-expanded=true]:[&>[data-workspace-ready]]:[--window-controls-width:0px]"
                 id="workspace-page-frame"
               >
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />
