@@ -149,8 +149,18 @@ test('the toolbar follows the tool, by mouse and keyboard', async () => {
 test('a word copied out of a text keeps its looks, and nothing in a locked frame can be selected', async () => {
   const { folder, page, shapes } = await openSketch()
   await textShape(page).dblclick()
-  await page.keyboard.press('Home')
+  // The whole text is selected as soon as it can be written in.
+  const selection = () => page.evaluate(() => getSelection()!.toString())
+  await expect.poll(selection).toBe('Hello world')
+  // The kit does so twice, a moment apart.
+  const toStart = async () => {
+    await page.keyboard.press('Home')
+    await page.waitForTimeout(50)
+    return selection()
+  }
+  await expect.poll(toStart).toBe('')
   await page.keyboard.press('Control+Shift+ArrowRight')
+  await expect.poll(selection).toBe('Hello')
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')

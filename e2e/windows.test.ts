@@ -168,7 +168,7 @@ test('the context menu opens at the pointer for its own height, and only the new
   expect(await windowState(view)).toMatchObject({ visible: false })
 })
 
-test('a link opens in the system’s browser, and the window stays on its page', async () => {
+test('a link opens as a Task or with its own program, and the window stays on its page', async () => {
   const address = page.url()
   for (const url of [
     'file:///etc/passwd',
@@ -190,7 +190,8 @@ test('a link opens in the system’s browser, and the window stays on its page',
   })
   await expect
     .poll(() => application.main(({ recorded }) => recorded.external))
-    .toEqual(['https://example.com/a', 'mailto:ann@example.com'])
+    .toEqual(['mailto:ann@example.com'])
+  await page.getByRole('treeitem', { name: /example\.com/ }).waitFor()
   expect(await page.evaluate(() => window.browser.getFullscreen())).toBe(false)
   expect(page.url()).toBe(address)
 })

@@ -324,6 +324,7 @@ test('the Task of a file goes with the file: a new name, and the trash', async (
   await page.keyboard.type(' day')
   await row(page, 'Launch day').waitFor()
   await expect.poll(() => readdirSync(folder).sort()).toEqual(['.corvana', 'Launch day.md', 'Notes.md'])
+  await expect.poll(() => record(folder).tabs?.[0]?.filePath).toBe(inFolder('Launch day.md'))
   await page.keyboard.press('End')
   await page.keyboard.press('Enter')
   await page.keyboard.type('At noon.')

@@ -104,6 +104,7 @@ async function beginAnew(application: Application, prepare: () => void): Promise
   await session.send('Page.addScriptToEvaluateOnNewDocument', { source: FORGET })
   // The last test's page may still be writing there.
   rmSync(path.join(application.userData, 'project-store'), { force: true, maxRetries: 10, recursive: true })
+  rmSync(path.join(application.userData, 'browser-history.json'), { force: true })
   rmSync(path.join(application.home, '.local/share/Trash'), { force: true, recursive: true })
   finishOnboarding(application.userData)
   prepare()

@@ -69,8 +69,9 @@ export class DocumentTitleSync {
         if (!isOwn(target) || source === 'document' || preserveEmptyTitle || !this.namesTask) return
         this.#stopTyping()
         this.#kept ??= this.#title
-        this.#text.show(title)
-        this.#title = title
+        // A blank at its end is part of no name, and would stand before what is typed here next.
+        this.#title = title.trim()
+        this.#text.show(this.#title)
       }),
       onWindowEvent('corvana:workspace-title-cancel', ({ target }) => {
         if (isOwn(target)) this.restore()
