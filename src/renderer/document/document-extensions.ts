@@ -14,6 +14,7 @@ import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { writeBelow } from './write-below.ts'
+import { writtenBlock } from './written-block.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
 
@@ -33,6 +34,7 @@ export const documentExtensions = (): Extension[] => [
   persistentSelectionHighlight(),
   progressiveSelectAll(),
   writeBelow(),
+  writtenBlock(),
 ]
 
 /** What only a document with a title of its own has, as in a Task. */
