@@ -8,13 +8,13 @@ import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
 import { lastingNesting } from './lists/nesting.ts'
+import { longDocument } from './long-document.ts'
 import { highlightKey } from './menus/highlight-key.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { writeBelow } from './write-below.ts'
-import { writtenBlock } from './written-block.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
 
@@ -28,13 +28,13 @@ export const documentExtensions = (): Extension[] => [
   headingEnter(),
   highlightKey(),
   lastingNesting(),
+  longDocument(),
   multiImageDrop(),
   nestedBlocks(),
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
   writeBelow(),
-  writtenBlock(),
 ]
 
 /** What only a document with a title of its own has, as in a Task. */
