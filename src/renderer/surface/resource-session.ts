@@ -277,6 +277,8 @@ export class ResourceSession {
 
   #followRename(rename: FileRename): void {
     this.#tab = { ...this.#tab, filePath: rename.newPath }
+    // It may have been looked for under its old name.
+    if (!this.#isReady) return void this.load()
     const text = this.content.followRename?.(rename, this.#stored?.text)
     if (this.#stored && text !== undefined) this.#stored = { ...this.#stored, text }
   }
