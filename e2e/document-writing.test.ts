@@ -229,6 +229,7 @@ test('a title that another file has as its name stays in the text alone, and wha
   await expect.poll(() => read('bc.md')).toBe('# bc\n\nText. More.\n')
 
   await page.getByRole('treeitem', { name: 'bc.md' }).press('F2')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
   await page.keyboard.type('Other')
   await editor.getByRole('heading', { name: 'Other' }).waitFor()
   await page.keyboard.press('Escape')

@@ -102,7 +102,7 @@ test('the Tasks come back as they were, and a project that is gone is said to be
       setTimeout(() => {
         retitle('Last')
         location.reload()
-      }, 50)
+      }, 150)
     },
     idOf(folder, 'New Chat 1'),
   )
