@@ -6,7 +6,8 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { trackToolAction } from '../base/analytics.ts'
 import { setTerminalRunning } from '../tasks/running-terminals.ts'
-import { followPageTheme, terminalColors } from './terminal-colors.ts'
+import { followPageTheme } from '../base/page-preferences.ts'
+import { terminalColors } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import {
   createTerminalResizeScheduler,
