@@ -3,7 +3,8 @@ const drawings = new Map<string, string>()
 const MAX_DRAWINGS = 64
 let lastId = 0
 
-const currentTheme = (): DiagramTheme => (document.documentElement.classList.contains('dark') ? 'dark' : 'neutral')
+const currentTheme = (): DiagramTheme =>
+  document.documentElement.classList.contains('dark') ? 'dark' : 'neutral'
 const keyOf = (source: string) => `${currentTheme()}\0${source}`
 
 export function knownDiagram(source: string): string | undefined {

@@ -28,7 +28,10 @@ function highlightOf(name: string, light = '', dark = light): Highlight {
         document.adoptedStyleSheets.push(styles)
       }
       styles.insertRule(`.document-code::highlight(${name}) { color: ${light}; }`)
-      styles.insertRule(`.dark .document-code::highlight(${name}) { color: ${dark}; }`, styles.cssRules.length)
+      styles.insertRule(
+        `.dark .document-code::highlight(${name}) { color: ${dark}; }`,
+        styles.cssRules.length,
+      )
     }
   }
   return highlight
@@ -195,7 +198,8 @@ export class CodeColours {
         const to = offset + content.length
         const highlight = style && content.trim() ? highlightOfStyle(style) : undefined
         if (highlight && to <= same) pieces.push({ from: offset, highlight, to })
-        else if (highlight && offset >= endStart) pieces.push({ from: offset + shift, highlight, to: to + shift })
+        else if (highlight && offset >= endStart)
+          pieces.push({ from: offset + shift, highlight, to: to + shift })
         offset = to
       }
       offset += 1

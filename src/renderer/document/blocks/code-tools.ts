@@ -45,7 +45,10 @@ export function diagramPicture(drawing: string): DiagramPicture {
   const svg = new DOMParser().parseFromString(drawing, 'text/html').querySelector('svg')
   if (!svg) throw new Error('The diagram has no drawing.')
   if (!svg.hasAttribute('preserveAspectRatio')) svg.setAttribute('preserveAspectRatio', 'xMidYMid meet')
-  const [, , width = 0, height = 0] = (svg.getAttribute('viewBox') ?? '').trim().split(/[\s,]+/).map(Number)
+  const [, , width = 0, height = 0] = (svg.getAttribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number)
   return {
     markup: new XMLSerializer().serializeToString(svg),
     maxWidth: /max-width:\s*([\d.]+px)/.exec(svg.getAttribute('style') ?? '')?.[1],

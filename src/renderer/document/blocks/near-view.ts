@@ -3,10 +3,15 @@
 /** Two heights of what scrolls, above and below. */
 const MARGIN = '200% 0px'
 
+/** Sent to what a document scrolls in: everything is drawn at once, as for paper. */
+export const PRINT_HYDRATE = 'corvana-document-print-hydrate'
+
 type Tell = (isNear: boolean) => void
 
 const observers = new WeakMap<Element | Document, IntersectionObserver>()
 const watchers = new Map<Element, Set<Tell>>()
+/** Those that only wait for the first time. */
+const waitingOnce = new Set<{ act: () => void; element: Element }>()
 let waiting: (() => void)[] = []
 
 /** Documents scroll in this. */
@@ -42,10 +47,21 @@ export function watchNear(element: Element, tell: Tell): () => void {
 
 /** Calls once, the first time that the element is near. */
 export function whenNear(element: Element, act: () => void): () => void {
-  const stop = watchNear(element, isNear => {
-    if (!isNear) return
-    queueMicrotask(() => stop())
-    act()
+  let stopWatching = () => {}
+  const once = {
+    act: () => {
+      stop()
+      act()
+    },
+    element,
+  }
+  const stop = () => {
+    waitingOnce.delete(once)
+    stopWatching()
+  }
+  waitingOnce.add(once)
+  stopWatching = watchNear(element, isNear => {
+    if (isNear && waitingOnce.has(once)) once.act()
   })
   return stop
 }
@@ -66,6 +82,10 @@ function observe(element: Element, tell: Tell): () => void {
       { root, rootMargin: MARGIN },
     )
     observers.set(place, observer)
+    root?.addEventListener(PRINT_HYDRATE, event => {
+      if (event.target !== root) return
+      for (const once of [...waitingOnce]) if (root.contains(once.element)) once.act()
+    })
   }
   const others = watchers.get(target) ?? new Set()
   watchers.set(target, others.add(tell))
