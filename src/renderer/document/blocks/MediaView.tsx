@@ -115,7 +115,7 @@ function ShownMedia({ block, isPdf }: { block: MediaBlock; isPdf: boolean }) {
     <MediaFrame address={address} block={block}>
       {width => (
         <DeferredBlockView
-          className="document-media-preview"
+          className={`document-media-preview ${width === undefined ? '' : 'document-media-preview--wide'}`}
           minHeight={0}
           placeholder={
             <span

@@ -1,3 +1,5 @@
+import { documentPlaceOf } from '../document-place.ts'
+import { followLink } from '../follow-link.ts'
 import { blockPopoverOf } from './block-popover.ts'
 import { hasOwnTitle, rememberPageTitle } from './found-titles.ts'
 import { type LinkPreviewDisplay, type LinkPreviewProps, linkPreviewDisplay } from './link-preview.ts'
@@ -41,7 +43,7 @@ export function linkPreviewView(
   } else if (display === 'mention') button.append(icon, name)
   else button.append(address)
   button.addEventListener('click', () => {
-    void import('../live-editor.ts').then(({ openDocumentLink }) => openDocumentLink(editor as never, url))
+    void followLink(editor as never, url, documentPlaceOf(editor))
   })
   dom.append(button)
 

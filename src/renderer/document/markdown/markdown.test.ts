@@ -185,6 +185,7 @@ describe('reading what others wrote', () => {
     ['a quote that is no alert', '> [!warning]', ['quote: [!warning]']],
     ['an image in a sentence', 'see ![a](b.png) there', ['paragraph: see a there']],
     ['a picture with a link', '[![a](b.png)](https://c.d)', ['paragraph: a']],
+    ['badges', '[![a](b.png)](c)\n[![d](e.png)](f)\ntext', ['paragraph: a d', 'paragraph: text']],
     ['pictures side by side', '![a](b.png) ![c](d.png)', ['paragraph: a c']],
     ['an image in a heading', '# ![a](b.png) T', ['heading: a T']],
     ['a video asset', '![clip.mov](asset:sha256-0)', ['video']],
