@@ -15,6 +15,8 @@ import { pulledWidth, type WidthPull } from './media-width.ts'
 const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
 /** Below this the tools don't fit. */
 const FULL_TOOLS_WIDTH = 260
+/** The tools would lie over all of it, and no click would find the picture. */
+const SMALL_SIZE = 72
 
 interface MediaFrameProps {
   address: string | undefined
@@ -35,7 +37,8 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
   const [isExpanded, setExpanded] = useState(false)
   const [isMenuOpen, setMenuOpen] = useState(false)
   const [pull, setPull] = useState<WidthPull & { startX: number; width: number }>()
-  const measured = useMeasuredWidth(wrapper, isHovered)
+  const measured = useMeasuredSize(wrapper, isHovered)
+  const isSmall = measured !== undefined && Math.min(measured.height, measured.width) < SMALL_SIZE
   const width = pull?.width ?? previewWidth
 
   const update = (props: Record<string, unknown>) => {
@@ -94,6 +97,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
         ref={wrapper}
         className="bn-visual-media-wrapper"
         data-block-draggable={kind === 'image' || undefined}
+        data-media-small={isSmall || undefined}
         data-media-resize-active={(isEditable && isActive) || undefined}
         draggable={kind === 'image' && isEditable && !pull}
         onDragStart={event => {
@@ -105,7 +109,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
         {isEditable && !pull && (isHovered || isEditingCaption || isMenuOpen) && (
           <MediaToolbar
             alignment={textAlignment}
-            isCompact={(width ?? measured ?? FULL_TOOLS_WIDTH) < FULL_TOOLS_WIDTH}
+            isCompact={(width ?? measured?.width ?? FULL_TOOLS_WIDTH) < FULL_TOOLS_WIDTH}
             isMenuOpen={isMenuOpen}
             isPinned={isEditingCaption || isMenuOpen}
             kind={kind}
@@ -121,7 +125,8 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
         )}
         {isEditable &&
           isActive &&
-          CORNERS.map(corner => (
+          measured &&
+          CORNERS.filter(corner => !isSmall || corner === 'bottom-right').map(corner => (
             <button
               key={corner}
               aria-label={`Adjust media width ${corner}`}
@@ -156,19 +161,19 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
 }
 
 /** As it is laid out; only while somebody looks for the tools. */
-function useMeasuredWidth(
+function useMeasuredSize(
   element: React.RefObject<HTMLElement | null>,
   isWanted: boolean,
-): number | undefined {
-  const [width, setWidth] = useState<number>()
+): { height: number; width: number } | undefined {
+  const [size, setSize] = useState<{ height: number; width: number }>()
   useLayoutEffect(() => {
     const measured = element.current
     if (!isWanted || !measured) return
-    const measure = () => setWidth(measured.offsetWidth)
+    const measure = () => setSize({ height: measured.offsetHeight, width: measured.offsetWidth })
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(measured)
     return () => observer.disconnect()
   }, [element, isWanted])
-  return width
+  return size
 }

@@ -104,6 +104,11 @@ export class CodeBlockView {
     return mutation.type !== 'selection' && !this.contentDOM.contains(mutation.target)
   }
 
+  /** The tools and the drawing are no places for the cursor. */
+  stopEvent({ target, type }: Event): boolean {
+    return !/^drag|^drop/.test(type) && target instanceof Node && !this.#pre.contains(target)
+  }
+
   destroy(): void {
     this.#colours.destroy()
     this.#preview?.destroy()
@@ -123,11 +128,8 @@ export class CodeBlockView {
   #enterSource(): void {
     if (!this.#editor.isEditable || this.#mode !== 'rendered') return
     this.#setMode('split')
-    requestAnimationFrame(() => {
-      if (!this.contentDOM.isConnected) return
-      this.#editor.focus()
-      this.#editor.setTextCursorPosition(this.#block.id, 'end')
-    })
+    this.#editor.setTextCursorPosition(this.#block.id, 'end')
+    this.#editor.focus()
   }
 
   #setMode(mode: CodeBlockViewMode): void {

@@ -44,6 +44,7 @@ export function createDocumentCodeBlockSpec() {
             contentDOM: view.contentDOM,
             destroy: () => view.destroy(),
             dom: view.dom,
+            stopEvent: (event: Event) => view.stopEvent(event),
             ignoreMutation: mutation => view.ignoreMutation(mutation),
           }
         }

@@ -2,7 +2,12 @@ import { documentPlaceOf } from '../document-place.ts'
 import { followLink } from '../follow-link.ts'
 import { blockPopoverOf } from './block-popover.ts'
 import { hasOwnTitle, rememberPageTitle } from './found-titles.ts'
-import { type LinkPreviewDisplay, type LinkPreviewProps, linkPreviewDisplay } from './link-preview.ts'
+import {
+  hostFallbackTitle,
+  type LinkPreviewDisplay,
+  type LinkPreviewProps,
+  linkPreviewDisplay,
+} from './link-preview.ts'
 import { whenNear } from './near-view.ts'
 import { isPageIcon, readPageMetadata } from './page-metadata.ts'
 
@@ -34,7 +39,7 @@ export function linkPreviewView(
   button.title = url
   const icon = part('span', 'document-link-preview__icon')
   icon.innerHTML = LINK_ICON
-  const name = part('span', 'document-link-preview__title', title || url)
+  const name = part('span', 'document-link-preview__title', title || hostFallbackTitle(url))
   const address = part('span', 'document-link-preview__address', url)
   if (display === 'card') {
     const words = part('span', 'document-link-preview__words')
