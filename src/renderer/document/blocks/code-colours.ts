@@ -10,7 +10,7 @@ import { watchNear } from './near-view.ts'
 const canHighlight = typeof CSS !== 'undefined' && 'highlights' in CSS
 
 /** Lines above and below the window. */
-const MARGIN_LINES = 40
+const MARGIN_LINES = 12
 
 const highlights = new Map<string, Highlight>()
 let styles: CSSStyleSheet | undefined
@@ -37,9 +37,12 @@ function highlightOf(name: string, light = '', dark = light): Highlight {
   return highlight
 }
 
+/** Names, brackets and commas, which are half of most code, look as the text around them does. */
+const PLAIN_COLOUR = '#24292e'
+
 function highlightOfStyle(style: Record<string, string>): Highlight | undefined {
   const { '--shiki-dark': dark, '--shiki-light': light } = style
-  if (!light || !dark) return undefined
+  if (!light || !dark || light.toLowerCase() === PLAIN_COLOUR) return undefined
   return highlightOf(`corvana-code-${light}-${dark}`.replaceAll('#', '').toLowerCase(), light, dark)
 }
 
@@ -49,26 +52,43 @@ interface Piece {
   to: number
 }
 
-/** Puts ranges over pieces of a text, which may stand in several nodes. The pieces come in their order. */
-function* rangesOf(element: Element, pieces: Iterable<Piece>): Generator<[Highlight, Range]> {
-  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
-  let node = texts.nextNode() as Text | null
+interface PaintedPiece {
+  highlight: Highlight
+  range: Range
+}
+
+/** The nodes of a text, with where each begins. */
+function textNodesOf(element: Element): Map<Node, number> {
+  const nodes = new Map<Node, number>()
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
   let start = 0
+  for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+    nodes.set(node, start)
+    start += node.length
+  }
+  return nodes
+}
+
+/** Puts ranges over pieces of a text, which come in their order. */
+function* rangesOf(nodes: Map<Node, number>, pieces: Iterable<Piece>): Generator<PaintedPiece> {
+  const texts = [...nodes] as [Text, number][]
+  let index = 0
+  const find = (offset: number, isEnd: boolean) => {
+    while (index < texts.length) {
+      const [node, start] = texts[index]!
+      if (offset < start + node.length || (isEnd && offset === start + node.length)) return { node, start }
+      index++
+    }
+    return undefined
+  }
   for (const { from, highlight, to } of pieces) {
-    while (node && start + node.length <= from) {
-      start += node.length
-      node = texts.nextNode() as Text | null
-    }
-    if (!node) return
+    const first = find(from, false)
+    const last = find(to, true)
+    if (!first || !last) return
     const range = new Range()
-    range.setStart(node, from - start)
-    while (node && start + node.length < to) {
-      start += node.length
-      node = texts.nextNode() as Text | null
-    }
-    if (!node) return
-    range.setEnd(node, to - start)
-    yield [highlight, range]
+    range.setStart(first.node, from - first.start)
+    range.setEnd(last.node, to - last.start)
+    yield { highlight, range }
   }
 }
 
@@ -84,7 +104,7 @@ export class CodeColours {
   #isNear = false
   #isReading = false
   #isStale = false
-  #painted: [Highlight, Range][] = []
+  #painted: PaintedPiece[] = []
   /** What the colours on the page were made of. */
   #known: { from: number; lines: CodeLines; text: string } | undefined
 
@@ -132,7 +152,7 @@ export class CodeColours {
   #change(): void {
     // Text that the editor has put in place as a whole has lost its ranges; until the new ones are there it keeps the old
     // colours where it is the same.
-    const isLost = this.#painted[0]?.[1].collapsed && this.#painted.at(-1)?.[1].collapsed
+    const isLost = this.#painted[0]?.range.collapsed && this.#painted.at(-1)?.range.collapsed
     if (isLost && this.#known) this.#paintKnown(this.#text())
     this.#ask()
   }
@@ -208,28 +228,39 @@ export class CodeColours {
   }
 
   #paintDiagram(): void {
-    const marks = diagramMarks(this.#text())
-    this.#clear()
-    for (const look of new Set(marks.map(mark => mark.look))) {
-      const highlight = highlightOf(`corvana-mermaid-syntax-${look}`)
-      const pieces = marks.filter(mark => mark.look === look)
-      this.#add(pieces.map(({ from, to }) => ({ from, highlight, to })))
-    }
+    const pieces = diagramMarks(this.#text()).map(({ from, look, to }) => ({
+      from,
+      highlight: highlightOf(`corvana-mermaid-syntax-${look}`),
+      to,
+    }))
+    this.#paint(pieces.sort((a, b) => a.from - b.from))
   }
 
+  /** The browser goes through all of them whenever one changes. Most letters change none: the ranges follow the text. */
   #paint(pieces: readonly Piece[]): void {
-    this.#clear()
-    this.#add(pieces)
-  }
-
-  #clear(): void {
-    for (const [highlight, range] of this.#painted) highlight.delete(range)
+    const nodes = textNodesOf(this.#code)
+    const kept = new Map<string, PaintedPiece>()
+    for (const painted of this.#painted) {
+      const { endContainer, endOffset, startContainer, startOffset } = painted.range
+      const from = (nodes.get(startContainer) ?? Number.NaN) + startOffset
+      const to = (nodes.get(endContainer) ?? Number.NaN) + endOffset
+      const place = `${from} ${to}`
+      if (kept.has(place)) painted.highlight.delete(painted.range)
+      else kept.set(place, painted)
+    }
+    const added: Piece[] = []
     this.#painted = []
-  }
-
-  #add(pieces: readonly Piece[]): void {
-    for (const painted of rangesOf(this.#code, pieces)) {
-      painted[0].add(painted[1])
+    for (const piece of pieces) {
+      const place = `${piece.from} ${piece.to}`
+      const painted = kept.get(place)
+      if (painted?.highlight === piece.highlight) {
+        kept.delete(place)
+        this.#painted.push(painted)
+      } else added.push(piece)
+    }
+    for (const { highlight, range } of kept.values()) highlight.delete(range)
+    for (const painted of rangesOf(nodes, added)) {
+      painted.highlight.add(painted.range)
       this.#painted.push(painted)
     }
   }
