@@ -99,6 +99,7 @@ export class WebContents extends EventEmitter {
     this.session = preferences.session ?? sessionFor(preferences.partition)
     this.#navigation = new PageNavigation(this, this.session.handlers, {
       alreadyLoading: opened !== undefined,
+      lastWords: () => this.#worlds.current?.lastWords(),
     })
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
