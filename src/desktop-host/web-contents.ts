@@ -342,6 +342,10 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = (): boolean => this.#navigation.loading
   isDestroyed = (): boolean => this.#destroyed
   isCrashed = (): boolean => this.#crashed
+  /** Also ends a page that hangs. */
+  forcefullyCrashRenderer(): void {
+    this.#tell('Page.crash')
+  }
   getType = (): string => 'window'
 
   readonly navigationHistory = platformObject('navigationHistory', {

@@ -42,6 +42,9 @@ export interface OpenedWorkspace {
   workspace: OpenWorkspace
 }
 
+/** The page that went before may have hung with what it showed. */
+let isFirstOpened = true
+
 /** Counts the user's choices: an answer that belongs to an earlier one no longer counts. */
 let choices = 0
 
@@ -56,12 +59,28 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   // It may be the project that was just left, with its last change still on the way to disk.
   await workspaceSaved()
   const { name, rootPath } = request
+  const hang = isFirstOpened ? ipc.client.app.takeHang().catch(() => false) : false
+  isFirstOpened = false
   const projectId = request.projectId ?? (await openProject(rootPath, name)).id
   const record = request.projectId
     ? await readProjectWorkspace(projectId)
     : await ipc.client.canvasStorage.readWorkspace({ projectId })
   const unsaved = unsavedWorkspace(projectId)
-  return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
+  const opened = openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
+  return (await hang) ? withoutShownTask(opened) : opened
+}
+
+/** What made the window hang would do so again at once. */
+function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
+  const { activeTabId, tabs } = opened.workspace
+  const shown = tabs.find(tab => tab.id === activeTabId)
+  if (!shown) return opened
+  toast.warning(`“${shown.title}” isn't open`, {
+    description: 'The window stopped answering while it was shown. You can open it again from the Tasks.',
+    duration: 20_000,
+  })
+  const workspace = { ...opened.workspace, activeTabId: null }
+  return { ...opened, search: { sidebarPage: 'new-task' }, workspace }
 }
 
 const activations = new SerialQueue()
