@@ -42,9 +42,6 @@ export interface OpenedWorkspace {
   workspace: OpenWorkspace
 }
 
-/** The page that went before may have hung with what it showed. */
-let isFirstOpened = true
-
 /** Counts the user's choices: an answer that belongs to an earlier one no longer counts. */
 let choices = 0
 
@@ -59,15 +56,12 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   // It may be the project that was just left, with its last change still on the way to disk.
   await workspaceSaved()
   const { name, rootPath } = request
-  const hang = isFirstOpened ? ipc.client.app.takeHang().catch(() => false) : false
-  isFirstOpened = false
   const projectId = request.projectId ?? (await openProject(rootPath, name)).id
   const record = request.projectId
     ? await readProjectWorkspace(projectId)
     : await ipc.client.canvasStorage.readWorkspace({ projectId })
   const unsaved = unsavedWorkspace(projectId)
-  const opened = openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
-  return (await hang) ? withoutShownTask(opened) : opened
+  return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
 }
 
 /** What made the window hang would do so again at once. */
@@ -188,14 +182,18 @@ export async function restoreStartupWorkspace(): Promise<string | undefined> {
   const choice = choices
   const isWanted = () => choice === choices
   try {
-    const session = await ipc.client.workspace.restoreStartupWorkspaceSession()
+    const [session, hasHung] = await Promise.all([
+      ipc.client.workspace.restoreStartupWorkspaceSession(),
+      ipc.client.app.takeHang().catch(() => false),
+    ])
     if (!isWanted()) return undefined
     if (session.status !== 'ready') {
       showHome()
       return session.status === 'unavailable' ? session.message : undefined
     }
     const { projectId, workspacePath } = session.project
-    const opened = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
+    const stored = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
+    const opened = hasHung ? withoutShownTask(stored) : stored
     showOpened(opened)
     if (!isRouteOnProject(currentCanvasSearch(), projectId)) {
       await showCanvas(opened.search, 'Failed to show the restored workspace.', { replace: true })
