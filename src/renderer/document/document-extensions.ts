@@ -14,6 +14,7 @@ import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
+import { textVersion } from './text-version.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -34,6 +35,7 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  textVersion(),
   writeBelow(),
 ]
 
