@@ -9,6 +9,7 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useSurfaceTools } from '../tools/use-surface-tools.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { documentBridge } from './agent/document-tools.ts'
+import { useSelectionInChat } from './agent/selection-in-chat.ts'
 import { DocumentLookMenu } from './DocumentLookMenu.tsx'
 import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
@@ -25,6 +26,7 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   useEffect(() => offerEditHistory(historyOf(session)), [session])
   const [bridge] = useState(() => documentBridge(session))
   useSurfaceTools({ active, tab }, status === 'ready' ? bridge : undefined)
+  useSelectionInChat(session.editor, active)
   const { id } = tab
   const isBeingNamed = useWorkspace(
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,

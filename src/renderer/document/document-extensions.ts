@@ -1,6 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { blockMenuActive } from './active-block.ts'
 import { multiImageDrop } from './added-files.ts'
+import { documentSelectionTracking } from './agent/tracked-selection.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { headingEnter } from './headings/heading-keys.ts'
@@ -24,6 +25,7 @@ export const documentExtensions = (): Extension[] => [
   blockMenuActive(),
   copiedWords(),
   dividerEnter(),
+  documentSelectionTracking(),
   documentPlaceholders(),
   duplicateTableKey(),
   headingEnter(),
