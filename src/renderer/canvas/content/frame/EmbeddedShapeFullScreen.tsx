@@ -14,7 +14,16 @@ export function EmbeddedShapeFullScreen({ children, editor, toolbar }: EmbeddedS
   const contentRef = useRef<HTMLDivElement>(null)
   useEffect(() => keepWheel(contentRef.current!), [])
   return createPortal(
-    <div className="canvas-embedded-full-screen">
+    // A press beside the content must not give the canvas below the keyboard, nor a key delete what is selected there.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps keys from going further
+    <div
+      className="canvas-embedded-full-screen"
+      tabIndex={-1}
+      onKeyDown={event => {
+        if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
+      }}
+      onKeyDownCapture={event => editor.markEventAsHandled(event)}
+    >
       {toolbar}
       <div
         ref={contentRef}

@@ -45,3 +45,8 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     stopEditing,
   }
 }
+
+/** Where the canvas has last seen the pointer: over what was pressed to begin the editing. */
+export function pointerOnScreen(editor: Editor): { x: number; y: number } {
+  return editor.pageToScreen(editor.inputs.getCurrentPagePoint())
+}
