@@ -8,7 +8,7 @@ import {
   useRef,
 } from 'react'
 import type { Editor, TLShape } from 'tldraw'
-import { keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
+import { keepWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
 import { consumeCanvasEvent, moveEmbeddedShape } from './move-embedded-shape.ts'
 import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
@@ -80,6 +80,7 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     },
     onPaste: stop,
     onPointerDownCapture: press,
+    ref: keepWheel,
   }
 }
 
