@@ -36,7 +36,16 @@ export function shapePicture(
 function copyOfSurface(editor: Editor, { id }: ScaledCanvasShape): Node | undefined {
   const box = editor.getContainer().querySelector(`[data-shape-id="${CSS.escape(id)}"]`)
   const surface = box?.querySelector('.tl-html-container')
-  return surface?.textContent?.trim() ? surface.cloneNode(true) : undefined
+  if (!surface?.textContent?.trim()) return undefined
+  const copy = surface.cloneNode(true) as Element
+  // The kit would give buttons the edges that they have without any style.
+  for (const button of copy.querySelectorAll('button')) {
+    const box = document.createElement('div')
+    for (const { name, value } of button.attributes) box.setAttribute(name, value)
+    box.append(...button.childNodes)
+    button.replaceWith(box)
+  }
+  return copy
 }
 
 function SmallPicture({ lines, shape }: { lines: readonly string[]; shape: ScaledCanvasShape }) {

@@ -22,6 +22,8 @@ export interface SurfaceInputOptions {
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
+  /** What Escape closes first, wherever on the canvas it is. */
+  menus?: string
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
 }
@@ -58,6 +60,7 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const leaveByEscape = (event: KeyboardEvent) => {
     const isFree = event.key === 'Escape' && !event.defaultPrevented && !event.nativeEvent.isComposing
     if (!isFree || state.expanded || !event.currentTarget.contains(event.target as Node)) return
+    if (options.menus && editor.getContainer().querySelector(options.menus)) return
     event.preventDefault()
     state.stopEditing()
   }
@@ -67,8 +70,9 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     onCut: stop,
     onDragOverCapture: markDrag(editor),
     onDropCapture: markDrag(editor),
+    // In its place nothing in it gets the keyboard before it is in use.
     onFocus: () => {
-      if (state.isActive) state.activate()
+      if (state.expanded) state.activate()
     },
     onKeyDown: leaveByEscape,
     onKeyDownCapture: pressKey,
