@@ -1,6 +1,7 @@
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Editor } from 'tldraw'
 import { loadLiveDocument } from '../../../document/index.ts'
+import { offerEditHistory } from '../../../surface/edit-history.ts'
 import { useCanvasTask } from '../../canvas-task.tsx'
 import { pointerOnScreen } from '../frame/use-embedded-shape.ts'
 import { type DocumentKit, type DocumentShape, ShapeDocument } from './shape-document.ts'
@@ -27,6 +28,7 @@ export function DocumentContent({ canvas, expanded, isActive, shape }: DocumentC
     projectId.current = tab.projectId
   })
   useEffect(() => document.connect(), [document])
+  useEffect(() => offerEditHistory(document.history), [document])
   useEffect(() => holdEdits(document.store), [document, holdEdits])
   useEffect(() => document.follow(shape.props), [document, shape.props])
   useEffect(() => (isActive ? document.store : undefined), [document, isActive])

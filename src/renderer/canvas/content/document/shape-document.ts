@@ -1,6 +1,7 @@
 import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
+import type { EditHistory } from '../../../surface/edit-history.ts'
 import { PendingEdits } from '../pending-edits.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
@@ -23,6 +24,12 @@ export interface ShapeDocumentOptions {
 export class ShapeDocument {
   readonly editor: DocumentEditor
   readonly edits = new PendingEdits(() => this.#write())
+  /** While somebody writes in it, Undo takes back letters; after that the canvas takes back what was written. */
+  readonly history: EditHistory = {
+    element: () => this.editor.domElement,
+    redo: () => this.editor.redo(),
+    undo: () => this.editor.undo(),
+  }
   readonly #options: ShapeDocumentOptions
   readonly #text: InstanceType<DocumentKit['ShownText']>
   /** The text and the blocks that the shape holds, as far as the editor knows. */

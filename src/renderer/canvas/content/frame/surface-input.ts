@@ -58,8 +58,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     editor.deleteShapes(editor.getSelectedShapeIds())
   }
   const leaveByEscape = (event: KeyboardEvent) => {
-    const isFree = event.key === 'Escape' && !event.defaultPrevented && !event.nativeEvent.isComposing
-    if (!isFree || state.expanded || !event.currentTarget.contains(event.target as Node)) return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
+    if (!event.currentTarget.contains(event.target as Node)) return
     if (options.menus && editor.getContainer().querySelector(options.menus)) return
     event.preventDefault()
     state.stopEditing()
