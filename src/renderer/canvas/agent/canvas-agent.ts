@@ -1,0 +1,140 @@
+import type { Editor } from 'tldraw'
+import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import type { MessageArtifact } from '../../../shared/conversation.ts'
+import { errorMessage } from '../../../shared/error-message.ts'
+import { SerialQueue } from '../../../shared/queue.ts'
+import { runWithEditOrigin } from '../../base/edit-origin.ts'
+import type { ResourceSession } from '../../surface/resource-session.ts'
+import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
+import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
+import { executeCanvasTool } from './execute-canvas-tool.ts'
+import { insertArtifactIntoCanvas } from './generated-images.ts'
+import { besideTheUser, isPointerDown, pointerUp } from './user-at-work.ts'
+
+export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
+const POINTER_WAIT_MS = 30_000
+const USER_DRAWS =
+  'The user has been drawing or dragging on the canvas for 30 seconds, so nothing was changed. Try again later.'
+
+/** What a tool works with. */
+export interface CanvasToolContext {
+  editor: Editor
+  /** What agents have made in the conversation, the oldest first. */
+  conversationArtifacts: readonly MessageArtifact[]
+  projectId: string | undefined
+  signal: AbortSignal
+  /**
+   * Makes one change of the canvas: as soon as the user's hand is off it, all of it or nothing, and one undo takes it
+   * back. It is called right away if nobody is at work, so what it depends on has to be read in there.
+   */
+  edit: <Result>(change: () => Result) => Promise<Result>
+}
+
+/** One open canvas, as long as it is on the page, carrying out the calls of all agents one after another. */
+export class CanvasAgent {
+  readonly bridge: AgentBridge
+  /** While it is looked at it follows by itself what other programs write. */
+  isShown = false
+  readonly #editor: Editor
+  readonly #resource: ResourceSession
+  readonly #queue = new SerialQueue()
+  readonly #open = new AbortController()
+
+  constructor(editor: Editor, resource: ResourceSession) {
+    this.#editor = editor
+    this.#resource = resource
+    this.bridge = {
+      createRunArtifactConsumer: () => (this.#open.signal.aborted ? undefined : this.#consume),
+      createRunToolExecutor: () => this.#execute,
+      host: 'canvas',
+      surface: 'canvas',
+    }
+  }
+
+  /** The canvas leaves the page. What waits never runs. */
+  end(): void {
+    this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
+  }
+
+  readonly #execute: ToolExecutor = async (toolName, args, options) => {
+    try {
+      return await this.#run(options, context => executeCanvasTool(context, toolName, args))
+    } catch (error) {
+      return toolFailure(errorMessage(error, String(error)))
+    }
+  }
+
+  readonly #consume: ArtifactConsumer = async (artifact, options) => {
+    await this.#run({ ...options, conversationArtifacts: [artifact] }, async context => {
+      await insertArtifactIntoCanvas(context, artifact)
+      return undefined
+    })
+  }
+
+  #run<Result extends ToolResult | undefined>(
+    { assertAccess, conversationArtifacts, runId, signal: callSignal }: ToolCallOptions,
+    job: (context: CanvasToolContext) => Promise<Result>,
+  ): Promise<Result> {
+    const signal = AbortSignal.any([this.#open.signal, callSignal])
+    const editor = this.#editor
+    return this.#queue.run(async () => {
+      await this.#resource.takeInEdits()
+      if (!this.isShown) await this.#resource.refresh()
+      signal.throwIfAborted()
+      assertAccess?.()
+      let isChanged = false
+      const edit = async <Changed>(change: () => Changed): Promise<Changed> => {
+        await this.#userIsDone(signal)
+        signal.throwIfAborted()
+        assertAccess?.()
+        isChanged = true
+        return runWithEditOrigin(runId, () => undoable(editor, () => besideTheUser(editor, change)))
+      }
+      const { projectId } = this.#resource.tab
+      const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
+      return isChanged ? this.#save(result) : result
+    }, signal)
+  }
+
+  /** Waits until the pointer is up, and what was typed into a shape stands in it. */
+  async #userIsDone(signal: AbortSignal): Promise<void> {
+    const timeout = AbortSignal.timeout(POINTER_WAIT_MS)
+    const patient = AbortSignal.any([signal, timeout])
+    try {
+      do {
+        await pointerUp(this.#editor, patient)
+        await this.#resource.takeInEdits()
+      } while (isPointerDown(this.#editor))
+    } catch (error) {
+      throw timeout.aborted && !signal.aborted ? new Error(USER_DRAWS) : error
+    }
+  }
+
+  /** What an agent is told of is there after a crash. */
+  async #save<Result extends ToolResult | undefined>(result: Result): Promise<Result> {
+    try {
+      await this.#resource.save()
+      return result
+    } catch (error) {
+      // It stands on the canvas: an agent that heard of a failure would draw it again.
+      const reason = errorMessage(error, 'The canvas could not be saved.')
+      return result ? { ...result, message: `${result.message} It is not saved yet: ${reason}` } : result
+    }
+  }
+}
+
+/** Whatever the user did before and does next stays a step of its own. */
+function undoable<Result>(editor: Editor, change: () => Result): Result {
+  const before = editor.markHistoryStoppingPoint('agent')
+  try {
+    let result: Result
+    editor.run(() => {
+      result = change()
+    })
+    editor.markHistoryStoppingPoint('after agent')
+    return result!
+  } catch (error) {
+    editor.bailToMark(before)
+    throw error
+  }
+}
