@@ -1,4 +1,4 @@
-import type { Editor } from 'tldraw'
+import { Box, type Editor } from 'tldraw'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
@@ -35,6 +35,8 @@ export class CanvasAgent {
   readonly bridge: AgentBridge
   /** While it is looked at it follows by itself what other programs write. */
   isShown = false
+  /** Where agents have drawn since the canvas was looked at. */
+  #unseen: Box | undefined
   readonly #editor: Editor
   readonly #resource: ResourceSession
   readonly #queue = new SerialQueue()
@@ -54,6 +56,16 @@ export class CanvasAgent {
   /** The canvas leaves the page. What waits never runs. */
   end(): void {
     this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
+  }
+
+  /** The canvas comes into view, perhaps in another size than it had while it was drawn on. */
+  showUnseen(): void {
+    const bounds = this.#unseen
+    this.#unseen = undefined
+    if (!bounds) return
+    const editor = this.#editor
+    editor.updateViewportScreenBounds(editor.getContainer())
+    editor.zoomToBounds(bounds, { immediate: true, targetZoom: Math.min(1, editor.getZoomLevel()) })
   }
 
   readonly #execute: ToolExecutor = async (toolName, args, options) => {
@@ -88,7 +100,10 @@ export class CanvasAgent {
         signal.throwIfAborted()
         assertAccess?.()
         isChanged = true
-        return runWithEditOrigin(runId, () => undoable(editor, () => besideTheUser(editor, change)))
+        const changed = runWithEditOrigin(runId, () => undoable(editor, () => besideTheUser(editor, change)))
+        const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
+        if (drawn) this.#unseen = this.#unseen ? Box.Expand(this.#unseen, drawn) : drawn
+        return changed
       }
       const { projectId } = this.#resource.tab
       const result = await job({ conversationArtifacts, edit, editor, projectId, signal })

@@ -24,7 +24,12 @@ export function useCanvasAgent(
     }
   }, [editor, resource])
   useEffect(() => {
-    if (agent) agent.isShown = active
+    if (!agent) return
+    agent.isShown = active
+    if (!active) return
+    // By then everything around the canvas has its place.
+    const frame = requestAnimationFrame(() => agent.showUnseen())
+    return () => cancelAnimationFrame(frame)
   }, [active, agent])
   useSurfaceTools({ active, tab }, status === 'ready' ? agent?.bridge : undefined)
 }
