@@ -131,6 +131,7 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
     expect(shapesIn(folder).filter(({ type }) => type === 'image')).toHaveLength(1)
   }
   await section(page).locator('.tl-container').focus()
+  await page.keyboard.press('v')
   await page.keyboard.press('Delete')
   await expect.poll(() => shapesIn(folder).filter(({ type }) => type === 'image').length).toBe(0)
   await ask(page, 'scenario:picture 3')

@@ -9,6 +9,7 @@ import {
   type TLShapeId,
 } from 'tldraw'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_TYPES } from '../../../shared/canvas/shape-props.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import type { TextStore } from '../../surface/stored-text.ts'
@@ -210,6 +211,37 @@ test('a table on the canvas is made, filled and read', async () => {
   const { shapeId } = await call('multitable_create', { columns: [{ name: 'City' }], title: 'Trip' })
   await call('multitable_add_rows', { rows: [{ City: 'Rome' }], shapeId })
   expect(await call('multitable_get', { shapeId })).toMatchObject({ rows: [{ City: 'Rome' }], title: 'Trip' })
+})
+
+test('a document is named, continued and changed block by block, and its other blocks keep their IDs', async () => {
+  const markdown = 'First\n\n- one\n- two\n'
+  const { createdBlockIds, id } = await call('blocknote_create_document', { markdown, title: 'Plan' })
+  const list = async () => (await call('blocknote_list_blocks', { shapeId: id })).blocks as { id: string }[]
+  const ids = async () => (await list()).map(block => block.id)
+  expect(await ids()).toEqual(createdBlockIds)
+  expect(await call('blocknote_update_document', { title: 'Costs' })).toMatchObject({ createdBlockIds: [] })
+  expect(await ids()).toEqual(createdBlockIds)
+
+  const table = { columns: [{ name: 'City' }], id: 'trip', title: 'Trip', type: 'multiTable' }
+  await call('blocknote_insert_block', { block: table, index: 1 })
+  await call('multitable_add_rows', { blockId: 'trip', rows: [{ City: 'Rome' }], shapeId: id })
+  expect(await call('multitable_get', { blockId: 'trip' })).toMatchObject({ rows: [{ City: 'Rome' }] })
+  await call('blocknote_append_markdown', { markdown: '# Later\n\nMore' })
+  const read = await call('blocknote_get_document')
+  expect(read).toMatchObject({ id, title: 'Costs' })
+  expect(read.markdown).toMatch(/^# Costs\n.*Rome.*First.*- two\n.*# Later\n+More\n$/s)
+
+  const other = await call('blocknote_create_document')
+  editor.select(id, other.id)
+  expect(await failure('blocknote_update_document', { title: 'Which?' })).toBe(
+    `Several BlockNote documents are selected (${id}, ${other.id}). Pass shapeId to choose one.`,
+  )
+  expect(await failure('blocknote_insert_asset', { artifactRef: 'latest', shapeId: id })).toMatch(
+    /^No document image/,
+  )
+  // One that nobody has written in yet has no IDs by itself.
+  editor.updateShape({ id, props: defaultShapeProps('blocknote'), type: 'blocknote' })
+  expect(await ids()).toEqual(await ids())
 })
 
 test('a list holds what fits, and says how many there are', async () => {

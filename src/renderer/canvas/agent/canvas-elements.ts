@@ -1,5 +1,5 @@
 import type { Editor, TLShape, TLShapeId } from 'tldraw'
-import { toolResultDataIssue } from '../../../shared/agent-tools/tool-result.ts'
+import { getToolDefinition, toolResultDataIssue } from '../../../shared/agent-tools/index.ts'
 import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
 
 /** A shape as agents see it. */
@@ -13,6 +13,10 @@ export interface CanvasElement {
   x: number
   y: number
 }
+
+/** Reading waits for nobody's hand. */
+export const isReadingTool = (toolName: string) =>
+  getToolDefinition(toolName)?.annotations.readOnlyHint === true
 
 /** What agents send, read by one rule each: what isn't of its kind counts as left out. */
 export const recordOf = (value: unknown): PlainRecord => (isPlainRecord(value) ? value : {})

@@ -1,4 +1,3 @@
-import { getToolDefinition } from '../../../shared/agent-tools/index.ts'
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import {
   type MultiTableDocument,
@@ -10,10 +9,10 @@ import {
   runMultiTableTool,
   toCreatedTableToolView,
 } from '../../multi-table/index.ts'
-import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
+import { toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
-import { assertUnlocked, targetShape, textOf } from './canvas-elements.ts'
+import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
 
 /** A table as a shape holds it: plain JSON, as it would stand in a file of its own. */
 const storedTable = (document: MultiTableDocument) =>
@@ -29,9 +28,6 @@ export async function runTableTool({ edit, editor }: CanvasToolContext, toolName
     })
     return toolSuccess(toCreatedTableToolView(document, id), 'Multi-dimensional table created.')
   }
-  if (textOf(args.blockId)) {
-    return toolFailure('Tables inside the documents of a canvas cannot be read or changed yet.')
-  }
   const run = () => {
     const shape = targetShape(editor, args, 'multi-table', 'multi-dimensional table')
     const read = readMultiTableDocument(shape.props.document)
@@ -44,5 +40,5 @@ export async function runTableTool({ edit, editor }: CanvasToolContext, toolName
     }
     return outcome.result
   }
-  return getToolDefinition(toolName)?.annotations.readOnlyHint ? run() : edit(run)
+  return isReadingTool(toolName) ? run() : edit(run)
 }
