@@ -7,6 +7,7 @@ import {
   type TLImageShape,
 } from 'tldraw'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
+import { findConversationArtifact } from '../../../shared/conversation-artifact.ts'
 import { resolveMediaUrl } from '../../surface/media-url.tsx'
 import { centerCameraOnBounds, placeInsertedContent } from '../placement.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
@@ -24,16 +25,6 @@ function registerGeneratedArtifact(editor: Editor, artifact: MessageArtifact): v
   registries.set(editor, artifacts)
   artifacts.delete(artifact.assetRef)
   artifacts.set(artifact.assetRef, artifact)
-}
-
-/** By "latest", an artifact's ID or its asset reference. */
-export function findConversationArtifact(
-  reference: string,
-  artifacts: readonly MessageArtifact[],
-): MessageArtifact | undefined {
-  if (reference === 'latest') return artifacts.at(-1)
-  const assetRef = reference.startsWith(ASSET_PREFIX) ? reference.slice(ASSET_PREFIX.length) : reference
-  return artifacts.find(artifact => artifact.assetRef === assetRef || artifact.id === reference)
 }
 
 /** Looks among what the canvas was offered, too. */
