@@ -147,7 +147,8 @@ test('arrows join two shapes and follow them', async () => {
   )
   const join = { sourceId: a!.id, targetId: b!.id }
   const arrow = await call('canvas_connect_shapes', join)
-  expect(editor.getBindingsFromShape(arrow.id, 'arrow').map(({ toId }) => toId)).toEqual([a!.id, b!.id])
+  const ends = editor.getBindingsFromShape(arrow.id, 'arrow').map(({ props, toId }) => [props.terminal, toId])
+  expect(Object.fromEntries(ends)).toEqual({ end: b!.id, start: a!.id })
   await call('canvas_move_shapes', { delta: { y: 400 }, shapeIds: [b!.id] })
   expect(boundsOf(arrow.id).h).toBeGreaterThan(300)
   expect(await failure('canvas_connect_shapes', { ...join, targetId: a!.id })).toBe(
@@ -300,4 +301,5 @@ test('what could not be saved is there all the same, and the agent knows', async
     message: 'Canvas element created. It is not saved yet: The disk is full.',
     success: true,
   })
+  saveError = undefined
 })
