@@ -5,7 +5,13 @@ import { errorMessage } from '../../../shared/error-message.ts'
 import { SerialQueue } from '../../../shared/queue.ts'
 import { runWithEditOrigin } from '../../base/edit-origin.ts'
 import type { ResourceSession } from '../../surface/resource-session.ts'
-import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../../tools/tool-executor.ts'
+import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
+import {
+  type ToolCallOptions,
+  type ToolExecutor,
+  toolFailure,
+  toolSuccess,
+} from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
@@ -79,14 +85,14 @@ export class CanvasAgent {
   readonly #consume: ArtifactConsumer = async (artifact, options) => {
     await this.#run({ ...options, conversationArtifacts: [artifact] }, async context => {
       await insertArtifactIntoCanvas(context, artifact)
-      return undefined
+      return toolSuccess(artifact.id, 'Taken in.')
     })
   }
 
-  #run<Result extends ToolResult | undefined>(
+  #run(
     { assertAccess, conversationArtifacts, runId, signal: callSignal }: ToolCallOptions,
-    job: (context: CanvasToolContext) => Promise<Result>,
-  ): Promise<Result> {
+    job: (context: CanvasToolContext) => Promise<ToolResult>,
+  ): Promise<ToolResult> {
     const signal = AbortSignal.any([this.#open.signal, callSignal])
     const editor = this.#editor
     return this.#queue.run(async () => {
@@ -107,7 +113,7 @@ export class CanvasAgent {
       }
       const { projectId } = this.#resource.tab
       const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
-      return isChanged ? this.#save(result) : result
+      return isChanged ? answerWhenSaved(this.#resource, result) : result
     }, signal)
   }
 
@@ -122,18 +128,6 @@ export class CanvasAgent {
       } while (isPointerDown(this.#editor))
     } catch (error) {
       throw timeout.aborted && !signal.aborted ? new Error(USER_DRAWS) : error
-    }
-  }
-
-  /** What an agent is told of is there after a crash. */
-  async #save<Result extends ToolResult | undefined>(result: Result): Promise<Result> {
-    try {
-      await this.#resource.save()
-      return result
-    } catch (error) {
-      // It stands on the canvas: an agent that heard of a failure would draw it again.
-      const reason = errorMessage(error, 'The canvas could not be saved.')
-      return result ? { ...result, message: `${result.message} It is not saved yet: ${reason}` } : result
     }
   }
 }

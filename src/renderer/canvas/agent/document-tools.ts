@@ -55,9 +55,7 @@ const TOOLS: Readonly<Record<string, (call: DocumentCall) => ToolResult | Promis
   },
 
   blocknote_list_blocks(call) {
-    const { blocks } = targetDocument(call)
-    const data = { blocks: deepCopyForAgent(blocks), count: blocks.length }
-    return toolSuccess(data, 'BlockNote document blocks read.')
+    return call.kit.listBlocks(targetDocument(call).blocks)
   },
 
   blocknote_update_document: call => call.context.edit(() => updateDocument(call)),
