@@ -87,6 +87,7 @@ export function frameOutline(frame: TLFrameShape): SVGProps<SVGRectElement> & { 
     height: Math.max(0, h - inset * 2),
     inset,
     rx: frameCornerRadiusOf(frame),
+    ry: frameCornerRadiusOf(frame),
     strokeLinejoin: frameStrokeJoin(frame),
     strokeWidth: width,
     width: Math.max(0, w - inset * 2),
