@@ -5,7 +5,7 @@ import { DevToolsPipe, type DevToolsSession, type Fields } from './devtools-pipe
 import { findBrowser } from './find-browser.ts'
 
 /** How long the browser stays for what has to be asked of it at the end. */
-const LAST_STEPS_MS = 1000
+const LAST_STEPS_MS = 5000
 
 const HEADLESS = [
   '--headless',
@@ -86,6 +86,12 @@ async function openPipe(pipe: DevToolsPipe): Promise<DevToolsPipe> {
     waitForDebuggerOnStart: true,
     flatten: true,
     filter: [{ type: 'page' }, { exclude: true }],
+  })
+  // Electron gives the application's own pages what they ask for.
+  pipe.root.tell('Browser.setPermission', {
+    origin: 'http://app.localhost',
+    permission: { name: 'local-fonts' },
+    setting: 'granted',
   })
   return pipe
 }

@@ -47,6 +47,7 @@ export interface WindowOpenAnswer {
 
 /** A random name a launch, so that no event of a page's own meets the host's. */
 const linkName = `corvana-${crypto.randomUUID()}`
+const askName = `ask-${crypto.randomUUID()}`
 const everyPage = new Map<number, WebContents>()
 let lastId = 0
 
@@ -99,6 +100,7 @@ export class WebContents extends EventEmitter {
     this.session = preferences.session ?? sessionFor(preferences.partition)
     this.#navigation = new PageNavigation(this, this.session.handlers, {
       alreadyLoading: opened !== undefined,
+      lastWords: () => this.#worlds.current?.lastWords(),
     })
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
@@ -130,6 +132,7 @@ export class WebContents extends EventEmitter {
     const { preload, additionalArguments = [] } = this.#preferences
     const scripts = pageScripts(
       {
+        askName,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
@@ -263,12 +266,12 @@ export class WebContents extends EventEmitter {
     })
   }
 
-  /** A page stands still inside `corvanaAskHost`, or at a `debugger` line of its own, which is passed over. */
+  /** A page stands still inside the preload's question, or at a `debugger` line of its own, which is passed over. */
   async #answerPause(session: DevToolsSession, { callFrames }: Fields): Promise<void> {
     const frame = callFrames[0]
     this.#worlds.current?.hold(true)
     try {
-      if (frame?.functionName !== 'corvanaAskHost') return
+      if (frame?.functionName !== askName) return
       const ask = (expression: string, returnByValue = true) =>
         session.send('Debugger.evaluateOnCallFrame', {
           callFrameId: frame.callFrameId,
@@ -341,6 +344,10 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = (): boolean => this.#navigation.loading
   isDestroyed = (): boolean => this.#destroyed
   isCrashed = (): boolean => this.#crashed
+  /** Also ends a page that hangs. */
+  forcefullyCrashRenderer(): void {
+    this.#tell('Page.crash')
+  }
   getType = (): string => 'window'
 
   readonly navigationHistory = platformObject('navigationHistory', {

@@ -1,6 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { blockMenuActive } from './active-block.ts'
 import { multiImageDrop } from './added-files.ts'
+import { documentSelectionTracking } from './agent/tracked-selection.ts'
 import {
   calloutContentRecovery,
   calloutDropTrailingParagraph,
@@ -20,6 +21,7 @@ import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
+import { textVersion } from './text-version.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -32,6 +34,7 @@ export const documentExtensions = (): Extension[] => [
   calloutNestedEnter(),
   copiedWords(),
   dividerEnter(),
+  documentSelectionTracking(),
   documentPlaceholders(),
   duplicateTableKey(),
   foundTitles(),
@@ -44,6 +47,7 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  textVersion(),
   writeBelow(),
 ]
 
