@@ -7,7 +7,6 @@ import {
   calloutDropTrailingParagraph,
   calloutNestedEnter,
 } from './blocks/callout-keys.ts'
-import { codeStretches } from './blocks/code-stretches.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
@@ -33,7 +32,6 @@ export const documentExtensions = (): Extension[] => [
   calloutContentRecovery(),
   calloutDropTrailingParagraph(),
   calloutNestedEnter(),
-  codeStretches(),
   copiedWords(),
   dividerEnter(),
   documentSelectionTracking(),
