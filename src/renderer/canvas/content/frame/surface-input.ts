@@ -23,7 +23,7 @@ export interface SurfaceInputOptions {
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
-  /** What Escape closes first, wherever on the canvas it is. */
+  /** What Escape closes first, where the surface takes that key in any case. */
   menus?: string
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
@@ -65,7 +65,10 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const leaveByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
     if (!event.currentTarget.contains(event.target as Node)) return
-    if (options.menus && editor.getContainer().querySelector(options.menus)) return
+    const isTaken = options.menus
+      ? editor.getContainer().querySelector(options.menus) !== null
+      : event.defaultPrevented
+    if (isTaken) return
     event.preventDefault()
     state.stopEditing()
   }
