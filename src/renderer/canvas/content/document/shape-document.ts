@@ -10,6 +10,8 @@ export type DocumentShape = CanvasShape<'blocknote'>
 type DocumentEditor = ReturnType<DocumentKit['createLiveEditor']>
 type ShapeProps = DocumentShape['props']
 
+const NEW_DOCUMENT = '# Untitled'
+
 export interface ShapeDocumentOptions {
   canvas: Editor
   id: TLShapeId
@@ -81,7 +83,16 @@ export class ShapeDocument {
     const isInText = pointer && view.dom.contains(document.elementFromPoint(pointer.x, pointer.y))
     const found = isInText ? view.posAtCoords({ left: pointer.x, top: pointer.y }) : null
     if (found) editor._tiptapEditor.commands.setTextSelection(found.pos)
+    else if (this.#markdown.trim() === NEW_DOCUMENT) this.#selectTitle()
     editor.focus()
+  }
+
+  /** What is typed next is the name that it lacks. */
+  #selectTitle(): void {
+    const title = this.#options.kit.titleOf(this.editor.prosemirrorState.doc)
+    if (!title) return
+    const { contentEnd, contentStart } = title
+    this.editor._tiptapEditor.commands.setTextSelection({ from: contentStart, to: contentEnd })
   }
 
   get #shape(): DocumentShape | undefined {

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type PointerEvent,
   type SyntheticEvent,
+  useCallback,
   useEffect,
   useRef,
 } from 'react'
@@ -33,6 +34,16 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const { editor, shape, state } = options
   const cancelMove = useRef<() => void>(undefined)
   useEffect(() => () => cancelMove.current?.(), [])
+  const box = useRef<HTMLElement>(null)
+  const ref = useCallback((element: HTMLElement | null) => {
+    box.current = element
+    return keepWheel(element)
+  }, [])
+  const { expanded, isActive } = state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: going into full screen and back ends the button that was pressed
+  useEffect(() => {
+    if (isActive && document.activeElement === document.body) box.current?.focus()
+  }, [expanded, isActive])
 
   const mark = (event: SyntheticEvent) => editor.markEventAsHandled(event)
   const stop = (event: ClipboardEvent | KeyboardEvent) => {
@@ -53,6 +64,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!isDelete || state.expanded || !(event.target instanceof Element)) return
     // In a menu, too, nobody means the shape.
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
+    // It has the keyboard only because nothing in it has.
+    if (event.target === event.currentTarget) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
     // Whoever takes it back wants all that was written. A save that fails has its own message.
@@ -92,7 +105,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     },
     onPaste: stop,
     onPointerDownCapture: press,
-    ref: keepWheel,
+    ref,
+    tabIndex: -1,
   }
 }
 
