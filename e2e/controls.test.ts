@@ -153,7 +153,10 @@ describe('an interface that an agent has built', () => {
       const selectors = new Set<string>()
       const collect = (rules: CSSRuleList) => {
         for (const rule of rules) {
-          if (rule instanceof CSSStyleRule) selectors.add(rule.selectorText)
+          if (rule instanceof CSSStyleRule) {
+            // Classes that say the same share a rule.
+            for (const selector of rule.selectorText.split(', ')) selectors.add(selector)
+          }
           if ('cssRules' in rule) collect(rule.cssRules as CSSRuleList)
         }
       }
