@@ -5,6 +5,11 @@ import { CanvasBackground } from './appearance/CanvasBackground.tsx'
 import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
 import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
+import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
+import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.ts'
+import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
+import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
+import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
@@ -22,13 +27,13 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
   blocknote: plainBox('blocknote'),
 
-  'context-node': plainBox('context-node'),
+  'context-node': ContextNodeShapeUtil,
 
   'dom-component': DomComponentShapeUtil,
 
-  'flow-edge': plainBox('flow-edge'),
+  'flow-edge': FlowEdgeShapeUtil,
 
-  'flow-node': plainBox('flow-node'),
+  'flow-node': FlowNodeShapeUtil,
 
   // The page may not frame the web: a link stays a bookmark.
   embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
@@ -67,6 +72,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
+  FlowOverlay,
+
   GroupToolbar,
 }
 
@@ -75,6 +82,8 @@ export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
 
   ExternalContent,
+
+  FlowRunsOwner,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)

@@ -11,13 +11,13 @@ export function TokenPanel({ session }: { session: DesignSystemSession }) {
   return (
     <aside
       aria-label="Design tokens"
-      className="scrollbar-thin flex w-72 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-background p-3"
+      className="scrollbar-thin flex w-64 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-background p-3"
     >
       <header>
         <h2 className="font-semibold">Design tokens</h2>
         <p className="text-muted-foreground">Edit the component CSS variables and preview them live.</p>
       </header>
-      <ul className="flex flex-col gap-1">
+      <ul className="flex flex-col gap-2">
         {names
           .split(' ')
           .filter(Boolean)
@@ -33,8 +33,8 @@ const TokenRow = memo(function TokenRow({ name, session }: { name: string; sessi
   const value = useStoreValue(session.tokens, tokens => tokens[name] ?? '')
   const isColor = name !== 'radius'
   return (
-    <li className="grid grid-cols-[1.25rem_1fr_8.5rem] items-center gap-2">
-      {isColor ? (
+    <li className="flex items-center gap-2.5">
+      {isColor && (
         <ColorPopover
           color={fullHex(value)}
           onChange={color => session.setToken(name, hexToOklch(color) ?? color)}
@@ -42,18 +42,16 @@ const TokenRow = memo(function TokenRow({ name, session }: { name: string; sessi
           <button
             type="button"
             aria-label={`Pick ${name}`}
-            className="focus-ring size-5 rounded-md border"
+            className="focus-ring size-8 shrink-0 rounded-md border"
             style={{ backgroundColor: value }}
             title={`Pick ${name}`}
           />
         </ColorPopover>
-      ) : (
-        <span />
       )}
-      <span className="truncate" title={name}>
-        {name}
-      </span>
-      <TokenField isColor={isColor} name={name} value={value} onChange={session.setToken} />
+      <div className="flex min-w-0 flex-1 flex-col">
+        <span className="truncate font-medium text-xs">{name}</span>
+        <TokenField isColor={isColor} name={name} value={value} onChange={session.setToken} />
+      </div>
     </li>
   )
 })
@@ -78,7 +76,7 @@ function TokenField({ isColor, name, onChange, value }: TokenFieldProps) {
     <Input
       aria-invalid={!isValid}
       aria-label={name}
-      className="font-mono text-xs"
+      className="-mx-1 h-5 border-transparent bg-transparent px-1 font-mono text-muted-foreground text-xs focus-visible:text-foreground"
       spellCheck={false}
       value={draft ?? value}
       onBlur={() => setDraft(undefined)}

@@ -79,7 +79,7 @@ function CodePreview() {
 /** The field lies in its label: another design system may show one with the same id. */
 export function NamedField({ label, ...props }: ComponentProps<'input'> & { label: string }) {
   return (
-    <Label className="w-72 flex-col items-start">
+    <Label className="w-72 max-w-full flex-col items-start">
       {label}
       <Input autoComplete="off" className="font-normal" {...props} />
     </Label>

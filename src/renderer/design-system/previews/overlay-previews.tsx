@@ -169,7 +169,8 @@ export const OVERLAY_PREVIEWS: PreviewTable = {
     </ContextMenu>
   ),
 
-  'date-picker': () => <DatePicker />,
+  // At the top, where its calendar has room below it.
+  'date-picker': () => <DatePicker className="self-start" />,
 
   dialog: () => (
     <Dialog>

@@ -32,7 +32,11 @@ export function RegistryApp({ style, tokenValues }: RegistryAppProps) {
       className="@container relative flex min-h-0 min-w-0 flex-1 bg-background text-foreground"
       style={{ ...REGISTRY_THEME_VARIABLES, ...style }}
     >
-      <RegistrySidebar className="hidden @xl:flex" selection={selection} onSelect={select} />
+      <RegistrySidebar
+        className="hidden @3xl:w-60 w-44 @min-[30rem]:flex"
+        selection={selection}
+        onSelect={select}
+      />
       <div ref={content} className="scrollbar-thin min-w-0 flex-1 overflow-y-auto">
         <main className="@container mx-auto flex max-w-4xl flex-col gap-4 p-6">
           {selection === TOKENS_PAGE ? (
@@ -46,14 +50,14 @@ export function RegistryApp({ style, tokenValues }: RegistryAppProps) {
       </div>
       {isMenuOpen && (
         <RegistrySidebar
-          className="absolute inset-0 z-40 @xl:hidden w-full"
+          className="absolute inset-0 z-40 @min-[30rem]:hidden w-full"
           selection={selection}
           onSelect={select}
         />
       )}
       <Button
         aria-label="Open registry menu"
-        className="absolute top-2 right-2 z-50 @xl:hidden bg-background"
+        className="absolute top-3 right-5 z-50 @min-[30rem]:hidden bg-background"
         size="icon"
         variant="outline"
         onClick={() => setMenuOpen(true)}
