@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { type Editor, type TLShape, useValue } from 'tldraw'
 import { startEditingShape, stopEditingShape } from './editing-shape.ts'
 
@@ -34,6 +34,7 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     stopEditingShape(editor, id)
     editor.getContainer().focus()
   }, [editor, id])
+  useEffect(() => (isEditing ? () => returnKeyboard(editor) : undefined), [editor, isEditing])
   return {
     activate,
     expanded,
@@ -44,4 +45,19 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     setExpanded,
     stopEditing,
   }
+}
+
+/** What had the keyboard can't be used any more. With the next frame the browser gives it to nobody. */
+function returnKeyboard(editor: Editor): void {
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      const isFree = document.activeElement === document.body
+      if (isFree && editor.getIsFocused() && !editor.getEditingShapeId()) editor.getContainer().focus()
+    }),
+  )
+}
+
+/** Where the canvas has last seen the pointer: over what was pressed to begin the editing. */
+export function pointerOnScreen(editor: Editor): { x: number; y: number } {
+  return editor.pageToScreen(editor.inputs.getCurrentPagePoint())
 }
