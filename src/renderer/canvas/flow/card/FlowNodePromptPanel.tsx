@@ -73,6 +73,11 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
 
   const write = (changes: Partial<FlowNodeProps>) =>
     editor.updateShape({ id: shape.id, props: changes, type: 'flow-node' })
+  const dropMark = () => {
+    const current = editor.getShape<FlowNodeShape>(shape.id)
+    const written = current ? flowNodePrompt(current.props) : ''
+    if (written.endsWith('@')) write({ prompt: written.slice(0, -1) })
+  }
   const canSend = !isRunning && picked.readingId === undefined && prompt.trim() !== ''
   const send = () => {
     if (!canSend) return
@@ -90,7 +95,8 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
         value={prompt}
         onChange={({ target: { value } }) => {
           write({ prompt: value })
-          if (value.endsWith('@') && value.length > prompt.length) picked.setOpen(true)
+          // The mark has done its work when something was chosen by it.
+          if (value.endsWith('@') && value.length > prompt.length) picked.setOpen(true, dropMark)
         }}
         onFocusCapture={() => editor.markHistoryStoppingPoint('write flow node prompt')}
         onKeyDown={event => {

@@ -44,7 +44,7 @@ interface ContextPickerProps {
 export function ContextPicker({ disabled, editor, picked }: ContextPickerProps) {
   const chooser = useRef<HTMLInputElement>(null)
   return (
-    <Popover open={picked.isOpen && !disabled} onOpenChange={picked.setOpen}>
+    <Popover open={picked.isOpen && !disabled} onOpenChange={open => picked.setOpen(open)}>
       <PopoverTrigger asChild>
         <Button
           aria-label="Add context"

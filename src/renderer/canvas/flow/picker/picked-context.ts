@@ -14,7 +14,8 @@ import {
 export interface PickedContext {
   items: readonly ContextItem[]
   isOpen: boolean
-  setOpen: (open: boolean) => void
+  /** `picked` is called once when something was chosen. */
+  setOpen: (open: boolean, picked?: () => void) => void
   /** The item whose content is being read. Nothing is sent before it is there. */
   readingId: string | undefined
   addFiles: (files: readonly File[]) => Promise<void>
@@ -28,13 +29,17 @@ export function usePickedContext(): PickedContext {
   const [isOpen, setOpen] = useState(false)
   const [readingId, setReadingId] = useState<string>()
   const files = useRef(new Map<string, File>())
+  const whenPicked = useRef<() => void>(undefined)
 
-  const put = (item: ContextItem) =>
+  const put = (item: ContextItem) => {
+    whenPicked.current?.()
+    whenPicked.current = undefined
     setItems(known =>
       known.some(({ id }) => id === item.id)
         ? known.map(other => (other.id === item.id ? item : other))
         : [...known, item],
     )
+  }
   const reading = async (id: string, read: () => Promise<ContextItem>) => {
     setReadingId(id)
     try {
@@ -47,7 +52,10 @@ export function usePickedContext(): PickedContext {
     items,
     isOpen,
     readingId,
-    setOpen,
+    setOpen(open, picked) {
+      if (picked) whenPicked.current = picked
+      setOpen(open)
+    },
     async addFiles(added) {
       setOpen(false)
       for (const file of added) {
