@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react'
 import type { Editor, TLShape } from 'tldraw'
+import { canvasSessionOf } from '../../canvas-task.tsx'
 import { keepWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
 import { consumeCanvasEvent, moveEmbeddedShape } from './move-embedded-shape.ts'
 import type { EmbeddedShapeState } from './use-embedded-shape.ts'
@@ -54,6 +55,10 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
+    // Whoever takes it back wants all that was written. A save that fails has its own message.
+    canvasSessionOf(editor)
+      ?.resource.save()
+      .catch(() => undefined)
     editor.markHistoryStoppingPoint('delete')
     editor.deleteShapes(editor.getSelectedShapeIds())
   }

@@ -34,6 +34,11 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     stopEditingShape(editor, id)
     editor.getContainer().focus()
   }, [editor, id])
+  const isCanvasFocused = useValue('is canvas focused', () => editor.getIsFocused(), [editor])
+  useEffect(() => {
+    // While it fills the screen every key is meant for it: else Delete would remove what nobody sees.
+    if (expanded && isCanvasFocused && isSelected && !isEditing) startEditingShape(editor, { id })
+  }, [editor, expanded, id, isCanvasFocused, isEditing, isSelected])
   useEffect(() => (isEditing ? () => returnKeyboard(editor) : undefined), [editor, isEditing])
   return {
     activate,
