@@ -68,7 +68,12 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
 const targets = {
   main: {
     sources: ['src/main', 'src/shared', 'prompts', 'package.json'],
-    config: out => nodeTarget({ main: 'src/main/start/main.ts' }, out, 'es'),
+    config: out =>
+      nodeTarget(
+        { main: 'src/main/start/main.ts', 'docx-writer': 'src/main/exports/docx/writer.ts' },
+        out,
+        'es',
+      ),
   },
   bridge: {
     sources: ['src/bridge', 'src/shared'],

@@ -87,6 +87,12 @@ async function openPipe(pipe: DevToolsPipe): Promise<DevToolsPipe> {
     flatten: true,
     filter: [{ type: 'page' }, { exclude: true }],
   })
+  // Electron gives the application's own pages what they ask for.
+  pipe.root.tell('Browser.setPermission', {
+    origin: 'http://app.localhost',
+    permission: { name: 'local-fonts' },
+    setting: 'granted',
+  })
   return pipe
 }
 

@@ -14,8 +14,16 @@ import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
 import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
 import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
+import { CropToolbar } from './element-toolbar/CropToolbar.tsx'
+import { FrameBorderGlowOverlay } from './fills/FrameBorderGlowOverlay.tsx'
+import { FrameStyledShapeUtil } from './fills/FrameStyledShapeUtil.tsx'
+import { GeoFillShapeUtil } from './fills/GeoFillShapeUtil.tsx'
+import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
+import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
+import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
+import { SelectionTools } from './panels/SelectionTools.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
@@ -41,15 +49,21 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   // The page may not frame the web: a link stays a bookmark.
   embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
 
-  geo: CanvasGeoShapeUtil,
+  frame: FrameStyledShapeUtil,
+
+  geo: GeoFillShapeUtil,
+
+  image: ImageEffectsShapeUtil,
 
   'mind-elixir': plainBox('mind-elixir'),
 
   'multi-table': MultiTableShapeUtil,
 
+  note: NoteTextStyleShapeUtil,
+
   'react-flow': plainBox('react-flow'),
 
-  text: CanvasTextShapeUtil,
+  text: StyledTextShapeUtil,
 
   todo: plainBox('todo'),
 }
@@ -64,13 +78,19 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
   HelpMenu: null,
 
+  ImageToolbar: CropToolbar,
+
   MenuPanel: null,
 
   NavigationPanel: CanvasNavigationPanel,
 
   SharePanel: null,
 
+  StylePanel: null,
+
   Toolbar: CanvasMainToolbar,
+
+  VideoToolbar: null,
 }
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
@@ -78,6 +98,9 @@ export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
   FlowOverlay,
 
   GroupToolbar,
+  FrameBorderGlowOverlay,
+
+  SelectionTools,
 }
 
 /** What needs the editor and draws nothing, or draws elsewhere. */

@@ -10,6 +10,7 @@ import {
 } from 'lucide-react'
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
+import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { hasView } from '../extensions.ts'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
 import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
@@ -68,8 +69,12 @@ function flowTools(editor: Editor): Record<string, TLUiToolItem> {
 
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
-  actions(_editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    return actions
+  actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
+    const { 'adjust-shape-styles': adjust } = actions
+    return {
+      ...actions,
+      ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
+    }
   },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
