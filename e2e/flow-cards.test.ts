@@ -59,6 +59,7 @@ test('cards ask an agent one after the other, and an interface keeps what was do
   await page.mouse.up()
   await page.getByRole('menuitem', { name: 'Text', exact: true }).click()
   await expect.poll(() => page.locator('[data-flow-edge]').count()).toBe(1)
+  await page.keyboard.press('Shift+1')
   await ask(card(page, 'Text'), 'Repeat them')
   const second = card(page, 'Repeat them')
   await second.getByText(/"text":"- red.*green/).waitFor()
