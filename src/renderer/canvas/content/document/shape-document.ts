@@ -3,12 +3,15 @@ import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
 import { PendingEdits } from '../pending-edits.ts'
+import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
 export type DocumentShape = CanvasShape<'blocknote'>
 
 type DocumentEditor = ReturnType<DocumentKit['createLiveEditor']>
 type ShapeProps = DocumentShape['props']
+
+const NEW_DOCUMENT = '# Untitled'
 
 export interface ShapeDocumentOptions {
   canvas: Editor
@@ -46,6 +49,7 @@ export class ShapeDocument {
     this.#text = new kit.ShownText(this.editor, change => this.#change(change))
     this.#markdown = markdown?.trim() ? markdown : this.#markdownOf(document)
     this.#text.show(this.#markdown)
+    this.#takeNames(document)
     this.#blocks = this.#readBlocks()
   }
 
@@ -60,11 +64,13 @@ export class ShapeDocument {
   }
 
   /** Brings what others have made of the shape into the editor, beside what is being written there. */
-  follow({ markdown }: ShapeProps): void {
-    if (markdown === undefined || markdown === this.#markdown) return
+  follow({ document, markdown = this.#markdown }: ShapeProps): void {
     const isEdited = this.edits.isPending
-    this.#text.merge(this.#markdown, markdown, { isEdited })
-    this.#markdown = markdown
+    if (markdown !== this.#markdown) {
+      this.#text.merge(this.#markdown, markdown, { isEdited })
+      this.#markdown = markdown
+    }
+    this.#takeNames(document)
     if (!isEdited) this.#blocks = this.#readBlocks()
   }
 
@@ -81,11 +87,35 @@ export class ShapeDocument {
     const isInText = pointer && view.dom.contains(document.elementFromPoint(pointer.x, pointer.y))
     const found = isInText ? view.posAtCoords({ left: pointer.x, top: pointer.y }) : null
     if (found) editor._tiptapEditor.commands.setTextSelection(found.pos)
+    else if (this.#markdown.trim() === NEW_DOCUMENT) this.#selectTitle()
     editor.focus()
+  }
+
+  /** What is typed next is the name that it lacks. */
+  #selectTitle(): void {
+    const title = this.#options.kit.titleOf(this.editor.prosemirrorState.doc)
+    if (!title) return
+    const { contentEnd, contentStart } = title
+    this.editor._tiptapEditor.commands.setTextSelection({ from: contentStart, to: contentEnd })
   }
 
   get #shape(): DocumentShape | undefined {
     return this.#options.canvas.getShape(this.#options.id) as DocumentShape | undefined
+  }
+
+  #takeNames(stored: unknown): void {
+    const names = storedBlockNames(this.editor.document, stored)
+    for (const name of names.values()) if (this.editor.getBlock(name)) return
+    if (names.size === 0) return
+    this.#change(() =>
+      this.editor.transact(transaction =>
+        transaction.doc.descendants((node, position) => {
+          const name = names.get(node.attrs.id)
+          if (name !== undefined) transaction.setNodeAttribute(position, 'id', name)
+          return !node.isTextblock
+        }),
+      ),
+    )
   }
 
   #markdownOf(stored: unknown): string {
