@@ -95,7 +95,6 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
   FlowOverlay,
 
-  GroupToolbar,
   FrameBorderGlowOverlay,
 
   SelectionTools,
