@@ -30,7 +30,10 @@ export function ContextNodeView({ editor, shape }: { editor: Editor; shape: Cont
           {isEmpty && <p>Drag content here as Context</p>}
         </div>
       </HTMLContainer>
-      <div className="canvas-context-node__heading" style={{ maxWidth: `calc(var(--tl-zoom) * ${w}px)` }}>
+      <div
+        className="canvas-context-node__heading light"
+        style={{ maxWidth: `calc(var(--tl-zoom) * ${w}px)` }}
+      >
         {isEditing ? (
           <input
             ref={nameRef}

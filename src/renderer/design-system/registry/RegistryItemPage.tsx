@@ -22,8 +22,8 @@ export const RegistryItemPage = memo(function RegistryItemPage({
       <section className="flex flex-col gap-4 rounded-xl border bg-card p-4 text-card-foreground">
         <header className="flex flex-col gap-1">
           <h3 className="font-semibold text-base">Preview</h3>
-          <div className="flex items-center gap-2">
-            <p className="min-w-0 flex-1 text-muted-foreground">{item.description}</p>
+          <div className="flex flex-wrap items-center gap-2">
+            <p className="min-w-52 flex-1 text-muted-foreground">{item.description}</p>
             <Button
               aria-label="Copy the install command to the clipboard"
               size="icon"

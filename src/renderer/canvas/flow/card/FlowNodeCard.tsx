@@ -55,7 +55,7 @@ export function FlowNodeCard({ editor, shape }: { editor: Editor; shape: FlowNod
         ref={cardRef}
         role="group"
         aria-label={`${kind.label}：${title}`}
-        className="canvas-flow-card"
+        className="canvas-flow-card light"
         data-flow-node={flowNodeKind(props)}
         data-running={run ? '' : undefined}
       >

@@ -34,7 +34,7 @@ export function FlowGraph() {
   const flowcharts = useShapeIds(editor, flowchartNodesOf)
   const [drop, setDrop] = useState<FlowchartDrop>()
   return (
-    <div className="canvas-flow-overlay" data-flow-connection-overlay="">
+    <div className="canvas-flow-overlay light" data-flow-connection-overlay="">
       <div ref={pageRef} className="canvas-flow-overlay__page">
         <svg aria-hidden>
           <defs>
