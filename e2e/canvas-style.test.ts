@@ -97,10 +97,10 @@ test('a colour is mixed, taken back and brought again in one step each, and a gr
   await page.keyboard.press('Control+Shift+z')
   await expect.poll(() => read('geo').props.fillColor).toBe(mixed)
 
-  await page.getByText('Hero').click()
+  await page.getByTestId('canvas').getByText('Hero').click()
   await bar(page).getByRole('button', { name: 'Fill' }).click()
   await page.getByRole('tab', { name: 'Image' }).click()
-  const chooser = page.locator('input[type=file]').last()
+  const chooser = page.locator('input[aria-label="Shape fill image"]')
   await chooser.setInputFiles({ buffer: Buffer.from('words'), mimeType: 'text/plain', name: 'a.txt' })
   await page.getByText('Please select a valid image file.').waitFor()
   await page.getByRole('tab', { name: 'Gradient' }).click()

@@ -4,6 +4,7 @@ import { type Editor, react, useEditor, useValue } from 'tldraw'
 export type ToolbarSide = 'bottom' | 'top'
 
 const GAP = 12
+const BAR_HEIGHT = 36
 const EDGE = 8
 /** Stands above the frame, and can be pressed. */
 const FRAME_NAME_HEIGHT = 24
@@ -20,7 +21,7 @@ export function floatingToolbarPosition(editor: Editor): ToolbarPosition | null 
   if (!bounds) return null
   const above = editor.pageToViewport({ x: bounds.midX, y: bounds.minY })
   const gap = GAP + (editor.getOnlySelectedShape()?.type === 'frame' ? FRAME_NAME_HEIGHT : 0)
-  if (above.y - gap >= EDGE) return { left: above.x, side: 'top', top: above.y - gap }
+  if (above.y - gap - BAR_HEIGHT >= 0) return { left: above.x, side: 'top', top: above.y - gap }
   const below = editor.pageToViewport({ x: bounds.midX, y: bounds.maxY })
   return { left: below.x, side: 'bottom', top: below.y + GAP }
 }
