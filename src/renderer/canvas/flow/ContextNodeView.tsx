@@ -38,7 +38,7 @@ export function ContextNodeView({ editor, shape }: { editor: Editor; shape: Cont
           <input
             ref={nameRef}
             aria-label="Edit context name"
-            value={name}
+            defaultValue={name}
             onBlur={event => write(event.target.value)}
             onChange={event => write(event.target.value)}
             {...ownInput(editor)}

@@ -35,12 +35,13 @@ export class FlowNodeComponentGenerationError extends Error {
 /** Sends a card's request. The answer, or why there is none, is written into the card in one step. */
 export async function runFlowNode(
   editor: Editor,
-  node: FlowNodeShape,
+  { id }: Pick<FlowNodeShape, 'id'>,
   prompt: string,
   options: FlowNodeRunOptions = {},
 ): Promise<void> {
   const runs = flowRunsOf(editor)
-  if (prompt === '' || runs.isRunning(node.id)) return
+  const node = editor.getShape<FlowNodeShape>(id)
+  if (!node || prompt === '' || runs.isRunning(id)) return
   const run = runs.begin(node.id)
   try {
     const result = await answerFor(editor, node, prompt, options, run).catch(failureProps)

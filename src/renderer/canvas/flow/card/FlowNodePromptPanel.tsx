@@ -1,5 +1,5 @@
 import { ArrowUpIcon } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useReducer, useRef } from 'react'
 import type { Editor } from 'tldraw'
 import { Button } from '../../../controls/button.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../../controls/select.tsx'
@@ -62,7 +62,10 @@ export function FlowNodePromptPanel(panel: FlowNodePromptPanelProps) {
 }
 
 function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanelProps) {
-  const { props } = shape
+  // What was just typed is in the canvas already, and comes back with `shape` a little later: by then the cursor would
+  // have jumped to the end.
+  const { props } = editor.getShape<FlowNodeShape>(shape.id) ?? shape
+  const [, drawTyped] = useReducer((count: number) => count + 1, 0)
   const prompt = flowNodePrompt(props)
   const isRunning = run !== undefined
   const { isEditing, stopEditing } = state
@@ -95,6 +98,7 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
         value={prompt}
         onChange={({ target: { value } }) => {
           write({ prompt: value })
+          drawTyped()
           // The mark has done its work when something was chosen by it.
           if (value.endsWith('@') && value.length > prompt.length) picked.setOpen(true, dropMark)
         }}
