@@ -5,6 +5,7 @@ import { CanvasBackground } from './appearance/CanvasBackground.tsx'
 import { ExternalContent } from './ExternalContent.ts'
 import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
+import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
@@ -34,7 +35,7 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   geo: CanvasGeoShapeUtil,
 
-  'mind-elixir': plainBox('mind-elixir'),
+  'mind-elixir': MindMapShapeUtil,
 
   'multi-table': plainBox('multi-table'),
 

@@ -31,6 +31,8 @@ export const canvasUiOverrides: TLUiOverrides = {
   actions(_editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
     return actions
   },
+  /** Told when such a shape is selected. */
+  translations: { en: { 'tool.mind-elixir': 'Mind map' } },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
     const { note, select } = tools
