@@ -10,6 +10,7 @@ const PORT_CLOSE_LIMIT_MS = 3_000
 type QuitHolder = () => boolean
 const holders: QuitHolder[] = []
 const steps: (() => void)[] = []
+const refusals: (() => void)[] = []
 
 /** For open documents that have to be saved or closed first. */
 export function holdQuitWhile(holder: QuitHolder): void {
@@ -19,6 +20,16 @@ export function holdQuitWhile(holder: QuitHolder): void {
 /** Runs when nothing holds the quit, before the windows close. A page may still refuse, so nothing final here. */
 export function onQuitAccepted(step: () => void): void {
   steps.push(step)
+}
+
+/** Runs when something that the user wants to keep open has stopped a quit. */
+export function onQuitRefused(step: () => void): void {
+  refusals.push(step)
+}
+
+export function refuseQuit(): void {
+  appState.isQuitting = false
+  for (const step of refusals) step()
 }
 
 /** The pages' calls, which the room above this one answers. */
@@ -35,6 +46,7 @@ export function installQuitSequence(pageCalls: PageCalls): void {
     if (phase !== 'running') return
     if (holders.some(holds => holds())) {
       event.preventDefault()
+      refuseQuit()
       return
     }
     appState.isQuitting = true
