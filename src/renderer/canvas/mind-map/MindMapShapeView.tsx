@@ -76,11 +76,21 @@ function MindMapPicture({ editor, shape }: MindMapShapeViewProps) {
   const elementRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const shown = editor.getContainer().querySelector(`[data-shape-id="${shape.id}"] .canvas-mind-map__frame`)
-    elementRef.current?.replaceChildren(...(shown?.cloneNode(true).childNodes ?? []))
+    const picture = shown?.cloneNode(true) as Element | undefined
+    for (const selected of picture?.querySelectorAll('.selected, #input-box') ?? []) {
+      if (selected.id) selected.remove()
+      selected.classList.remove('selected')
+    }
+    elementRef.current?.replaceChildren(...(picture?.childNodes ?? []))
   }, [editor, shape.id])
   return (
     <HTMLContainer className="canvas-mind-map canvas-mind-map--picture">
-      <div ref={elementRef} className="canvas-mind-map__frame" style={getScaledContentStyle(shape)} />
+      <div
+        ref={elementRef}
+        className="canvas-mind-map__frame"
+        // The kit's pictures leave out a size that is the browser's own, and lie in a smaller one.
+        style={{ ...getScaledContentStyle(shape), fontSize: 16 }}
+      />
     </HTMLContainer>
   )
 }

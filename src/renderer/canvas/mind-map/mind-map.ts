@@ -191,7 +191,12 @@ export class MindMap {
 
   #adaptKit(): void {
     const { bus, container } = this.kit
-    const { clearSelection, expandNode, refresh } = this.kit
+    const { clearSelection, expandNode, layout, refresh } = this.kit
+    this.kit.layout = () => {
+      layout.call(this.kit)
+      // Before the lines are drawn, for braces take room beside the topics.
+      this.kit.nodes.toggleAttribute('data-braced', this.kit.summaries.length > 0)
+    }
     this.kit.selectNode = (topic, isNew) => {
       // What a folded root hides can't be meant.
       if (this.root.nodeObj.expanded === false && topic.nodeObj.parent) return
@@ -309,7 +314,8 @@ export class MindMap {
     const shape = this.#shape
     if (!shape || nodes.offsetWidth === 0) return
     const { h, w } = shape.props
-    this.#moveTo({ x: (w - nodes.offsetWidth) / 2, y: (h - nodes.offsetHeight) / 2 })
+    const content = this.#contentBox()
+    this.#moveTo({ x: (w - content.w) / 2 - content.x, y: (h - content.h) / 2 - content.y })
     this.#root = this.#placeOf(this.root.nodeObj.id)
   }
 
@@ -317,8 +323,11 @@ export class MindMap {
   fitMindMapShape(): void {
     const shape = this.#shape
     if (!shape || Math.abs(shape.rotation) > 0.001) return
-    const { offsetHeight: h, offsetWidth: w } = this.kit.nodes
-    const fitted = fittedFrame({ ...this.#corner, h, w }, shape.props)
+    const content = this.#contentBox()
+    const fitted = fittedFrame(
+      { ...content, x: this.#corner.x + content.x, y: this.#corner.y + content.y },
+      shape.props,
+    )
     if (!fitted) return
     const { origin, ...size } = fitted
     const { scaleX = 1, scaleY = 1 } = shape.props
@@ -329,6 +338,19 @@ export class MindMap {
     this.editor.store.mergeRemoteChanges(() => {
       this.editor.store.put([{ ...shape, props: { ...shape.props, ...size }, x, y }])
     })
+  }
+
+  /** All topics, and the words that stand beside some. */
+  #contentBox() {
+    const { labelContainer, nodes } = this.kit
+    let [left, top, right, bottom] = [0, 0, nodes.offsetWidth, nodes.offsetHeight]
+    for (const label of labelContainer.children as HTMLCollectionOf<HTMLElement>) {
+      left = Math.min(left, label.offsetLeft)
+      top = Math.min(top, label.offsetTop)
+      right = Math.max(right, label.offsetLeft + label.offsetWidth)
+      bottom = Math.max(bottom, label.offsetTop + label.offsetHeight)
+    }
+    return { h: bottom - top, w: right - left, x: left, y: top }
   }
 
   #placeOf(id: string): Point | undefined {

@@ -37,7 +37,8 @@ export function installTopicPresses(map: MindMap): () => void {
       return
     }
     const isAgain = id === lastPress.id && event.timeStamp - lastPress.time < DOUBLE_PRESS_MS
-    lastPress = isAgain ? { id: '', time: 0 } : { id, time: event.timeStamp }
+    if (isAgain) forgetPress()
+    else lastPress = { id, time: event.timeStamp }
     pressTopic(map, event, id, isAgain, signal)
   }
   const keepKeyboard = (event: MouseEvent) => {
@@ -51,6 +52,11 @@ export function installTopicPresses(map: MindMap): () => void {
     runTopicAction(map, button?.dataset.mindAction as MindMapNodeAction, topic.nodeObj.id)
   }
   container.addEventListener('pointerdown', press, { signal })
+  // Whoever has typed in between begins anew.
+  const forgetPress = () => {
+    lastPress = { id: '', time: 0 }
+  }
+  container.addEventListener('keydown', forgetPress, { capture: true, signal })
   container.addEventListener('mousedown', keepKeyboard, { signal })
   container.addEventListener('click', click, { signal })
   return () => listening.abort()
