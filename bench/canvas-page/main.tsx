@@ -97,6 +97,69 @@ async function moveCamera(editor: Editor, frames: number, zoom: (frame: number) 
   }
 }
 
+/** Boxes as large as pages, or the same with a document of 50 paragraphs in each. */
+function pages(count: number, isWritten: boolean): string {
+  const stored = JSON.parse(drawing(0)) as TLEditorSnapshot
+  const paragraphs = Array.from(
+    { length: 50 },
+    (_, line) => `Paragraph ${line} says something, and goes on for a while.`,
+  )
+  const markdown = `# Plan\n\n${paragraphs.join('\n\n')}\n`
+  const geo = { align: 'middle', color: 'blue', dash: 'solid', fill: 'solid', font: 'sans', geo: 'rectangle' }
+  const box = { growY: 0, labelColor: 'black', richText: toRichText(''), scale: 1, size: 'm', url: '' }
+  for (let index = 0; index < count; index++) {
+    const id = `shape:${index}`
+    Object.assign(stored.document.store, {
+      [id]: {
+        id,
+        index: `a${index.toString(36).padStart(2, '1')}V`,
+        isLocked: false,
+        meta: {},
+        opacity: 1,
+        parentId: 'page:page',
+        props: {
+          h: 760,
+          w: 570,
+          ...(isWritten ? { markdown } : { ...geo, ...box, verticalAlign: 'middle' }),
+        },
+        rotation: 0,
+        type: isWritten ? 'blocknote' : 'geo',
+        typeName: 'shape',
+        x: (index % 6) * 600,
+        y: Math.floor(index / 6) * 800,
+      },
+    })
+  }
+  return JSON.stringify(stored)
+}
+
+export type DocumentTimes = Record<'open' | 'pan', Times>
+
+/** `open`: until the canvas answers. The documents may be filled after that, a little at a time. */
+async function measureDocuments(count: number): Promise<DocumentTimes> {
+  const times: DocumentTimes = { open: { baseline: 0, ours: 0 }, pan: { baseline: 0, ours: 0 } }
+  const rounds = 3
+  for (let round = 0; round <= rounds; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      const text = pages(count, side === 'ours')
+      const open = await time(async () => {
+        const editor = await openOurs(text)
+        editor.setCamera({ x: 0, y: 0, z: 0.2 }, { immediate: true })
+        await nextFrame()
+        await nextFrame()
+      })
+      const isFilled = () => document.querySelectorAll('.bn-editor').length === (side === 'ours' ? count : 0)
+      while (!isFilled()) await nextFrame()
+      const pan = await time(() => moveCamera(session.editor!, 60, () => 0.2))
+      // The first round loads what documents are written with.
+      if (round === 0) continue
+      times.open[side] += open / rounds
+      times.pan[side] += pan / rounds
+    }
+  }
+  return times
+}
+
 async function measure(count: number): Promise<CanvasTimes> {
   const text = drawing(count)
   const times = {} as CanvasTimes
@@ -125,4 +188,4 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-Object.assign(globalThis, { measureCanvas: measure })
+Object.assign(globalThis, { measureCanvas: measure, measureDocuments })

@@ -75,14 +75,21 @@ export const ANALYTICS_ENUMS = {
 } as const
 
 const one = <Name extends keyof typeof ANALYTICS_ENUMS>(name: Name) => z.enum(ANALYTICS_ENUMS[name])
-const id = z.string().min(1).max(120)
+/** No path of the user's can be one. */
+const id = z
+  .string()
+  .min(1)
+  .max(120)
+  .regex(/^[^\\/]*$/)
+/** Names of models may hold a slash. */
+const model = z.string().min(1).max(120)
 const milliseconds = z.number().finite().nonnegative()
 const driver = z.enum(AGENT_DRIVER_IDS)
 
 const event = <Name extends string, Shape extends z.ZodRawShape>(name: Name, shape: Shape) =>
   z.strictObject({ event: z.literal(name), properties: z.strictObject(shape) })
 const repeatedEvent = <Name extends string, Shape extends z.ZodRawShape>(name: Name, shape: Shape) =>
-  event(name, shape).extend({ throttle_key: id.optional() })
+  event(name, shape).extend({ throttle_key: z.string().min(1).max(4000).optional() })
 
 /** What pages may report, and nothing besides. */
 export const RendererAnalyticsEventSchema = z.discriminatedUnion('event', [
@@ -124,8 +131,8 @@ export const RendererAnalyticsEventSchema = z.discriminatedUnion('event', [
   event('Tab Closed', { kind: one('tabKind'), lifetime_ms: milliseconds }),
   event('Closed Tab Restored', { kind: one('tabKind'), restored_as: one('restoredAs') }),
   event('Message Copied', { run_id: id.optional() }),
-  event('Conversation Regenerated', { driver_id: driver, model: id.optional(), run_id: id }),
-  event('Model Selected', { driver_id: driver, model: id }),
+  event('Conversation Regenerated', { driver_id: driver, model: model.optional(), run_id: id }),
+  event('Model Selected', { driver_id: driver, model }),
   event('Agent Selected', { driver_id: driver }),
   event('Web Search Performed', { source_ids: z.array(z.string().min(1).max(60)).min(1).max(20) }),
   event('Canvas Shape Created', { shape: one('shape') }),

@@ -2,7 +2,10 @@ import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { CanvasSelectionContextReporter } from './content/context/CanvasSelectionContextReporter.ts'
 import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
+import { DocumentShapeUtil } from './content/document/DocumentShapeUtil.tsx'
+import { MultiTableShapeUtil } from './content/table/MultiTableShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
 import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
@@ -21,7 +24,7 @@ type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 /** How each type of shape looks and behaves. One that is a plain box still waits for its view. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
-  blocknote: plainBox('blocknote'),
+  blocknote: DocumentShapeUtil,
 
   'context-node': plainBox('context-node'),
 
@@ -38,7 +41,7 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   'mind-elixir': MindMapShapeUtil,
 
-  'multi-table': plainBox('multi-table'),
+  'multi-table': MultiTableShapeUtil,
 
   'react-flow': plainBox('react-flow'),
 
@@ -73,6 +76,8 @@ export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
 
 /** What needs the editor and draws nothing, or draws elsewhere. */
 export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
+  CanvasSelectionContextReporter,
+
   CanvasTextClipboard,
 
   ExternalContent,

@@ -44,25 +44,27 @@ export function UsageDataSection() {
     }, 'Could not reset the device ID.')
 
   return (
-    <SettingsSection description="Control usage data collection." heading="Usage data">
-      <SettingsRow
-        controlId={switchId}
-        description="Send feature usage linked to your account when signed in. It does not include workspace content, file paths, or credentials."
-        label="Usage data collection"
-      >
-        <Switch checked={isEnabled} disabled={isBusy} id={switchId} onCheckedChange={choose} />
-      </SettingsRow>
-      <SettingsRow
-        description="Generate a new device ID. Your signed-in account remains associated with usage data."
-        label="Reset device ID"
-      >
-        <Button disabled={isBusy} variant="outline" onClick={reset}>
-          Reset
-        </Button>
-      </SettingsRow>
-      <p aria-live="polite" className="px-4 py-2.5 text-muted-foreground text-sm empty:hidden">
+    <>
+      <SettingsSection description="Control usage data collection." heading="Usage data">
+        <SettingsRow
+          controlId={switchId}
+          description="Send feature usage linked to your account when signed in. It does not include workspace content, file paths, or credentials."
+          label="Usage data collection"
+        >
+          <Switch checked={isEnabled} disabled={isBusy} id={switchId} onCheckedChange={choose} />
+        </SettingsRow>
+        <SettingsRow
+          description="Generate a new device ID. Your signed-in account remains associated with usage data."
+          label="Reset device ID"
+        >
+          <Button disabled={isBusy} variant="outline" onClick={reset}>
+            Reset
+          </Button>
+        </SettingsRow>
+      </SettingsSection>
+      <p aria-live="polite" className="-mt-5 mb-7 px-1 text-muted-foreground text-xs empty:hidden">
         {message}
       </p>
-    </SettingsSection>
+    </>
   )
 }

@@ -31,14 +31,18 @@ const KINDS = {
     createLabel: 'New Note',
     file: { extension: '.md', type: 'document' },
     storedAs: 'document',
-    tools: { carriedOut: [], host: 'resource-tab', surface: 'blocknote' },
+    tools: { carriedOut: ['blocknote', 'multitable'], host: 'resource-tab', surface: 'blocknote' },
   },
   canvas: {
     agentLabel: 'Canvas',
     copyable: 'unsaved',
     createLabel: 'New Canvas',
     file: { extension: '.canvas', type: 'canvas' },
-    tools: { carriedOut: [], host: 'canvas', surface: 'canvas' },
+    tools: {
+      carriedOut: ['blocknote', 'canvas', 'mindmap', 'multitable'],
+      host: 'canvas',
+      surface: 'canvas',
+    },
   },
   'multi-table': {
     agentLabel: 'Multi-dimensional table',

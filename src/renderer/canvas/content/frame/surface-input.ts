@@ -8,7 +8,8 @@ import {
   useRef,
 } from 'react'
 import type { Editor, TLShape } from 'tldraw'
-import { keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
+import { canvasSessionOf } from '../../canvas-task.tsx'
+import { keepWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
 import { consumeCanvasEvent, moveEmbeddedShape } from './move-embedded-shape.ts'
 import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
@@ -22,6 +23,8 @@ export interface SurfaceInputOptions {
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
+  /** What Escape closes first, wherever on the canvas it is. */
+  menus?: string
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
 }
@@ -52,12 +55,17 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
+    // Whoever takes it back wants all that was written. A save that fails has its own message.
+    canvasSessionOf(editor)
+      ?.resource.save()
+      .catch(() => undefined)
     editor.markHistoryStoppingPoint('delete')
     editor.deleteShapes(editor.getSelectedShapeIds())
   }
   const leaveByEscape = (event: KeyboardEvent) => {
-    const isFree = event.key === 'Escape' && !event.defaultPrevented && !event.nativeEvent.isComposing
-    if (!isFree || state.expanded || !event.currentTarget.contains(event.target as Node)) return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
+    if (!event.currentTarget.contains(event.target as Node)) return
+    if (options.menus && editor.getContainer().querySelector(options.menus)) return
     event.preventDefault()
     state.stopEditing()
   }
@@ -67,8 +75,9 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     onCut: stop,
     onDragOverCapture: markDrag(editor),
     onDropCapture: markDrag(editor),
+    // In its place nothing in it gets the keyboard before it is in use.
     onFocus: () => {
-      if (state.isActive) state.activate()
+      if (state.expanded) state.activate()
     },
     onKeyDown: leaveByEscape,
     onKeyDownCapture: pressKey,
@@ -80,6 +89,7 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     },
     onPaste: stop,
     onPointerDownCapture: press,
+    ref: keepWheel,
   }
 }
 
