@@ -38,6 +38,8 @@ export class ShapeDocument {
   /** The text and the blocks that the shape holds, as far as the editor knows. */
   #markdown: string
   #blocks: string
+  /** The same blocks as the shape has them. */
+  #stored: ShapeProps['document']
   #content: DocumentEditor['prosemirrorState']['doc']
   #isApplying = false
 
@@ -48,6 +50,7 @@ export class ShapeDocument {
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new kit.ShownText(this.editor, change => this.#change(change))
     this.#markdown = markdown?.trim() ? markdown : this.#markdownOf(document)
+    this.#stored = document
     this.#text.show(this.#markdown)
     this.#takeNames(document)
     this.#blocks = this.#readBlocks()
@@ -65,6 +68,8 @@ export class ShapeDocument {
 
   /** Brings what others have made of the shape into the editor, beside what is being written there. */
   follow({ document, markdown = this.#markdown }: ShapeProps): void {
+    if (document === this.#stored && markdown === this.#markdown) return
+    this.#stored = document
     const isEdited = this.edits.isPending
     if (markdown !== this.#markdown) {
       this.#text.merge(this.#markdown, markdown, { isEdited })
@@ -170,7 +175,8 @@ export class ShapeDocument {
 
   #update(): void {
     const { canvas, id } = this.#options
-    const props = { document: JSON.parse(this.#blocks), markdown: this.#markdown }
+    this.#stored = JSON.parse(this.#blocks)
+    const props = { document: this.#stored, markdown: this.#markdown }
     // Who locks a shape while somebody writes in it doesn't mean the last words.
     canvas.run(() => canvas.updateShape<DocumentShape>({ id, props, type: 'blocknote' }), {
       ignoreShapeLock: true,

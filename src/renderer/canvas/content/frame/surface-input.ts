@@ -123,7 +123,7 @@ function isOnScrollbar(element: HTMLElement, { offsetX, offsetY }: MouseEvent): 
 }
 
 /** The kit takes every drop in its box to the canvas, except those that it has sent there itself. */
-function markDrag(editor: Editor) {
+export function markDrag(editor: Editor) {
   return (event: DragEvent) => {
     editor.markEventAsHandled(event)
     Object.assign(event.nativeEvent, { isSpecialRedispatchedEvent: true })
