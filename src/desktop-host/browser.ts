@@ -88,10 +88,9 @@ async function openPipe(pipe: DevToolsPipe): Promise<DevToolsPipe> {
     filter: [{ type: 'page' }, { exclude: true }],
   })
   // Electron gives the application's own pages what they ask for.
-  pipe.root.tell('Browser.setPermission', {
+  pipe.root.tell('Browser.grantPermissions', {
     origin: 'http://app.localhost',
-    permission: { name: 'local-fonts' },
-    setting: 'granted',
+    permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
   })
   return pipe
 }

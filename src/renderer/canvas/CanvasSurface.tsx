@@ -22,6 +22,12 @@ function isForControl({ ctrlKey, metaKey, target }: KeyboardEvent): boolean {
 /** A Task of kind `canvas`, or a `.canvas` file that is looked at. */
 export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new CanvasSession(tab))
+  const keep = (event: KeyboardEvent) => {
+    if (isForControl(event)) event.stopPropagation()
+  }
+  const markAsHandled = (event: KeyboardEvent) => {
+    if (isForControl(event)) session.editor?.markEventAsHandled(event)
+  }
   const { status } = useResource(session.resource, { active, tab })
   const [wasReady, setWasReady] = useState(false)
   if (status === 'ready' && !wasReady) setWasReady(true)
@@ -38,12 +44,11 @@ export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'ta
           aria-busy={status === 'loading'}
           className="canvas-stage relative min-h-0 flex-1"
           inert={status === 'loading'}
-          onKeyDown={event => {
-            if (isForControl(event)) event.stopPropagation()
-          }}
-          onKeyDownCapture={event => {
-            if (isForControl(event)) session.editor?.markEventAsHandled(event)
-          }}
+          onKeyDown={keep}
+          onKeyDownCapture={markAsHandled}
+          // The kit acts on some keys, such as Tab and Enter, only when they are let go.
+          onKeyUp={keep}
+          onKeyUpCapture={markAsHandled}
         >
           {wasReady ? (
             <CanvasStage active={active} session={session} tab={tab} />

@@ -14,6 +14,12 @@ import { GeoFillShapeUtil } from './fills/GeoFillShapeUtil.tsx'
 import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
 import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
 import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
+import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
+import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.ts'
+import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
+import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
+import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
+import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { SelectionTools } from './panels/SelectionTools.tsx'
@@ -31,13 +37,13 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
   blocknote: DocumentShapeUtil,
 
-  'context-node': plainBox('context-node'),
+  'context-node': ContextNodeShapeUtil,
 
   'dom-component': DomComponentShapeUtil,
 
-  'flow-edge': plainBox('flow-edge'),
+  'flow-edge': FlowEdgeShapeUtil,
 
-  'flow-node': plainBox('flow-node'),
+  'flow-node': FlowNodeShapeUtil,
 
   // The page may not frame the web: a link stays a bookmark.
   embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
@@ -48,7 +54,7 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   image: ImageEffectsShapeUtil,
 
-  'mind-elixir': plainBox('mind-elixir'),
+  'mind-elixir': MindMapShapeUtil,
 
   'multi-table': MultiTableShapeUtil,
 
@@ -88,6 +94,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
+  FlowOverlay,
+
   FrameBorderGlowOverlay,
 
   SelectionTools,
@@ -100,6 +108,8 @@ export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
 
   ExternalContent,
+
+  FlowRunsOwner,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)

@@ -52,7 +52,9 @@ function GlowingBorder({ frame }: { frame: TLFrameShape }) {
         width: frame.props.w + 1 / zoom,
       }}
     >
-      <span style={{ borderWidth: 8 / zoom, filter: `blur(${12 / zoom}px)` }} />
+      <span style={{ filter: `blur(${12 / zoom}px)` }}>
+        <span style={{ borderWidth: 8 / zoom }} />
+      </span>
     </div>
   )
 }
