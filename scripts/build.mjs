@@ -86,7 +86,8 @@ const targets = {
     },
   },
   renderer: {
-    sources: ['src/renderer', 'src/shared', 'src/assets', 'package.json'],
+    // The style sheet holds the classes that agents are told about.
+    sources: ['src/renderer', 'src/shared', 'src/assets', 'prompts/flow-node-component', 'package.json'],
     config: async out => {
       const { rendererConfig } = await import(pathToFileURL(path.join(root, 'vite.renderer.mjs')).href)
       return rendererConfig({ root, outDir: out })

@@ -7,10 +7,22 @@ import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.ts
 import { DocumentShapeUtil } from './content/document/DocumentShapeUtil.tsx'
 import { MultiTableShapeUtil } from './content/table/MultiTableShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
-import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
-import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
+import { CropToolbar } from './element-toolbar/CropToolbar.tsx'
+import { FrameBorderGlowOverlay } from './fills/FrameBorderGlowOverlay.tsx'
+import { FrameStyledShapeUtil } from './fills/FrameStyledShapeUtil.tsx'
+import { GeoFillShapeUtil } from './fills/GeoFillShapeUtil.tsx'
+import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
+import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
+import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
+import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
+import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.ts'
+import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
+import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
+import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
+import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
+import { SelectionTools } from './panels/SelectionTools.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
@@ -25,26 +37,32 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
   blocknote: DocumentShapeUtil,
 
-  'context-node': plainBox('context-node'),
+  'context-node': ContextNodeShapeUtil,
 
   'dom-component': DomComponentShapeUtil,
 
-  'flow-edge': plainBox('flow-edge'),
+  'flow-edge': FlowEdgeShapeUtil,
 
-  'flow-node': plainBox('flow-node'),
+  'flow-node': FlowNodeShapeUtil,
 
   // The page may not frame the web: a link stays a bookmark.
   embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
 
-  geo: CanvasGeoShapeUtil,
+  frame: FrameStyledShapeUtil,
 
-  'mind-elixir': plainBox('mind-elixir'),
+  geo: GeoFillShapeUtil,
+
+  image: ImageEffectsShapeUtil,
+
+  'mind-elixir': MindMapShapeUtil,
 
   'multi-table': MultiTableShapeUtil,
 
+  note: NoteTextStyleShapeUtil,
+
   'react-flow': plainBox('react-flow'),
 
-  text: CanvasTextShapeUtil,
+  text: StyledTextShapeUtil,
 
   todo: plainBox('todo'),
 }
@@ -59,18 +77,28 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
   HelpMenu: null,
 
+  ImageToolbar: CropToolbar,
+
   MenuPanel: null,
 
   NavigationPanel: CanvasNavigationPanel,
 
   SharePanel: null,
 
+  StylePanel: null,
+
   Toolbar: CanvasMainToolbar,
+
+  VideoToolbar: null,
 }
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
-  GroupToolbar,
+  FlowOverlay,
+
+  FrameBorderGlowOverlay,
+
+  SelectionTools,
 }
 
 /** What needs the editor and draws nothing, or draws elsewhere. */
@@ -80,6 +108,8 @@ export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
 
   ExternalContent,
+
+  FlowRunsOwner,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
