@@ -3,7 +3,7 @@ import react from '@vitejs/plugin-react'
 import { afterAll, beforeAll, test } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
 import type { CanvasTimes } from './canvas-page/main.tsx'
-import { compare } from './figures.ts'
+import { compare, within } from './figures.ts'
 
 let built: BuiltPage
 
@@ -22,4 +22,29 @@ test('a canvas of 5,000 shapes beside the bare kit', async () => {
   compare('Pan 5,000 shapes', { ...times.pan, limit: 1.2 })
   compare('Zoom 5,000 shapes', { ...times.zoom, limit: 1.2 })
   compare('Write 5,000 shapes', { ...times.save, limit: 1.5 })
+})
+
+test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async () => {
+  const page = await built.browser.newPage()
+  await page.goto(built.address)
+  await page.waitForFunction('globalThis.agentDraws')
+  const times = (await page.evaluate('agentDraws(5000, 20)')) as { baseline: number; ours: number }
+  compare('Add a shape to 5,000', { ...times, limit: 1.5 })
+
+  await page.evaluate('watchPen()')
+  let isDrawing = true
+  const drawn = page.evaluate('agentDraws(5000, 100)').finally(() => {
+    isDrawing = false
+  })
+  await page.locator('.tl-shapes [data-shape-type]').first().waitFor({ state: 'attached' })
+  await page.locator('.tl-container').focus()
+  await page.keyboard.press('d')
+  for (let y = 100; isDrawing; y = 100 + ((y + 7) % 500)) {
+    await page.mouse.move(200, y)
+    await page.mouse.down()
+    await page.mouse.move(500, y, { steps: 10 })
+    await page.mouse.up()
+  }
+  await drawn
+  within('Wait for the pen', (await page.evaluate('longest.pen')) as number, 100)
 })

@@ -11,6 +11,7 @@ import {
   toRichText,
 } from 'tldraw'
 import 'tldraw/tldraw.css'
+import { CanvasAgent } from '../../src/renderer/canvas/agent/canvas-agent.ts'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
 
@@ -125,4 +126,34 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-Object.assign(globalThis, { measureCanvas: measure })
+/** Lets an agent add shapes one after another, each beside a bare save of the same canvas. */
+async function draw(count: number, added: number): Promise<Times> {
+  const agent = new CanvasAgent(await openOurs(drawing(count)), session.resource)
+  agent.isShown = true
+  const execute = agent.bridge.createRunToolExecutor()
+  const options = { conversationArtifacts: [], signal: new AbortController().signal }
+  const times = { baseline: 0, ours: 0 }
+  for (let index = 0; index < added; index++) {
+    times.baseline += await time(() => {
+      session.resource.changed()
+      return session.resource.save()
+    })
+    times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
+  }
+  agent.end()
+  return times
+}
+
+/** How long the pen waits for its line, at worst, from here on. */
+function watchPen(): void {
+  const longest = { pen: 0 }
+  Object.assign(globalThis, { longest })
+  const follow = ({ timeStamp }: PointerEvent) =>
+    requestAnimationFrame(() => {
+      longest.pen = Math.max(longest.pen, performance.now() - timeStamp)
+    })
+  for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
+    addEventListener(type, follow, { capture: true })
+}
+
+Object.assign(globalThis, { agentDraws: draw, measureCanvas: measure, watchPen })
