@@ -1,15 +1,34 @@
+import { createWriteStream, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { afterAll, beforeAll, test } from 'vitest'
+import type { Plugin } from 'vite'
+import { afterAll, beforeAll, test, vi } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
 import type { CanvasTimes } from './canvas-page/main.tsx'
 import { compare, within } from './figures.ts'
 
 let built: BuiltPage
 
+/** Writes what the page posts to the disk, as the application does. */
+const disk: Plugin = {
+  configurePreviewServer({ middlewares }) {
+    const file = path.join(mkdtempSync(path.join(tmpdir(), 'corvana-canvas-bench-')), 'canvas.json')
+    middlewares.use('/save', async (request, response) => {
+      await pipeline(request, createWriteStream(file, { flush: true }))
+      response.end()
+    })
+  },
+  name: 'disk',
+}
+
 beforeAll(async () => {
+  // Otherwise React would check itself all the time.
+  vi.stubEnv('NODE_ENV', 'production')
   const page = fileURLToPath(new URL('./canvas-page', import.meta.url))
-  built = await serveBuiltPage(page, { plugins: [react()] })
+  built = await serveBuiltPage(page, { plugins: [react(), disk] })
 })
 afterAll(() => built?.close())
 

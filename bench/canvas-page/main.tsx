@@ -14,6 +14,7 @@ import 'tldraw/tldraw.css'
 import { CanvasAgent } from '../../src/renderer/canvas/agent/canvas-agent.ts'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
+import type { TextStore } from '../../src/renderer/surface/stored-text.ts'
 
 interface Times {
   baseline: number
@@ -76,9 +77,16 @@ async function openBare(text: string): Promise<Editor> {
 let session: CanvasSession
 let disconnect = () => {}
 
-async function openOurs(text: string): Promise<Editor> {
+async function openOurs(text: string, write = async (_text: string): Promise<unknown> => 1): Promise<Editor> {
   disconnect()
-  session = new CanvasSession(tab, { read: async () => ({ revision: 1, text }), write: async () => 1 })
+  const texts: TextStore = {
+    read: async () => ({ revision: 1, text }),
+    async write(_tab, written) {
+      await write(written)
+      return 1
+    },
+  }
+  session = new CanvasSession(tab, texts)
   disconnect = session.resource.connect()
   while (session.resource.state.get().status !== 'ready') await nextFrame()
   await show(<CanvasStage active session={session} tab={tab} />)
@@ -128,7 +136,8 @@ async function measure(count: number): Promise<CanvasTimes> {
 
 /** Lets an agent add shapes one after another, each beside a bare save of the same canvas. */
 async function draw(count: number, added: number): Promise<Times> {
-  const agent = new CanvasAgent(await openOurs(drawing(count)), session.resource)
+  const write = (body: string) => fetch('/save', { body, method: 'POST' })
+  const agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
   agent.isShown = true
   const execute = agent.bridge.createRunToolExecutor()
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
