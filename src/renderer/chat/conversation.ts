@@ -240,7 +240,10 @@ export class Conversation implements ChatController {
     const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
-    if (isShown) options.onTaken?.()
+    if (isShown) {
+      options.onTaken?.()
+      this.#keeper?.sent()
+    }
     const isFirst = !before.some(message => message.role === 'user')
     if (isFirst && isShown) {
       this.#setup.begun?.(promptText)
@@ -328,6 +331,7 @@ export class Conversation implements ChatController {
       this.#run = undefined
       this.followUps.hold()
       this.#update(before, 'idle')
+      keeper.changed()
       this.#setup.tellStatus('stopped')
       return false
     }
