@@ -185,7 +185,8 @@ test('a crash right after a message was sent costs neither it nor what was typed
     { name: 'default', steps: [{ repeat: 10_000, steps: [{ text: 'word ' }, { wait: 20 }] }] },
   ])
   await send(page, 'Keep this')
-  const stored = () => (existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined)
+  const stored = () =>
+    existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined
   // Far sooner than the first pause of an agent that never makes one.
   await expect.poll(stored, { interval: 20, timeout: 3000 }).toBe('Keep this')
   await page.getByRole('textbox').pressSequentially('And this')
