@@ -1,16 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import {
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  realpath,
-  rm,
-  rmdir,
-  unlink,
-  writeFile,
-} from 'node:fs/promises'
+import { lstat, mkdir, open, readdir, realpath, rm, rmdir, unlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { nameCompareKey } from '../../shared/entry-names.ts'
@@ -27,6 +16,7 @@ import {
 } from './exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { entryVersion } from './file-version.ts'
+import { readFileText } from './read-file.ts'
 import { UserError } from './user-error.ts'
 import {
   isPathInside,
@@ -149,7 +139,7 @@ export async function finishEntryChanges(workspacePath: string): Promise<void> {
   for (const noteFile of names.map(name => path.join(folder, name))) {
     if (openNotes.has(noteFile)) continue
     try {
-      const note = NoteSchema.safeParse(parseNote(await readFile(noteFile, 'utf8')))
+      const note = NoteSchema.safeParse(parseNote(await readFileText(noteFile)))
       if (note.success) await finishChange(workspacePath, note.data)
       await rm(noteFile, { force: true })
     } catch (error) {

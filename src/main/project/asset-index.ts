@@ -1,10 +1,11 @@
-import { type FileHandle, mkdir, open, readFile, rm } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
+import { readFileText } from '../base/read-file.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
@@ -172,7 +173,7 @@ export class AssetIndex {
   async #replayLog(): Promise<void> {
     let text: string
     try {
-      text = await readFile(this.#logFile, 'utf8')
+      text = await readFileText(this.#logFile)
     } catch (error) {
       if (isNotFound(error)) return
       throw error

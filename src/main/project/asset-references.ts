@@ -1,10 +1,11 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
+import { readFileText } from '../base/read-file.ts'
 import { isNewerRecord } from '../base/stored-json.ts'
 import {
   projectDataDirectoryOf,
@@ -79,7 +80,7 @@ export async function readFileReferences(
     const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, filePath, {
       allowMissing: true,
     })
-    const text = await readFile(canonicalPath, 'utf8').catch(error => {
+    const text = await readFileText(canonicalPath).catch(error => {
       if (isNotFound(error)) return ''
       throw error
     })
@@ -106,7 +107,7 @@ export async function findCitingFiles(
   for (const file of await buildFileSearchIndex(workspacePath)) {
     if (!file.fileType) continue
     // What cannot be read now could not be read by the user either.
-    const refs = assetReferencesIn(await readFile(file.path, 'utf8').catch(() => ''))
+    const refs = assetReferencesIn(await readFileText(file.path).catch(() => ''))
     if ([...refs].some(id => wanted.has(id))) sources.set(fileSourceId(workspacePath, file.path), refs)
   }
   return sources
@@ -131,7 +132,7 @@ export async function readConversationSources(workspacePath: string): Promise<Ma
   for (const name of names) {
     if (!name.endsWith('.json')) continue
     const id = name.slice(0, -'.json'.length)
-    const refs = await readFile(path.join(folder, name), 'utf8').then(
+    const refs = await readFileText(path.join(folder, name)).then(
       text => conversationAssetReferences(parseJson(text), id),
       () => undefined,
     )

@@ -1,6 +1,7 @@
-import { appendFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
+import { appendFile, mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { isNotFound } from '../base/file-errors.ts'
+import { readFileText } from '../base/read-file.ts'
 import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from '../base/workspace-paths.ts'
 
 /** Keeps the user's conversations and drafts out of commits, without touching a file that the repository shares. */
@@ -13,7 +14,7 @@ export async function excludeDataDirectoryFromGit(workspacePath: string): Promis
   try {
     // Where the repository comes from a stranger, a link in it could lead to the user's shell profile.
     await resolveContainedPath(repository.gitDirectory, excludeFile, { allowMissing: true })
-    const text = await readFile(excludeFile, 'utf8').catch(error => {
+    const text = await readFileText(excludeFile).catch(error => {
       if (isNotFound(error)) return ''
       throw error
     })
@@ -71,5 +72,5 @@ async function isDirectory(target: string): Promise<boolean> {
 
 /** A pointer that is missing or cannot be read names no repository. */
 function readPointer(filePath: string): Promise<string> {
-  return readFile(filePath, 'utf8').catch(() => '')
+  return readFileText(filePath).catch(() => '')
 }

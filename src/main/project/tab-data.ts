@@ -1,4 +1,4 @@
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { markdownForTitle } from '../../shared/document/index.ts'
@@ -6,6 +6,7 @@ import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { readFileText } from '../base/read-file.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
@@ -91,7 +92,7 @@ export async function readTabDataFile(
     return file && { data: file.data, revision: file.revision }
   }
   try {
-    return { data: await readFile(filePath, 'utf8'), revision: 0 }
+    return { data: await readFileText(filePath), revision: 0 }
   } catch (error) {
     if (isNotFound(error)) return undefined
     throw error
@@ -110,7 +111,7 @@ const TEXT_TAIL =
 const MAX_TAIL_LENGTH = 500
 
 export async function readTabTextFile(workspacePath: string, tabId: string): Promise<TabText | undefined> {
-  const stored = await readFile(await tabFile(workspacePath, tabId, 'json'), 'utf8').catch(error => {
+  const stored = await readFileText(await tabFile(workspacePath, tabId, 'json')).catch(error => {
     if (isNotFound(error)) return undefined
     throw error
   })

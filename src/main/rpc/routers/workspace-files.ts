@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { lstat, mkdir, readFile, stat } from 'node:fs/promises'
+import { lstat, mkdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { dialog } from 'electron'
 import { z } from 'zod'
@@ -12,6 +12,7 @@ import { appPaths } from '../../base/app-paths.ts'
 import { entryFailure } from '../../base/entry-failure.ts'
 import { fileErrorCode } from '../../base/file-errors.ts'
 import { buildFileSearchIndex } from '../../base/file-search-index.ts'
+import { readFileBytes } from '../../base/read-file.ts'
 import { saveFailure } from '../../base/storage-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath, spelledOnDisk } from '../../base/workspace-paths.ts'
@@ -110,7 +111,7 @@ export const fileProcedures = {
       if (fileExtension(input.filePath) !== 'md')
         throw new UserError('Only Markdown documents can be opened as documents.')
       const title = path.parse(input.filePath).name
-      const content = await readFile(file).catch(rethrowForUser)
+      const content = await readFileBytes(file, { isChecked: true }).catch(rethrowForUser)
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
       const text = content.toString('utf8')
