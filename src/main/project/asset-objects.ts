@@ -1,7 +1,7 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { open, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { renameWhenFree } from '../base/atomic-write.ts'
+import { newTemporaryId, renameWhenFree } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
@@ -36,7 +36,7 @@ export async function writeUpload(
   maxBytes: number,
 ): Promise<{ path: string; id: string; size: number }> {
   const folder = objectsFolder(workspacePath)
-  const temporary = path.join(folder, `.upload-${process.pid}-${randomUUID()}.tmp`)
+  const temporary = path.join(folder, `.upload-${process.pid}-${newTemporaryId()}.tmp`)
   const file = await withFolder(workspacePath, folder, () => open(temporary, 'wx'))
   const hash = createHash('sha256')
   let size = 0

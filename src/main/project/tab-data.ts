@@ -6,6 +6,7 @@ import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { fileVersion } from '../base/file-version.ts'
 import { readFileText } from '../base/read-file.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
@@ -26,6 +27,8 @@ export interface TabData {
   data: unknown
   /** Always 0 for documents. */
   revision: number
+  /** Documents have this instead. */
+  version?: string
 }
 
 const CurrentTabDataSchema = z
@@ -92,7 +95,9 @@ export async function readTabDataFile(
     return file && { data: file.data, revision: file.revision }
   }
   try {
-    return { data: await readFileText(filePath), revision: 0 }
+    // In this order, so that a text which is replaced meanwhile counts as old.
+    const version = await fileVersion(filePath)
+    return { data: await readFileText(filePath), revision: 0, version }
   } catch (error) {
     if (isNotFound(error)) return undefined
     throw error

@@ -342,7 +342,7 @@ export class ResourceSession {
       }
       if (text === this.#stored?.text) return
       try {
-        const revision = await this.#store.write(tab, text, this.#stored?.revision)
+        const revision = await this.#store.write(tab, text, this.#stored)
         this.#stored = { revision, text }
         if (sent === this.#sent) this.#sent = undefined
         return
