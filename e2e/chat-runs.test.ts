@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { AgentConversation } from '../src/shared/conversation.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { notePassingTexts } from './support/passing-texts.ts'
 import { makeHome } from './support/project.ts'
 import { shareApplication } from './support/shared-application.ts'
 
@@ -47,9 +48,10 @@ test('a chat is named after its first request, then better, and never against th
   const page = await startChat([
     { name: 'default', title: 'Spring launch', titleAfterMs: 1000, steps: [{ text: 'Done.' }] },
   ])
+  const passed = await notePassingTexts(page)
   await send(page, 'Please can you, outline the launch plan')
-  await task(page, 'outline the launch plan').waitFor()
   await task(page, 'Spring launch').waitFor()
+  expect(await passed()).toMatch(/^outline the launch plan$/m)
 
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()

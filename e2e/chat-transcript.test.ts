@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Application } from './support/application.ts'
+import { notePassingTexts } from './support/passing-texts.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication({ scriptedAgent: true })
@@ -58,11 +59,12 @@ test('the work of a turn is told in one line, folds away when it is done, and st
       ],
     },
   ])
+  const passed = await notePassingTexts(page)
   await send(page, 'How is the plan?')
-  await log(page).getByText('Reconnecting... waiting for network (attempt 1/5)').waitFor()
-  await log(page).getByRole('button', { name: 'Reading 1 file' }).waitFor()
   const fold = log(page).getByRole('button', { name: /^Worked for \ds$/ })
   await fold.waitFor()
+  expect(await passed()).toContain('Reconnecting... waiting for network (attempt 1/5)')
+  expect(await passed()).toContain('Reading 1 file')
   expect(
     await log(page)
       .getByText(/Reconnecting|Read 1 file|exit 1/)

@@ -37,7 +37,8 @@ test('a deleted note comes back from the Archive, which stays until the user lea
 test('the colour of the sidebar follows the picker, and is there after a restart', async () => {
   const { page } = await shared.open()
   const openAppearance = async (page: Page) => {
-    await page.getByRole('button', { name: '打开设置' }).press('Enter')
+    // A page that has just opened may still take the keyboard to its own field.
+    await page.getByRole('button', { name: '打开设置' }).click()
     await page.getByRole('searchbox', { name: 'Search settings' }).fill('opacity')
     await page.getByRole('button', { exact: true, name: 'Opacity' }).press('Enter')
   }

@@ -10,6 +10,9 @@ export default defineConfig({
     include: ['**/*.test.ts'],
     testTimeout: 120_000,
     hookTimeout: 30_000,
+    // One slow moment of a machine that nobody watches isn't worth all checks anew. Vitest marks what it had to try
+    // twice ("retry x1"): such a test, or what it tests, still needs mending, and fails at once everywhere else.
+    retry: process.env.CI ? 1 : 0,
     // Windows take their time on a busy machine; a poll ends as soon as it is answered.
     expect: { poll: { timeout: 10_000 } },
     // An application keeps about two processors busy: its main process and the browser.

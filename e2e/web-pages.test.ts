@@ -161,8 +161,8 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   await source.getByText('popup').click()
   await row('Signed in').waitFor()
 
-  const count = async () => (await application.pages()).length
-  const before = await count()
+  const popups = async () =>
+    (await application.pages()).map(one => one.url()).filter(url => /\/(spam\d|one|two)$/.test(url))
   await source.evaluate(() => {
     for (let number = 0; number < 10; number++) {
       window.open(`/spam${number}`)
@@ -173,7 +173,7 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   await source.click('h1')
   await source.evaluate(() => ['one', 'two'].map(name => window.open(`/${name}`, name, 'width=300') !== null))
   await webPage('/one')
-  expect(await count()).toBe(before + 1)
+  expect(await popups()).toEqual([`${site.origin}/one`])
   expect(await external()).toHaveLength(1)
   expect(site.requests.filter(url => /spam|two/.test(url))).toEqual([])
 })

@@ -314,3 +314,30 @@ test('a crashed page comes back with what was saved, and leaves a report', async
   // Nobody would hear the answer to what the page had asked.
   expect((await windowState(question))?.visible).not.toBe(true)
 })
+
+test('a page that hangs is loaded anew without its Task, and holds up no quit', async () => {
+  await application.quit()
+  application = startApplication({ home: application.home })
+  page = await application.window()
+  await application.main(({ dialog }) => {
+    dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
+  })
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { name: 'New Chat' }).click()
+  const record = path.join(project, '.corvana/workspace.json')
+  await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).activeTabId).toBeTruthy()
+  const title = await page.locator('[role=treeitem][aria-selected=true]').getAttribute('aria-label')
+  const hang = 'setTimeout(() => { while (true); })'
+  await page.evaluate(hang)
+  // The driver gives up on a page that has crashed, so the main process asks.
+  const run = (script: string) =>
+    application.main(
+      ({ BrowserWindow }, script) => BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(script),
+      script,
+    )
+  await expect
+    .poll(() => run('document.body.innerText').catch(() => ''), { timeout: 40_000 })
+    .toContain(`“${title}” isn't open`)
+  await run(hang)
+  expect(await application.quit()).toBe(0)
+})

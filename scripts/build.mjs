@@ -25,7 +25,13 @@ const external = id =>
 
 /** Settings that a release is built with. A build without them leaves them to the run's environment. */
 const settings = Object.fromEntries(
-  ['CORVANA_CLOUD_API_URL', 'CORVANA_CLOUD_SITE_URL', 'CORVANA_CLOUD_LOGOUT_URL']
+  [
+    'CORVANA_CLOUD_API_URL',
+    'CORVANA_CLOUD_SITE_URL',
+    'CORVANA_CLOUD_LOGOUT_URL',
+    'CORVANA_ANALYTICS_URL',
+    'CORVANA_ANALYTICS_TOKEN',
+  ]
     .filter(name => process.env[name])
     .map(name => [`process.env.${name}`, JSON.stringify(process.env[name])]),
 )

@@ -11,6 +11,8 @@ const MAIN = [
   'base',
   'project',
   'account',
+  'analytics',
+  'updates',
   'conversations',
   'files',
   'agent/programs',

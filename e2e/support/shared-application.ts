@@ -1,5 +1,6 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach } from 'vitest'
 import { type Application, finishOnboarding, openAtStart, startApplication } from './application.ts'
@@ -102,8 +103,7 @@ async function beginAnew(application: Application, prepare: () => void): Promise
   const session = await page.context().newCDPSession(page)
   await session.send('Page.enable')
   await session.send('Page.addScriptToEvaluateOnNewDocument', { source: FORGET })
-  // The last test's page may still be writing there.
-  rmSync(path.join(application.userData, 'project-store'), { force: true, maxRetries: 10, recursive: true })
+  await removeWhileWritten(path.join(application.userData, 'project-store'))
   rmSync(path.join(application.userData, 'browser-history.json'), { force: true })
   rmSync(path.join(application.home, '.local/share/Trash'), { force: true, recursive: true })
   finishOnboarding(application.userData)
@@ -111,6 +111,18 @@ async function beginAnew(application: Application, prepare: () => void): Promise
   await page.reload()
   // The script goes with its session; a page that is loaded again keeps its storage.
   await session.detach()
+}
+
+/** The last test's page may still be writing there. */
+async function removeWhileWritten(folder: string): Promise<void> {
+  for (let tries = 0; existsSync(folder); tries += 1) {
+    try {
+      rmSync(folder, { force: true, recursive: true })
+    } catch (error) {
+      if (tries === 20) throw error
+    }
+    await sleep(50)
+  }
 }
 
 /**

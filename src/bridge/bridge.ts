@@ -293,4 +293,6 @@ if (window.top === window) {
   dispatchInPage(C.WORKSPACE_SYNC, 'corvana:workspace-sync')
   dispatchInPage(C.UPDATER_STATE_CHANGE, 'corvana:updater-state-change')
   forwardRpcPort()
+  // A page that hangs doesn't get here, and that is what the main process wants to know.
+  listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
 }

@@ -5,7 +5,7 @@ import { DevToolsPipe, type DevToolsSession, type Fields } from './devtools-pipe
 import { findBrowser } from './find-browser.ts'
 
 /** How long the browser stays for what has to be asked of it at the end. */
-const LAST_STEPS_MS = 1000
+const LAST_STEPS_MS = 5000
 
 const HEADLESS = [
   '--headless',

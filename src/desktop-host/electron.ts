@@ -4,6 +4,7 @@
  */
 import './popups.ts'
 import { app } from './app.ts'
+import { autoUpdater } from './auto-updater.ts'
 import { BrowserWindow } from './browser-window.ts'
 import { ClipboardItem, clipboard } from './clipboard.ts'
 import { ipcMain } from './ipc-main.ts'
@@ -18,6 +19,7 @@ import { WebContents as webContents } from './web-contents.ts'
 
 export {
   app,
+  autoUpdater,
   BrowserWindow,
   ClipboardItem,
   clipboard,

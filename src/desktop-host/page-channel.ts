@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { MessagePortMain, type PortMessage, type PortPeer } from './message-port.ts'
 import { DOWN, type DownMessage, type UpMessage } from './page-script.ts'
@@ -7,6 +8,17 @@ const codec = createValueCodec()
 
 /** The page does nothing else while it takes one in. */
 const MAX_BATCH = 100
+
+/** A page that hangs has nothing more to say. */
+const LAST_WORDS_MS = 1000
+/** A message to a port takes a turn or two of the page's events until it is here. */
+const TURNS = `(async () => {
+  for (let turn = 0; turn < 3; turn++) await new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = resolve
+    port2.postMessage(0)
+  })
+})()`
 
 export const readMessages = (payload: string): UpMessage[] => codec.decode(payload) as UpMessage[]
 
@@ -46,6 +58,17 @@ export class PageChannel {
   hold(held: boolean): void {
     this.#held = held
     if (!held) this.#flush()
+  }
+
+  /**
+   * Resolves when all that the page has posted is here. On Electron it leaves the page's process at once; here it would
+   * end with a document that gives way to the next.
+   */
+  async lastWords(): Promise<void> {
+    if (this.#ended) return
+    const params = { awaitPromise: true, contextId: this.contextId, expression: TURNS }
+    const said = this.session.send('Runtime.evaluate', params).catch(() => undefined)
+    await Promise.race([said, sleep(LAST_WORDS_MS, undefined, { ref: false })])
   }
 
   /** The ports that a page sent along, as ports of this process. */

@@ -26,7 +26,7 @@ export class PageNavigation {
   constructor(
     readonly page: EventEmitter,
     readonly handlers: Map<string, SchemeHandler> | undefined,
-    options: { alreadyLoading: boolean },
+    readonly options: { alreadyLoading: boolean; lastWords: () => Promise<void> | undefined },
   ) {
     this.#started = options.alreadyLoading
     this.#ownLoads = options.alreadyLoading ? 1 : 0
@@ -231,7 +231,13 @@ export class PageNavigation {
     }
     const scheme = address.slice(0, address.indexOf(':')).toLowerCase()
     const served = scheme === 'file' || declaredSchemes().includes(scheme)
-    if (served && this.handlers) void answerRequest(session, paused, this.handlers)
-    else session.tell('Fetch.continueRequest', { requestId })
+    const go = () => {
+      if (served && this.handlers) void answerRequest(session, paused, this.handlers)
+      else session.tell('Fetch.continueRequest', { requestId })
+    }
+    // The document that stands there goes as soon as the next one answers.
+    const lastWords = resourceType === 'Document' && isMainFrame ? this.options.lastWords() : undefined
+    if (lastWords) void lastWords.then(go)
+    else go()
   }
 }

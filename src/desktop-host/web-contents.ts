@@ -99,6 +99,7 @@ export class WebContents extends EventEmitter {
     this.session = preferences.session ?? sessionFor(preferences.partition)
     this.#navigation = new PageNavigation(this, this.session.handlers, {
       alreadyLoading: opened !== undefined,
+      lastWords: () => this.#worlds.current?.lastWords(),
     })
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
@@ -341,6 +342,10 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = (): boolean => this.#navigation.loading
   isDestroyed = (): boolean => this.#destroyed
   isCrashed = (): boolean => this.#crashed
+  /** Also ends a page that hangs. */
+  forcefullyCrashRenderer(): void {
+    this.#tell('Page.crash')
+  }
   getType = (): string => 'window'
 
   readonly navigationHistory = platformObject('navigationHistory', {

@@ -92,6 +92,8 @@ export const IPC_CHANNELS = {
   TERMINAL_DATA: 'terminal:data',
   TERMINAL_DRAWN: 'terminal:drawn',
   TERMINAL_EXIT: 'terminal:exit',
+  PAGE_ANSWER: 'page:answer',
+  PAGE_ASK: 'page:ask',
   TERMINAL_KEYBOARD: 'terminal:keyboard',
   TERMINAL_KILL: 'terminal:kill',
   TERMINAL_RESIZE: 'terminal:resize',

@@ -1,3 +1,4 @@
+import { fileObjectId } from '../../shared/file-object-id.ts'
 import { projectServices } from '../project/project-services.ts'
 
 export function trackRenamedFile(oldPath: string): void {
@@ -7,12 +8,4 @@ export function trackRenamedFile(oldPath: string): void {
     object_kind: 'file',
     origin: 'user',
   })
-}
-
-/** Stands for a file in analytics, which must not learn its name. */
-export function fileObjectId(filePath: string): string {
-  let hash = 0
-  for (let index = 0; index < filePath.length; index++)
-    hash = (hash * 31 + filePath.charCodeAt(index)) % 2_147_483_647
-  return `file-${hash.toString(16).padStart(8, '0')}`
 }

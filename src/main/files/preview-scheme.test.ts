@@ -5,6 +5,7 @@ import { writeCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectStore } from '../project/project-store.ts'
 import { runScratchDirectory } from '../project/scratch-directory.ts'
 import { StoreFixture } from '../testing/store-fixture.ts'
+import { closeDesignedPage, openDesignedPage } from './designed-pages.ts'
 import {
   registerDocumentMediaPreview,
   registerFilePreview,
@@ -201,4 +202,21 @@ describe('a visualisation', () => {
     expect(await ask(servePreview, addresses[0]!)).toMatchObject(unavailable)
     expect(await ask(servePreview, addresses[1]!)).toMatchObject({ status: 200 })
   })
+})
+
+it('serves designed pages, however many, with the pictures of their project', async () => {
+  const picture = `sha256-${'a'.repeat(64)}`
+  const page = `<html><head></head><img src="asset:${picture}">`
+  const addresses = []
+  for (let count = 0; count < 40; count++) addresses.push(await openDesignedPage(page))
+  const [first, second] = addresses as [string, string]
+  const { body, headers } = await ask(servePreview, first)
+  expect(body).toContain(`<img src="corvana-asset://preview/${picture}">`)
+  const policy = headers.get('content-security-policy')
+  expect(policy).toContain("sandbox allow-forms allow-scripts; default-src 'none'")
+  expect(policy).not.toMatch(/https?:|\*|'self'/)
+  closeDesignedPage(first)
+  expect(await ask(servePreview, first)).toMatchObject(notFound)
+  await writeCurrentWorkspaceRoot(fixture.path('other'))
+  expect(await ask(servePreview, second)).toMatchObject(notFound)
 })

@@ -1,15 +1,17 @@
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectStore } from '../project/project-store.ts'
+import { serveDesignedPage } from './designed-pages.ts'
 import { contentHeaders, notFound, serveFilePreview } from './file-previews.ts'
 import { respondWithFileRange } from './file-range-response.ts'
 import { serveText } from './text-offers.ts'
 import { serveVisualization } from './visualizations.ts'
 
-/** Answers `corvana-file:` addresses: visualisations, long texts, the user's files and, by an id, single assets. */
+/** Answers `corvana-file:` addresses: pages of agents, long texts, the user's files and, by an id, single assets. */
 export async function servePreview(request: Request): Promise<Response> {
   const { hostname } = new URL(request.url)
   if (hostname === 'visualization') return serveVisualization(request.url)
+  if (hostname === 'design') return serveDesignedPage(request.url)
   return hostname === 'text' ? serveText(request) : serveFilePreview(request)
 }
 

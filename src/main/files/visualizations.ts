@@ -23,7 +23,7 @@ const UNAVAILABLE = 'Preview unavailable.'
  * Everything that the page may use is inside it. Each way of loading is a way of sending data out, so none is left;
  * and the page that frames it lets the frame go nowhere else.
  */
-const POLICY = [
+export const CLOSED_PAGE_POLICY = [
   'sandbox allow-scripts',
   "default-src 'none'",
   "script-src 'unsafe-inline' 'unsafe-eval' data: blob:",
@@ -76,7 +76,7 @@ export async function serveVisualization(address: string): Promise<Response> {
   return new Response(withDefaults(visualization.html), {
     headers: {
       'cache-control': 'no-store',
-      'content-security-policy': POLICY,
+      'content-security-policy': CLOSED_PAGE_POLICY,
       'content-type': 'text/html; charset=utf-8',
       'x-content-type-options': 'nosniff',
     },
@@ -89,7 +89,7 @@ function withDefaults(html: string): string {
   return documentType + VISUALIZATION_DEFAULTS + html.slice(documentType.length) + SIZE_REPORTER
 }
 
-async function currentRealRoot(): Promise<string | undefined> {
+export async function currentRealRoot(): Promise<string | undefined> {
   const root = await readCurrentWorkspaceRoot()
   return root === undefined ? undefined : realpath(root).catch(() => undefined)
 }

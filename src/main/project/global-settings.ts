@@ -9,14 +9,20 @@ export type GlobalSettings = Record<string, unknown>
 const writes = new KeyedQueue()
 
 /** The settings as stored; none when the file is missing or damaged, so that the application still starts. */
-export async function readGlobalSettings(root: GlobalRoot = globalRoot()): Promise<GlobalSettings> {
+export function readGlobalSettings(root: GlobalRoot = globalRoot()): Promise<GlobalSettings> {
+  return readStoredSettings(root).catch(() => ({}))
+}
+
+/** The same for a choice that must not be taken for the usual one: settings that can't be read are a failure. */
+export async function readStoredSettings(root: GlobalRoot = globalRoot()): Promise<GlobalSettings> {
+  await root.ready()
   try {
-    await root.ready()
     return (await readStoredJson(root.settingsFile, GlobalSettingsFileSchema))?.settings ?? {}
   } catch (error) {
     // Somebody who has taken an update back must not be welcomed as a newcomer.
     const newer = error instanceof NewerRecordError ? NewerSettingsSchema.safeParse(error.record) : undefined
-    return newer?.data?.settings ?? {}
+    if (newer?.data) return newer.data.settings
+    throw error
   }
 }
 

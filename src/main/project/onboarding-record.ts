@@ -1,4 +1,4 @@
-import { access } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { z } from 'zod'
 import { userDataPath } from '../base/app-paths.ts'
 import { NewerRecordError } from '../base/stored-json.ts'
@@ -50,16 +50,22 @@ export async function completeOnboarding(): Promise<OnboardingRecord> {
   return (await readOnboardingRecord()) ?? (await writeOnboardingRecord())
 }
 
+/** Every start leaves this file; one without a version comes from a Corvana that had no welcome. */
+async function isFromBeforeWelcome(): Promise<boolean> {
+  try {
+    return !/"schemaVersion"/.test(await readFile(userDataPath('telemetry-id.json'), 'utf8'))
+  } catch {
+    return false
+  }
+}
+
 /** Whoever used the application before there was a welcome doesn't need one. Answers whether that is so. */
 export async function migrateOnboardingState(): Promise<boolean> {
   if (await readOnboardingRecord()) return false
   const signs = await Promise.all([
     hasKnownProject(),
     readCurrentWorkspaceRoot().then(root => root !== undefined),
-    access(userDataPath('telemetry-id.json')).then(
-      () => true,
-      () => false,
-    ),
+    isFromBeforeWelcome(),
   ])
   if (!signs.includes(true)) return false
   await writeOnboardingRecord()

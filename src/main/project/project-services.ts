@@ -7,6 +7,8 @@ import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 export interface ProjectServices {
   analytics: {
     track(event: string, properties?: Record<string, unknown>): void
+    /** Names the agents that are ready in every later event. */
+    setConfiguredDrivers(driverIds: readonly AgentDriverId[]): void
     setCurrentProjectId(projectId: string | undefined): void
     trackWorkspaceOpenFailed(error: unknown, durationMs: number): void
     trackWorkspaceRestoreFailed(stage: string, error: unknown): void
@@ -31,6 +33,7 @@ export interface ProjectServices {
 export const projectServices: ProjectServices = {
   analytics: {
     track() {},
+    setConfiguredDrivers() {},
     setCurrentProjectId() {},
     trackWorkspaceOpenFailed() {},
     trackWorkspaceRestoreFailed() {},

@@ -13,7 +13,9 @@ import { linkPreviewRouter } from './routers/link-preview.ts'
 import { officeRouter } from './routers/office.ts'
 import { onboardingRouter } from './routers/onboarding.ts'
 import { shellRouter } from './routers/shell.ts'
+import { telemetryRouter } from './routers/telemetry.ts'
 import { themeRouter } from './routers/theme.ts'
+import { updaterRouter } from './routers/updater.ts'
 import { windowRouter } from './routers/window.ts'
 import { workspaceRouter } from './routers/workspace.ts'
 
@@ -22,7 +24,9 @@ projectServices.releaseAgentSessions = request => agentRuntime.releaseSessions(r
 /** The root router: one key a router, one file a router under `routers/`. */
 export const rpcHandler = {
   agent: agentRouter,
+  telemetry: telemetryRouter,
   theme: themeRouter,
+  updater: updaterRouter,
   window: windowRouter,
   app: appRouter,
   auth: authRouter,

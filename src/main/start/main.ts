@@ -2,6 +2,7 @@ import { app, dialog, nativeImage, nativeTheme, safeStorage } from 'electron'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { acceptSignOutCallbackUrl } from '../account/browser-sign-out.ts'
 import { acceptSignInCallbackUrl } from '../account/login-challenge.ts'
+import { productAnalytics } from '../analytics/usage-data.ts'
 import { setAppPaths } from '../base/app-paths.ts'
 import { finishBeforeExit } from '../base/unfinished-work.ts'
 import { installBrowserViews, serveBrowserViews } from '../browser/index.ts'
@@ -29,6 +30,8 @@ import { createFatalErrorReporter, ignoreBrokenPipes, installFatalErrorObserver 
 import { installProjectSchemes } from './project-schemes.ts'
 import { type ReadyStep, runReadySequence } from './ready-sequence.ts'
 import { declareSchemes } from './schemes.ts'
+import { startUpdater } from './updates.ts'
+import { installUsageData } from './usage-data.ts'
 
 /** What happens once the platform is ready, in this order. */
 const readySteps: readonly ReadyStep[] = [
@@ -40,6 +43,11 @@ const readySteps: readonly ReadyStep[] = [
     name: 'spare an older install the welcome',
     run: async () => void (await migrateOnboardingState()),
     onFailure: "Failed to migrate the existing install's onboarding state.",
+  },
+  {
+    name: 'count what is used',
+    run: installUsageData,
+    onFailure: 'Usage data could not be prepared:',
   },
   {
     name: 'open the main window',
@@ -61,6 +69,7 @@ const readySteps: readonly ReadyStep[] = [
   { name: 'serve web pages', run: serveBrowserViews },
   { name: "serve the project's files", run: installProjectSchemes },
   { name: "tell the page of changes in the project's folder", run: pushFileChanges },
+  { name: 'look for updates', run: startUpdater, onFailure: 'Updater initialization failed' },
 ]
 
 /** Each takes a link that it waits for and answers whether it did. */
@@ -69,7 +78,10 @@ const deepLinkAcceptors = [acceptSignInCallbackUrl, acceptSignOutCallbackUrl]
 ignoreBrokenPipes()
 installFatalErrorObserver(
   createFatalErrorReporter({
-    observe: ({ kind, message, error }) => console.error(`Main process ${kind}: ${message}`, error),
+    observe: ({ kind, message, error }) => {
+      console.error(`Main process ${kind}: ${message}`, error)
+      productAnalytics.trackMainProcessError(kind, error)
+    },
     present: ({ message }) =>
       dialog.showErrorBox(
         'Corvana hit an unexpected problem',

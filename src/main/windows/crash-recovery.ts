@@ -1,4 +1,4 @@
-import { app, type BrowserWindow, dialog } from 'electron'
+import { app, type BrowserWindow, dialog, type WebContents } from 'electron'
 import { userDataPath } from '../base/app-paths.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
 import { ABORTED_LOAD } from './window-diagnostics.ts'
@@ -20,6 +20,15 @@ async function saveCrashReport(end: PageEnd): Promise<string | undefined> {
     console.error('Failed to save renderer crash report', error)
     return undefined
   }
+}
+
+/** Pages whose process was ended so that they load anew. */
+const ended = new WeakSet<WebContents>()
+
+/** Ends a page that no longer answers, and loads it again. */
+export function loadAnew(page: WebContents): void {
+  ended.add(page)
+  page.forcefullyCrashRenderer()
 }
 
 /** Offers to load the page again when its process has ended under the user's hands. */
@@ -57,7 +66,10 @@ export function offerReloadAfterCrash(window: BrowserWindow, beforeReload: () =>
   }
 
   page.on('render-process-gone', (_event, { reason, exitCode }) => {
-    if (reason !== 'clean-exit') recover({ reason, exitCode })
+    if (ended.delete(page)) {
+      beforeReload()
+      page.reload()
+    } else if (reason !== 'clean-exit') recover({ reason, exitCode })
   })
   page.on('did-fail-load', (_event, code, _description, _url, isMainFrame) => {
     // While developing, a page that fails to load is being worked on.

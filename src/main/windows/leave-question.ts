@@ -1,5 +1,5 @@
 import { type BrowserWindow, dialog } from 'electron'
-import { appState } from './app-state.ts'
+import { refuseQuit } from './quit.ts'
 
 /** Whether the user leaves a page that doesn't want to go. Without a question nothing would happen, and he would not learn why. */
 export function askBeforeLeaving(window: BrowserWindow, words: { message: string; detail: string }): boolean {
@@ -23,6 +23,6 @@ export function askBeforeLeavingPage(window: BrowserWindow): void {
     })
     // Preventing the event overrules the page.
     if (leaves) event.preventDefault()
-    else appState.isQuitting = false
+    else refuseQuit()
   })
 }

@@ -7,6 +7,7 @@ import { appState } from './app-state.ts'
 import { registerAppWindow } from './app-windows.ts'
 import { offerReloadAfterCrash } from './crash-recovery.ts'
 import { reportFullScreen } from './full-screen.ts'
+import { watchForHang } from './hang-watch.ts'
 import { IPC_CONTEXT } from './ipc-context.ts'
 import { askBeforeLeavingPage } from './leave-question.ts'
 import { mainWindowParts } from './main-window-parts.ts'
@@ -53,6 +54,7 @@ export function createMainWindow(): BrowserWindow {
   installNavigationGuard(window, trustedRendererUrl(), true)
   recordWindowDiagnostics(window, () => mainWindowParts.errorScreenShown(window))
   offerReloadAfterCrash(window, mainWindowParts.pageGone)
+  watchForHang(window)
   askBeforeLeavingPage(window)
   reportFullScreen(window)
   installKeyboardShortcuts(window)

@@ -11,6 +11,7 @@ const LAST_CALL_MS = 1_000
 type QuitHolder = () => boolean
 const holders: QuitHolder[] = []
 const steps: (() => void)[] = []
+const refusals: (() => void)[] = []
 
 /** For open documents that have to be saved or closed first. */
 export function holdQuitWhile(holder: QuitHolder): void {
@@ -20,6 +21,16 @@ export function holdQuitWhile(holder: QuitHolder): void {
 /** Runs when nothing holds the quit, before the windows close. A page may still refuse, so nothing final here. */
 export function onQuitAccepted(step: () => void): void {
   steps.push(step)
+}
+
+/** Runs when something that the user wants to keep open has stopped a quit. */
+export function onQuitRefused(step: () => void): void {
+  refusals.push(step)
+}
+
+export function refuseQuit(): void {
+  appState.isQuitting = false
+  for (const step of refusals) step()
 }
 
 /** The pages' calls, which the room above this one answers. */
@@ -36,6 +47,7 @@ export function installQuitSequence(pageCalls: PageCalls): void {
     if (phase !== 'running') return
     if (holders.some(holds => holds())) {
       event.preventDefault()
+      refuseQuit()
       return
     }
     appState.isQuitting = true

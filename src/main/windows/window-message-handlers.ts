@@ -6,6 +6,7 @@ import { recentlyClosedTasksSchema } from '../../shared/window-records.ts'
 import { UserError } from '../base/user-error.ts'
 import { buildAppMenu } from './app-menu.ts'
 import { isFullScreen, isSimpleFullScreen, setSimpleFullScreen } from './full-screen.ts'
+import { registerHangAnswers } from './hang-watch.ts'
 import { IPC_CONTEXT } from './ipc-context.ts'
 import { setRecentlyClosedTasks } from './recently-closed.ts'
 import { answerRequest } from './window-messages.ts'
@@ -20,6 +21,7 @@ const revealedPathSchema = z
 
 /** The main window's own messages: full screen, recently closed Tasks and revealing a file. */
 export function registerMainWindowMessages(): void {
+  registerHangAnswers(mainWindow)
   answerRequest(IPC_CHANNELS.WINDOW_GET_FULLSCREEN, { from: mainWindow, refuse: () => false }, () => {
     const window = mainWindow()
     return window !== undefined && isFullScreen(window)

@@ -1,5 +1,6 @@
 import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import { errorKindOf } from '../../shared/error-kind.ts'
+import { fileObjectId } from '../../shared/file-object-id.ts'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
 import type { TabKind, WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -46,6 +47,9 @@ export function contentObjectOf(kind: TabKind): ContentObject | undefined {
   return isContent ? (reportedName(kind) as ContentObject) : undefined
 }
 
+/** A file that is shown without a Task of its own is known by its path. */
+const reportedId = (id: string) => (/[\\/]/.test(id) ? fileObjectId(id.replace(/^preview:/, '')) : id)
+
 export type AnalyticsSurface =
   'chat_dock' | 'command_dialog' | 'global_search' | 'new_task' | 'sidebar_files' | 'sidebar_home'
 
@@ -67,7 +71,12 @@ export function trackContentEdited(
 ): void {
   trackEvent({
     event: 'Content Edited',
-    properties: { edit_kind: editKind, object_id: objectId, object_kind: objectKind, ...attribution },
+    properties: {
+      edit_kind: editKind,
+      object_id: reportedId(objectId),
+      object_kind: objectKind,
+      ...attribution,
+    },
     throttle_key: `${attribution.origin}:${objectKind}:${objectId}`,
   })
 }
@@ -85,7 +94,7 @@ export function trackContentCreated(
   const properties = { object_kind: objectKind, origin: attribution.origin }
   trackEvent({
     event: 'Content Created',
-    properties: objectId ? { ...properties, object_id: objectId } : properties,
+    properties: objectId ? { ...properties, object_id: reportedId(objectId) } : properties,
   })
 }
 
@@ -97,7 +106,7 @@ export function trackContentDeleted(
   const properties = { object_kind: objectKind, origin }
   trackEvent({
     event: 'Content Deleted',
-    properties: objectId ? { ...properties, object_id: objectId } : properties,
+    properties: objectId ? { ...properties, object_id: reportedId(objectId) } : properties,
   })
 }
 

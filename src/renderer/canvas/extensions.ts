@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
 import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
@@ -23,7 +24,7 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   'context-node': plainBox('context-node'),
 
-  'dom-component': plainBox('dom-component'),
+  'dom-component': DomComponentShapeUtil,
 
   'flow-edge': plainBox('flow-edge'),
 

@@ -6,7 +6,10 @@ import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { useSurfaceTools } from '../tools/use-surface-tools.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
+import { documentBridge } from './agent/document-tools.ts'
+import { useSelectionInChat } from './agent/selection-in-chat.ts'
 import { DocumentLookMenu } from './DocumentLookMenu.tsx'
 import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
@@ -21,6 +24,9 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   const look = useDocumentLook(tab)
   const { status } = useResource(session.resource, { active, tab })
   useEffect(() => offerEditHistory(historyOf(session)), [session])
+  const [bridge] = useState(() => documentBridge(session))
+  useSurfaceTools({ active, tab }, status === 'ready' ? bridge : undefined)
+  useSelectionInChat(session.editor, active)
   const { id } = tab
   const isBeingNamed = useWorkspace(
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,

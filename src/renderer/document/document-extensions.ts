@@ -1,6 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { blockMenuActive } from './active-block.ts'
 import { multiImageDrop } from './added-files.ts'
+import { documentSelectionTracking } from './agent/tracked-selection.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { headingEnter } from './headings/heading-keys.ts'
@@ -14,6 +15,7 @@ import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
+import { textVersion } from './text-version.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -23,6 +25,7 @@ export const documentExtensions = (): Extension[] => [
   blockMenuActive(),
   copiedWords(),
   dividerEnter(),
+  documentSelectionTracking(),
   documentPlaceholders(),
   duplicateTableKey(),
   headingEnter(),
@@ -34,6 +37,7 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  textVersion(),
   writeBelow(),
 ]
 

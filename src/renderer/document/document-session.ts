@@ -19,8 +19,10 @@ import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { DocumentTitleSync, fileTitleOf } from './document-title-sync.ts'
 import { createLiveEditor } from './live-editor.ts'
+import type { WrittenText } from './markdown/written-text.ts'
 import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
+import { textVersionOf } from './text-version.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -41,6 +43,7 @@ export class DocumentSession {
   /** What was read is shown under another title, which isn't stored yet. */
   #isRetitled = false
   #isApplying = false
+  #isOpen = false
 
   constructor(
     tab: WorkspaceTab,
@@ -87,7 +90,11 @@ export class DocumentSession {
 
   #connect(): () => void {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
+    this.#isOpen = true
     const stops = [
+      () => {
+        this.#isOpen = false
+      },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
       ...this.title.connect(),
@@ -139,6 +146,28 @@ export class DocumentSession {
     return this.#text.toMarkdown()
   }
 
+  /** It can be read and edited, in a Task that is still open. */
+  get isOpen(): boolean {
+    return this.#isOpen && this.resource.state.get().status === 'ready'
+  }
+
+  get shownTitle(): string {
+    return this.#text.title
+  }
+
+  /** The title stands in the text, and isn't only the name of its file. */
+  get hasOwnTitle(): boolean {
+    return !this.#text.isTitleAdded
+  }
+
+  /** Puts another text in place of the whole one, as an edit. `isNamed`: the file is to have its title as a name. */
+  rewrite(text: WrittenText, { isNamed }: { isNamed: boolean }): void {
+    const hadOwnTitle = this.hasOwnTitle
+    this.#text.rewrite(text, this.#fileTitle)
+    // A heading that a text brings along is no new name for its file.
+    if (this.#fileTitle !== undefined && !hadOwnTitle && !isNamed) this.title.namesTask = !this.hasOwnTitle
+  }
+
   /** A line to write on. It is stored with what is written there. */
   addFirstLine(title: Block): Block {
     this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
@@ -183,7 +212,10 @@ export class DocumentSession {
     // The kit also reports changes that leave everything as it is. A file must not be written because it was opened.
     const { doc } = this.editor.prosemirrorState
     if (doc.eq(this.#content)) return
+    const isOtherText = textVersionOf(doc) !== textVersionOf(this.#content)
     this.#content = doc
+    // Taking back an agent's text can take back a title that the file was no more called after.
+    if (isOtherText && !this.hasOwnTitle) this.title.namesTask = true
     this.resource.changed()
     this.title.follow(this.#text.title)
   }

@@ -6,5 +6,8 @@ export const loadDocumentSurface = () =>
 /** The schema, the Markdown reader and writer, and the rules on blocks. */
 export const loadDocumentKit = () => import('./document-kit.ts')
 
+/** Agents' tools on a document's blocks, wherever those are kept. */
+export const loadBlockTools = () => import('./agent/index.ts')
+
 export { isAllowedLinkAddress } from './blocks/link-address.ts'
 export * from './blocks/link-preview.ts'

@@ -8,6 +8,8 @@ import { tellSelectedBody } from './selection/body-selection.ts'
 /** Where a document belongs: media are kept in its project, and links lead from its file's folder. */
 export interface DocumentPlace {
   filePath?: string | undefined
+  /** The Task or shape that shows it, as agents are told. */
+  id?: string | undefined
   /** It is looked at among the files, without a Task of its own. */
   isPreview?: boolean
   projectId?: string | undefined

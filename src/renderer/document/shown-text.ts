@@ -13,7 +13,9 @@ import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { repairDocumentTitle } from './repair-title.ts'
+import { matchBlocks, replaceBlocks } from './replace-blocks.ts'
 import { documentBlockToNode } from './table/table-nodes.ts'
+import { setTextVersion, textVersionOf } from './text-version.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -21,19 +23,39 @@ interface KeyedBlock extends Keyed {
   block: Block
 }
 
+interface Version {
+  /** Every document shows a title. One that its text doesn't have stays out of the text until somebody changes it. */
+  addedTitle: string | undefined
+  written: WrittenText
+}
+
+/** So many texts that were put in place of another one can be taken back exactly as they were written. */
+const MAX_VERSIONS = 20
+
 /** A document's text in its editor: shown as blocks, and written back as it was but for what was edited. */
 export class ShownText {
   readonly #editor: DocumentEditor
   /** Changes the editor without an edit of the user's. */
   readonly #change: (change: () => void) => void
-  #written: WrittenText
-  /** Every document shows a title. One that its text doesn't have stays out of the text until somebody changes it. */
-  #addedTitle: string | undefined
+  /** What was last read. */
+  #base: Version
+  /** The texts that were put in its place since, to which undoing and redoing lead, by the document's version. */
+  readonly #versions = new Map<number, Version>()
 
   constructor(editor: DocumentEditor, change: (change: () => void) => void) {
     this.#editor = editor
     this.#change = change
-    this.#written = new WrittenText(editor, '')
+    this.#base = { addedTitle: undefined, written: new WrittenText(editor, '') }
+  }
+
+  get #now(): Version {
+    return this.#versions.get(this.#editor.transact(({ doc }) => textVersionOf(doc))) ?? this.#base
+  }
+
+  /** What somebody else has written holds, whatever is taken back here. */
+  #begin(version: Version): void {
+    this.#versions.clear()
+    this.#base = version
   }
 
   get title(): string {
@@ -49,14 +71,14 @@ export class ShownText {
   setTitle(title: string): void {
     const editor = this.#editor
     // The name of a file goes on standing there when it changes; a note's name belongs to its text.
-    if (this.#addedTitle && this.isTitleAdded) this.#addedTitle = title
+    if (this.#now.addedTitle && this.isTitleAdded) this.#now.addedTitle = title
     if (this.title === title) return
     const [heading] = setDocumentTitle(editor.document.slice(0, 1) as TitledBlock[], title)
     this.#change(() => editor.updateBlock(editor.document[0]!, heading as PartialDocumentBlock))
   }
 
   repairTitle(): void {
-    if (this.#editor.document[0]?.type !== 'heading') this.#addedTitle = ''
+    if (this.#editor.document[0]?.type !== 'heading') this.#now.addedTitle = ''
     this.#change(() => repairDocumentTitle(this.#editor))
   }
 
@@ -64,10 +86,7 @@ export class ShownText {
   show(markdown: string, fileTitle?: string): void {
     const editor = this.#editor
     const written = new WrittenText(editor, markdown)
-    const blocks = written.blocks as TitledBlock[]
-    const hasTitle = isTitleHeading(blocks[0]) || (fileTitle === undefined && blocks[0]?.type === 'heading')
-    this.#addedTitle = hasTitle ? undefined : (fileTitle ?? '')
-    const titled = hasTitle ? ensureDocumentTitleHeading(blocks) : setDocumentTitle(blocks, fileTitle ?? [])
+    const { addedTitle, blocks: titled } = withTitle(written, fileTitle)
     this.#change(() => {
       // The kit's own way puts them in one by one.
       editor.transact(transaction => {
@@ -77,9 +96,31 @@ export class ShownText {
         transaction.setSelection(TextSelection.create(transaction.doc, titleOf(transaction.doc)!.contentEnd))
       })
     })
-    this.#written = written
+    this.#begin({ addedTitle, written })
     const shown = new Map(editor.document.map(block => [block.id, block]))
     written.showAs(written.blocks.map(({ id }) => shown.get(id)))
+  }
+
+  /**
+   * Puts another text in place of everything, as an edit. Taking it back brings back the old one as it was written, with
+   * what no block shows.
+   */
+  rewrite(written: WrittenText, fileTitle = ''): void {
+    const editor = this.#editor
+    // A title that was part of the text stays one.
+    const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? fileTitle : '')
+    const before = this.#now
+    editor.transact(transaction => {
+      const wanted = matchBlocks(editor.document, blocks as Block[])
+      replaceBlocks(editor, wanted as PartialDocumentBlock[])
+      this.#versions.set(textVersionOf(transaction.doc), before)
+      this.#versions.set(setTextVersion(transaction), { addedTitle, written })
+      const shown = editor.document
+      const places = new Map(blocks.map(({ id }, place) => [id, place]))
+      written.showAs(written.blocks.map(({ id }) => shown[places.get(id) ?? -1]))
+    })
+    const [oldest] = this.#versions.keys()
+    if (this.#versions.size > MAX_VERSIONS) this.#versions.delete(oldest!)
   }
 
   /**
@@ -99,33 +140,33 @@ export class ShownText {
     const merged = mergeChanges(before, mine, theirs)
     const hasTitle = isTitleHeading(merged[0]?.block as TitledBlock | undefined)
     const hadAddedTitle = this.isTitleAdded
+    let { addedTitle } = this.#now
     this.#change(() => {
       if (!hasTitle && !hadAddedTitle) {
         const [title] = setDocumentTitle<TitledBlock>([], fileTitle ?? [])
         editor.insertBlocks([title as PartialDocumentBlock], editor.document[0]!, 'before')
-        this.#addedTitle = fileTitle ?? ''
+        addedTitle = fileTitle ?? ''
       }
       this.#replace(mine, merged)
       if (hasTitle && hadAddedTitle) editor.removeBlocks([editor.document[0]!])
     })
-    if (hasTitle) this.#addedTitle = undefined
-    this.#written = written
+    this.#begin({ addedTitle: hasTitle ? undefined : addedTitle, written })
     const shown = this.#keyed(this.#ownBlocks())
     written.showAs(findParts(theirs, shown).map(place => (place === undefined ? place : shown[place]!.block)))
   }
 
   toMarkdown(): string {
-    return this.#written.write(this.#ownBlocks())
+    return this.#now.written.write(this.#ownBlocks())
   }
 
   /** The blocks that belong to the text. */
   #ownBlocks(): Block[] {
     const blocks = this.#editor.document
     const [title, ...rest] = blocks
-    if (this.#addedTitle === undefined || title?.type !== 'heading' || title.children.length > 0)
-      return blocks
+    const { addedTitle } = this.#now
+    if (addedTitle === undefined || title?.type !== 'heading' || title.children.length > 0) return blocks
     const isPlain = title.content.every(item => item.type === 'text')
-    return isPlain && this.title === this.#addedTitle ? rest : blocks
+    return isPlain && this.title === addedTitle ? rest : blocks
   }
 
   #keyed(blocks: readonly Block[]): KeyedBlock[] {
@@ -158,5 +199,15 @@ export class ShownText {
     }
     insert()
     if (old.size > 0) editor.removeBlocks([...old].map(part => part.block))
+  }
+}
+
+/** The blocks to show for a text. A file's name stands above one that has no title. */
+function withTitle({ blocks: read }: WrittenText, fileTitle: string | undefined) {
+  const blocks = read as TitledBlock[]
+  const hasTitle = isTitleHeading(blocks[0]) || (fileTitle === undefined && blocks[0]?.type === 'heading')
+  return {
+    addedTitle: hasTitle ? undefined : (fileTitle ?? ''),
+    blocks: hasTitle ? ensureDocumentTitleHeading(blocks) : setDocumentTitle(blocks, fileTitle ?? []),
   }
 }

@@ -9,5 +9,6 @@ export const loadMultiTableEditor = () =>
 
 export type { OpenCell } from './editor-types.ts'
 export type { MultiTableEditorProps } from './MultiTableEditor.tsx'
+export { buildMultiTableFromToolInput } from './tools/build-table.ts'
 export { runMultiTableTool } from './tools/run-tool.ts'
 export { useTableSelectionInChat } from './use-chat-selection.ts'

@@ -1,6 +1,7 @@
 import { errorMessage } from '../../shared/error-message.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import { runWithEditOrigin } from '../base/edit-origin.ts'
+import { answerWhenSaved } from '../tools/answer-when-saved.ts'
 import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../tools/tool-executor.ts'
 import type { AgentBridge } from '../workspace/agent-bridge.ts'
 import type { TableSession } from './table-session.ts'
@@ -50,12 +51,5 @@ async function execute(
     session.announceTitle(changed.title)
     session.commitTitle(changed.title)
   }
-  try {
-    await session.resource.save()
-    return result
-  } catch (error) {
-    // It stands in the table: an agent that heard of a failure would do it again.
-    const reason = errorMessage(error, 'The table could not be saved.')
-    return { ...result, message: `${result.message} It is not saved yet: ${reason}` }
-  }
+  return answerWhenSaved(session.resource, result)
 }

@@ -69,7 +69,9 @@ appRouter.subscribe('onResolved', ({ toLocation }) => {
   if (toLocation.pathname === '/canvas') canvasSearchStore.set(parseCanvasSearch(toLocation.search))
 })
 provideWorkspaceRouter({
-  isShown: () => appRouter.state.location.pathname === '/canvas',
+  // The router's own state follows only when it begins to load the next page; what restores the workspace meanwhile
+  // would take the user back from where he is going.
+  isShown: () => appRouter.history.location.pathname === '/canvas',
   show: (search, { replace }) => appRouter.navigate({ to: '/canvas', search, replace }),
 })
 

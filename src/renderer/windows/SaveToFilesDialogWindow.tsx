@@ -6,6 +6,7 @@ import type { SaveToFilesRequest } from '../../shared/window-records.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { trackContentActionFailed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
+import { collectUsageData } from '../base/usage-data.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import {
@@ -32,6 +33,8 @@ import {
 } from './window-page.ts'
 
 const { browser } = window
+
+collectUsageData()
 
 /** Asks under which name and where a draft becomes a file. */
 export function SaveToFilesDialogWindow() {

@@ -64,6 +64,19 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
 }
 
+/** What made the window hang would do so again at once. */
+function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
+  const { activeTabId, tabs } = opened.workspace
+  const shown = tabs.find(tab => tab.id === activeTabId)
+  if (!shown) return opened
+  toast.warning(`“${shown.title}” isn't open`, {
+    description: 'The window stopped answering while it was shown. You can open it again from the Tasks.',
+    duration: 20_000,
+  })
+  const workspace = { ...opened.workspace, activeTabId: null }
+  return { ...opened, search: { sidebarPage: 'new-task' }, workspace }
+}
+
 const activations = new SerialQueue()
 
 /**
@@ -185,14 +198,18 @@ export async function restoreStartupWorkspace(tellHome: (message?: string) => vo
 
 async function restoreSession(isWanted: () => boolean): Promise<string | undefined> {
   try {
-    const session = await ipc.client.workspace.restoreStartupWorkspaceSession()
+    const [session, hasHung] = await Promise.all([
+      ipc.client.workspace.restoreStartupWorkspaceSession(),
+      ipc.client.app.takeHang().catch(() => false),
+    ])
     if (!isWanted()) return undefined
     if (session.status !== 'ready') {
       showHome()
       return session.status === 'unavailable' ? session.message : undefined
     }
     const { projectId, workspacePath } = session.project
-    const opened = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
+    const stored = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
+    const opened = hasHung ? withoutShownTask(stored) : stored
     showOpened(opened)
     if (!isRouteOnProject(currentCanvasSearch(), projectId)) {
       await showCanvas(opened.search, 'Failed to show the restored workspace.', { replace: true })

@@ -148,7 +148,7 @@ export const CANVAS_TOOLS = [
   defineTool({
     name: 'canvas_create_dom_component',
     description:
-      'Create a live design preview on the canvas from HTML and CSS, such as a page, a card or a slide. Write complete, self-contained markup: scripts do not run and nothing is loaded from the network.',
+      'Create a live design preview on the canvas from HTML and CSS, such as a page, a card or a slide. Write complete, self-contained markup: scripts run inside the preview alone, and nothing is loaded from the network.',
     input: object(
       {
         title: nonBlank('Name of the design.'),

@@ -1,3 +1,4 @@
+export * from './agent-blocks.ts'
 export {
   type FrontMatterParts,
   joinFrontMatter,

@@ -31,7 +31,7 @@ const KINDS = {
     createLabel: 'New Note',
     file: { extension: '.md', type: 'document' },
     storedAs: 'document',
-    tools: { carriedOut: [], host: 'resource-tab', surface: 'blocknote' },
+    tools: { carriedOut: ['blocknote', 'multitable'], host: 'resource-tab', surface: 'blocknote' },
   },
   canvas: {
     agentLabel: 'Canvas',

@@ -34,5 +34,5 @@ export const agentServices: AgentServices = {
   scratchDirectory: runScratchDirectory,
   application: { path: process.cwd(), isPackaged: false },
   track: (event, properties) => projectServices.analytics.track(event, properties),
-  setConfiguredDrivers() {},
+  setConfiguredDrivers: driverIds => projectServices.analytics.setConfiguredDrivers(driverIds),
 }

@@ -7,6 +7,7 @@ import { writeFileAtomically } from '../../base/atomic-write.ts'
 import { fileVersion } from '../../base/file-version.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../../base/workspace-paths.ts'
+import { closeDesignedPage, openDesignedPage } from '../../files/designed-pages.ts'
 import {
   registerDocumentMediaPreview,
   registerFilePreview,
@@ -48,6 +49,15 @@ export const previewProcedures = {
       await findVisualization(input.url)
       await copyImage(await captureVisualization(input.url, input.size))
     }),
+
+  /** Gives a page that an agent has designed an address. It is kept until `closeDesignedPage`. */
+  openDesignedPage: windowProcedure
+    .input(z.object({ html: z.string() }))
+    .handler(async ({ input }) => ({ url: await openDesignedPage(input.html) })),
+
+  closeDesignedPage: windowProcedure
+    .input(z.object({ url: previewUrl }))
+    .handler(({ input }) => closeDesignedPage(input.url)),
 
   getWorkspaceFilePreview: rpcProcedureBuilder
     .input(z.object({ filePath }))

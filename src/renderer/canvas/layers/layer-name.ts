@@ -1,4 +1,5 @@
 import type { Editor, TLShape, TLShapeId } from 'tldraw'
+import { GEO_LABELS } from '../style/style-options.ts'
 
 const TYPE_LABELS: Record<string, string> = {
   arrow: 'Arrow',
@@ -19,29 +20,6 @@ const TYPE_LABELS: Record<string, string> = {
   text: 'Text',
   todo: 'Todo',
   video: 'Video',
-}
-
-const GEO_LABELS: Record<string, string> = {
-  'arrow-down': 'Down Arrow',
-  'arrow-left': 'Left Arrow',
-  'arrow-right': 'Right Arrow',
-  'arrow-up': 'Up Arrow',
-  'check-box': 'Checkbox',
-  cloud: 'Cloud',
-  diamond: 'Diamond',
-  ellipse: 'Ellipse',
-  heart: 'Heart',
-  hexagon: 'Hexagon',
-  octagon: 'Octagon',
-  oval: 'Oval',
-  pentagon: 'Pentagon',
-  rectangle: 'Rectangle',
-  rhombus: 'Rhombus',
-  'rhombus-2': 'Rhombus 2',
-  star: 'Star',
-  trapezoid: 'Trapezoid',
-  triangle: 'Triangle',
-  'x-box': 'X Box',
 }
 
 export const layerTypeLabel = ({ type }: Pick<TLShape, 'type'>): string => TYPE_LABELS[type] ?? type

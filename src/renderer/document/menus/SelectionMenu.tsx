@@ -18,6 +18,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
+import { InlineRewriteControl } from '../agent/InlineRewriteControl.tsx'
 import type { DocumentEditor } from '../document-schema.ts'
 import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -26,7 +27,9 @@ import { COLOR_STYLES, type RecentColor, readRecentDocumentColors, rememberRecen
 import { changeMenuState, useDocumentMenuState } from './menu-state.ts'
 
 /** What stands in the menu below the formats, one line each. */
-export const selectionMenuSections: Readonly<Record<string, ComponentType>> = {}
+export const selectionMenuSections: Readonly<Record<string, ComponentType>> = {
+  rewrite: InlineRewriteControl,
+}
 
 const CLEARED_STYLES = ['backgroundColor', 'bold', 'code', 'italic', 'strike', 'textColor', 'underline']
 
@@ -70,6 +73,8 @@ export function SelectionMenuController() {
         onContextMenu: (event: React.MouseEvent) => event.preventDefault(),
         style: { zIndex: 40 },
       },
+      // Above the words it would leap as soon as it becomes smaller or larger.
+      useFloatingOptions: { placement: 'bottom-start' as const },
     }),
     [],
   )

@@ -1,11 +1,6 @@
 import { RefreshCwIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { Shimmer } from '../../../controls/Shimmer.tsx'
 import './live-status.css'
-
-/** A text with a light that runs over it: something is under way. */
-export function Shimmer({ children }: { children: ReactNode }) {
-  return <span className="chat-shimmer">{children}</span>
-}
 
 const CELLS = Array.from({ length: 9 }, (_, index) => {
   const row = Math.floor(index / 3)

@@ -1,7 +1,7 @@
 import { BrainIcon } from 'lucide-react'
 import { useState } from 'react'
+import { Shimmer } from '../../../controls/Shimmer.tsx'
 import { Disclosure } from './Disclosure.tsx'
-import { Shimmer } from './LiveStatus.tsx'
 
 /** What the agent thinks: open while it thinks, unless the user says otherwise. */
 export function ThoughtProcess({ isStreaming, text }: { isStreaming: boolean; text: string }) {

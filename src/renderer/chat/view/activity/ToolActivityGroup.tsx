@@ -12,13 +12,14 @@ import {
   WrenchIcon,
 } from 'lucide-react'
 import { memo, useMemo } from 'react'
+import { Shimmer } from '../../../controls/Shimmer.tsx'
 import { useWorkspace } from '../../../workspace/workspace-store.ts'
 import type { ToolPart } from '../../messages/types.ts'
 import { describeActivity } from './activity-group.ts'
 import type { ActivityKind } from './activity-kind.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { FileActivityRow } from './FileActivityRow.tsx'
-import { Shimmer, ThinkingIndicator } from './LiveStatus.tsx'
+import { ThinkingIndicator } from './LiveStatus.tsx'
 import { ToolActivityRow } from './ToolActivityRow.tsx'
 import { useCalmStatus } from './use-calm-status.ts'
 

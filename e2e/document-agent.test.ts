@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { shareApplication } from './support/shared-application.ts'
+
+const shared = shareApplication({ scriptedAgent: true })
+const dock = (page: Page) => page.locator('[data-chat-expanded=true]')
+
+const NOTE = '.corvana/tabs/plan.md'
+
+async function openNote(text: string, steps: object[]) {
+  const { folder, page } = await shared.open({
+    activeTabId: 'plan',
+    files: { [NOTE]: text },
+    scenarios: [{ name: 'default', steps }],
+    tabs: [{ id: 'plan', kind: 'document', title: 'Plan' }],
+  })
+  const editor = page.locator('.bn-editor:visible')
+  await editor.locator('.bn-block-outer').first().waitFor()
+  return { editor, page, saved: () => readFileSync(path.join(folder, NOTE), 'utf8') }
+}
+
+const TEXT = '---\nowner: me\n---\n\n# Plan\n\nMy own\nwords.\n\nAnother paragraph.\n'
+
+test('an agent adds a section while the user types, and one undo takes its work back', async () => {
+  const { editor, page, saved } = await openNote(TEXT, [
+    { wait: 1500 },
+    { arguments: { markdown: '## Costs\n\nNone so far.' }, callTool: 'blocknote_append_markdown' },
+    { text: 'Done.' },
+  ])
+  const box = dock(page).getByRole('textbox')
+  await box.fill('Add a section on costs')
+  await box.press('Enter')
+  await editor.getByText('Another paragraph.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' And so I go on writing here.', { delay: 90 })
+  await dock(page).getByText('Done.').waitFor()
+  await page.keyboard.type(' Still here.')
+  const mine = TEXT.replace('Another paragraph.', '$& And so I go on writing here. Still here.')
+  await expect.poll(saved).toBe(`${mine}\n## Costs\n\nNone so far.\n`)
+
+  shared.play([
+    {
+      name: 'default',
+      steps: [
+        { arguments: { markdown: '# Plan\n\nAll new.' }, callTool: 'blocknote_update_document' },
+        { text: 'Rewritten.' },
+      ],
+    },
+  ])
+  const before = saved()
+  await box.fill('Write it anew')
+  await box.press('Enter')
+  await dock(page).getByText('Rewritten.').waitFor()
+  expect(saved()).toBe('# Plan\n\nAll new.\n')
+  await editor.getByText('All new.').click()
+  await page.keyboard.press('Control+z')
+  await expect.poll(saved).toBe(before)
+})
+
+test('selected words go along with a message, and are reworded where they stand', async () => {
+  const { editor, page, saved } = await openNote('# Plan\n\nOldword\n\nMore.\n', [
+    { chunk: 4, everyMs: 50, text: 'new phrase' },
+  ])
+  const chip = dock(page).getByText('Oldword', { exact: true })
+  await editor.getByText('Oldword').dblclick()
+  await chip.waitFor()
+  await dock(page).getByRole('textbox').click()
+  await chip.waitFor()
+  await editor.getByText('More.').click()
+  await chip.waitFor({ state: 'detached' })
+
+  await page.getByRole('button', { name: 'Collapse chat' }).click()
+  await editor.getByText('Oldword').dblclick()
+  await page.getByRole('button', { name: 'Proofread' }).click()
+  await page.getByRole('button', { name: '保留' }).click()
+  await expect.poll(saved).toBe('# Plan\n\nnew phrase\n\nMore.\n')
+  expect(await dock(page).count()).toBe(0)
+  await page.keyboard.press('Control+z')
+  await expect.poll(saved).toBe('# Plan\n\nOldword\n\nMore.\n')
+})

@@ -1,0 +1,124 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { type BrowserWindow, dialog } from 'electron'
+import { z } from 'zod'
+import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { userDataPath } from '../base/app-paths.ts'
+import { loadAnew } from './crash-recovery.ts'
+import { onQuitAccepted, onQuitRefused } from './quit.ts'
+import { pushToWindow, receiveMessage } from './window-messages.ts'
+
+const ASK_MS = 2_000
+/** Silence that nobody takes for work any more. */
+const HANG_MS = 10_000
+/** Who quits has decided already. */
+const QUIT_PATIENCE_MS = 3_000
+
+/** There as long as the page hangs, and so also after whoever lost patience has ended the application. */
+const marker = () => userDataPath('page-hang')
+
+/** Whether the last page was ended while it hung. Asking clears it. */
+export function takeHang(): boolean {
+  const hung = existsSync(marker())
+  if (hung) rmSync(marker(), { force: true })
+  return hung
+}
+
+let asked = 0
+let answered = 0
+let answeredAt = 0
+/** The window whose page is there to answer. */
+let watched: BrowserWindow | undefined
+
+function ask(): void {
+  asked += 1
+  pushToWindow(watched, IPC_CHANNELS.PAGE_ASK, asked)
+}
+
+export function registerHangAnswers(from: () => BrowserWindow | undefined): void {
+  receiveMessage(IPC_CHANNELS.PAGE_ANSWER, { from, payload: z.number() }, question => {
+    answered = question
+    answeredAt = performance.now()
+  })
+  let ending: NodeJS.Timeout | undefined
+  onQuitAccepted(() => {
+    const window = watched
+    if (!window) return
+    ask()
+    const last = asked
+    ending = setTimeout(() => {
+      if (answered < last && !window.isDestroyed()) window.destroy()
+    }, QUIT_PATIENCE_MS)
+  })
+  onQuitRefused(() => clearTimeout(ending))
+}
+
+/**
+ * Asks the main window's page again and again whether it is there. What a stranger wrote may keep it busy for good; then
+ * the user chooses whether it is ended, and the quit doesn't wait for it.
+ */
+export function watchForHang(window: BrowserWindow): void {
+  const page = window.webContents
+  let question: AbortController | undefined
+  let lastTurn = performance.now()
+
+  const begin = () => {
+    watched = window
+    answeredAt = performance.now()
+    answered = asked
+  }
+  const pause = () => {
+    watched = undefined
+    question?.abort()
+  }
+
+  const offerToReload = async () => {
+    question = new AbortController()
+    const { signal } = question
+    writeFileSync(marker(), '')
+    const { response } = await dialog.showMessageBox(window, {
+      type: 'warning',
+      title: 'Corvana',
+      message: "The window doesn't answer",
+      detail:
+        'Something that it shows keeps it busy. Reload opens it again without the Task that was shown. What was typed in the last seconds may be lost.',
+      buttons: ['Wait', 'Reload'],
+      defaultId: 0,
+      cancelId: 0,
+      signal,
+    })
+    question = undefined
+    if (signal.aborted || window.isDestroyed()) return
+    if (response === 1) loadAnew(page)
+    // Another while, before the question comes again.
+    else answeredAt = performance.now()
+  }
+
+  const turn = () => {
+    const now = performance.now()
+    // The machine slept, we were busy ourselves, or a developer has stopped the page: it gets its time anew.
+    if (now - lastTurn > 2 * ASK_MS || page.isDevToolsOpened()) answeredAt = now
+    lastTurn = now
+    if (!watched) return
+    if (answered === asked) {
+      if (question) {
+        question.abort()
+        rmSync(marker(), { force: true })
+      }
+      ask()
+    } else if (!question && now - answeredAt > HANG_MS) {
+      offerToReload().catch(error => console.error('The hanging page could not be asked about:', error))
+    }
+  }
+  const timer = setInterval(turn, ASK_MS).unref()
+
+  page.on('did-finish-load', begin)
+  page.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+    if (isMainFrame && !isSameDocument) pause()
+  })
+  page.on('render-process-gone', pause)
+
+  window.once('closed', () => {
+    clearInterval(timer)
+    pause()
+  })
+}

@@ -1,0 +1,28 @@
+import { type ReactNode, useState } from 'react'
+import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { FloatingToolbarButton } from '../controls.tsx'
+
+/** A swatch in the bar that opens its colours, away from the shape. */
+export function ColorMenu({
+  children,
+  icon,
+  label,
+  side,
+}: {
+  children: (close: () => void) => ReactNode
+  icon: ReactNode
+  label: string
+  side: 'bottom' | 'top'
+}) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverTrigger asChild>
+        <FloatingToolbarButton label={label}>{icon}</FloatingToolbarButton>
+      </PopoverTrigger>
+      <PopoverContent className="w-auto" side={side} sideOffset={10}>
+        {children(() => setIsOpen(false))}
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -1,0 +1,156 @@
+import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import { findConversationArtifact } from '../../../shared/conversation-artifact.ts'
+import {
+  type AgentBlock,
+  isPlaceholderDocumentTitle,
+  listNewBlockIds,
+  withAssetAttachment,
+} from '../../../shared/document/index.ts'
+import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
+import { type ToolCallOptions, toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
+import { resolveAppendTitle, setDocumentTitle, type TitledBlock } from '../blocks/document-title.ts'
+import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
+import type { DocumentSession } from '../document-session.ts'
+import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+import { WrittenText } from '../markdown/written-text.ts'
+import { replaceBlocks } from '../replace-blocks.ts'
+import { validateEmbeddedTables } from './agent-block.ts'
+import { editAsAgent } from './agent-edit.ts'
+import { applyBlockInsertTool } from './block-tools.ts'
+import { applyEmbeddedTableTool } from './embedded-table.ts'
+
+/** A call of an agent's on an open document that is ready for it. */
+export interface DocumentToolCall {
+  args: Record<string, unknown>
+  options: ToolCallOptions
+  session: DocumentSession
+  toolName: string
+}
+
+const UPDATED = 'Current document updated.'
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+/** The blocks of the editor. They are its own objects as long as nothing changes them. */
+export const blocksOf = ({ document }: DocumentEditor) => document as unknown as AgentBlock[]
+
+const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
+  replaceBlocks(editor, blocks as PartialDocumentBlock[])
+
+/** Makes a change, stores it and says which blocks it concerned. */
+async function change(
+  { options, session }: DocumentToolCall,
+  edit: () => void,
+  message: string,
+  receiptOf: () => Record<string, unknown> = () => ({}),
+): Promise<ToolResult> {
+  const { editor, resource, title } = session
+  try {
+    editAsAgent(editor, options.runId, edit)
+  } catch (error) {
+    // The kit takes no block that its schema doesn't know, and nothing of the change is left then.
+    console.warn('An agent’s change was refused by the editor.', error)
+    return toolFailure('block content is invalid.')
+  }
+  const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf() }
+  if (title.isPending) await title.commit()
+  return answerWhenSaved(resource, toolSuccess(data, message))
+}
+
+/** Puts a new text in place of the whole document, gives it another title, or both. */
+export function updateDocument(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
+  const { args, session } = call
+  const { editor } = session
+  const written =
+    typeof args.markdown === 'string' ? new WrittenText(editor, withLastLineEnd(args.markdown)) : undefined
+  const issue = written && validateEmbeddedTables(written.blocks as AgentBlock[])
+  if (issue) return toolFailure(issue)
+  const known = editor.document.map(({ id }) => id)
+  const [heading] = editor.document
+  // A document keeps its name unless it is given another one.
+  const title =
+    trimmed(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
+  const edit = () => {
+    if (written) session.rewrite(written, { isNamed: trimmed(args.title) !== '' })
+    if (title) show(editor, setDocumentTitle(editor.document as TitledBlock[], title as string))
+  }
+  return change(call, edit, UPDATED, () => ({
+    blockIds: editor.document.map(({ id }) => id),
+    createdBlockIds: listNewBlockIds(known, blocksOf(editor)),
+  }))
+}
+
+/** Adds a text at the end. A document without a name takes the one that the text brings along. */
+export function appendMarkdown(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
+  const { args, session } = call
+  const { editor, resource } = session
+  const read = typeof args.markdown === 'string' ? args.markdown : ''
+  const added = markdownToBlocks(editor, read, { stripFrontmatter: false }) as unknown as AgentBlock[]
+  const issue = validateEmbeddedTables(added)
+  if (issue) return toolFailure(issue)
+  const { dropsLeadingHeading, title } = resolveAppendTitle({
+    appendedBlocks: added,
+    requestedTitle: trimmed(args.title) || undefined,
+    titleAdoptable: [session.shownTitle, resource.tab.title].every(isPlaceholderDocumentTitle),
+  })
+  const known = editor.document.map(({ id }) => id)
+  const edit = () => {
+    const blocks = blocksOf(editor)
+    // The empty line at the end goes on waiting there for what the user writes.
+    const end = blocks.length - (isEmptyLine(blocks.at(-1)!) ? 1 : 0)
+    const whole = blocks.toSpliced(end, 0, ...added.slice(dropsLeadingHeading ? 1 : 0))
+    show(editor, title === undefined ? whole : setDocumentTitle(whole, title))
+  }
+  return change(call, edit, UPDATED, () => ({ createdBlockIds: listNewBlockIds(known, blocksOf(editor)) }))
+}
+
+/** Carries out the tools that change single blocks. */
+export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
+  const { options, session, toolName } = call
+  const { editor } = session
+  let { args } = call
+  if (toolName === 'blocknote_insert_asset' || toolName === 'blocknote_set_table_file') {
+    const artifact = findConversationArtifact(trimmed(args.artifactRef), options.conversationArtifacts)
+    if (!artifact) {
+      return toolFailure(
+        'No document image asset found. Use latest, an Artifact ID, or an asset reference already accepted by this conversation.',
+      )
+    }
+    if (artifact.kind !== 'image') {
+      return toolFailure('Only generated image assets can be inserted into a document.')
+    }
+    args = withAssetAttachment(args, artifact)
+  }
+  const { blocks, message, success, ...receipt } = applyBlockInsertTool(blocksOf(editor), toolName, args)
+  if (!success) return toolFailure(message)
+  return change(
+    call,
+    () => show(editor, blocks),
+    message,
+    () => receipt,
+  )
+}
+
+/** Carries out a tool on a table that stands in the document. */
+export async function changeTable(call: DocumentToolCall): Promise<ToolResult> {
+  const { args, session, toolName } = call
+  const { editor, resource } = session
+  const { blocks, changed, result } = applyEmbeddedTableTool(
+    blocksOf(editor),
+    toolName,
+    args,
+    resource.tab.id,
+  )
+  if (!changed) return result
+  const { message, success } = await change(call, () => show(editor, blocks), result.message)
+  return success ? { ...result, message } : toolFailure(message)
+}
+
+function isEmptyLine({ children = [], content, type }: AgentBlock): boolean {
+  return type === 'paragraph' && Array.isArray(content) && content.length + children.length === 0
+}
+
+/** Agents leave it out, and other programs miss it. */
+function withLastLineEnd(markdown: string): string {
+  return markdown === '' || markdown.endsWith('\n') ? markdown : `${markdown}\n`
+}

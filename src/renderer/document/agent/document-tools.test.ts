@@ -1,0 +1,166 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { MessageArtifact } from '../../../shared/conversation.ts'
+import type { WorkspaceTab } from '../../../shared/workspace-record.ts'
+import type { ToolCallOptions } from '../../tools/tool-executor.ts'
+import { DocumentSession } from '../document-session.ts'
+import { documentBridge } from './document-tools.ts'
+
+let close = () => {}
+afterEach(() => {
+  close()
+  vi.restoreAllMocks()
+})
+
+/** An open document with an agent at work on it. */
+async function open(stored: string, tab: Partial<WorkspaceTab> = {}) {
+  const store = { text: stored }
+  const session = new DocumentSession(
+    { id: 'note', kind: 'document', projectId: 'p', title: 'Untitled', ...tab },
+    {
+      store: {
+        read: async () => ({ text: store.text }),
+        write: async (_, markdown) => {
+          store.text = markdown
+          return undefined
+        },
+      },
+    },
+  )
+  // Only what is shown can be taken back.
+  session.editor.mount(document.createElement('div'))
+  close = session.resource.connect()
+  await vi.waitFor(() => expect(session.isOpen).toBe(true))
+  const { editor } = session
+  const bridge = documentBridge(session)
+  const startRun = () => {
+    const execute = bridge.createRunToolExecutor()
+    const signal = new AbortController().signal
+    return async (name: string, args: object = {}, options: Partial<ToolCallOptions> = {}) =>
+      execute(name, args, { conversationArtifacts: [], runId: 'run', signal, ...options })
+  }
+  const read = () => editor.document.map(({ content }) => textOf(content))
+  return { editor, read, run: startRun(), session, startRun, store }
+}
+
+function textOf(content: unknown): string {
+  return Array.isArray(content) ? content.map(({ text }) => text).join('') : ''
+}
+
+const README = [
+  '---\nowner: me\n---\n\n# Atlas\n\nOne paragraph that\nwas wrapped by hand.\n\n* starred\n* list\n',
+  '\n<!-- a remark -->\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\nThe end.\n',
+].join('')
+
+test('an agent’s text is shown, stored and taken back with one undo, as it was written', async () => {
+  const { editor, read, run, session, store } = await open(README, { filePath: '/p/README.md' })
+  const untouched = editor.document.at(-1)
+  const markdown = '# Other\n\nOne paragraph that says more.\n\n* list\n\nThe end.'
+  const result = await run('blocknote_update_document', { markdown })
+  expect(result).toMatchObject({ data: { id: 'note', title: 'Atlas' }, success: true })
+  expect(read()).toEqual(['Atlas', 'One paragraph that says more.', 'list', 'The end.'])
+  expect(editor.document.at(-1)).toBe(untouched)
+  expect(store.text).toBe('# Atlas\n\nOne paragraph that says more.\n\n* list\n\nThe end.\n')
+
+  editor.undo()
+  await session.resource.save()
+  expect(store.text).toBe(README)
+  editor.redo()
+  await session.resource.save()
+  expect(store.text).toBe('# Atlas\n\nOne paragraph that says more.\n\n* list\n\nThe end.\n')
+})
+
+test('what the user types beside an agent stays, and each takes back what is his', async () => {
+  const { editor, read, run, store } = await open('# Plan\n\nmine\n\ntheirs\n')
+  const [, mine, theirs] = editor.document
+  editor.setTextCursorPosition(mine!, 'end')
+  editor.insertInlineContent(' a')
+  const { from } = editor.prosemirrorState.selection
+  await run('blocknote_update_block', { blockId: theirs!.id, content: 'changed' })
+  await run('blocknote_append_markdown', { markdown: '## Costs\n\nNone' })
+  expect(editor.prosemirrorState.selection.from).toBe(from)
+  editor.insertInlineContent('b')
+  expect(read()).toEqual(['Plan', 'mine ab', 'changed', 'Costs', 'None'])
+  expect(store.text).toBe('# Plan\n\nmine a\n\nchanged\n\n## Costs\n\nNone\n')
+  editor.undo()
+  expect(read()).toEqual(['Plan', 'mine a', 'changed', 'Costs', 'None'])
+  editor.undo()
+  editor.undo()
+  expect(read()).toEqual(['Plan', 'mine a', 'theirs'])
+})
+
+test.each([
+  ['# \n', 'Untitled', ['Plan', 'Words']],
+  ['# Notes\n', 'Notes', ['Notes', 'Plan', 'Words']],
+])('text for %j under the name %s', async (stored, title, expected) => {
+  const { read, run } = await open(stored, { title })
+  await run('blocknote_append_markdown', { markdown: '# Plan\n\nWords' })
+  expect(read()).toEqual(expected)
+})
+
+test('a text without a title gets the agent’s, and keeps its file’s name', async () => {
+  const { editor, run, session, store } = await open('Just words\n', { filePath: '/p/log.md' })
+  await run('blocknote_update_document', { markdown: '# Log\n\nWords\n' })
+  expect(store.text).toBe('# Log\n\nWords\n')
+  expect(session.title).toMatchObject({ isPending: false, namesTask: false })
+  editor.undo()
+  await session.resource.save()
+  expect(store.text).toBe('Just words\n')
+})
+
+test('after a failed change a run only reads', async () => {
+  const { read, run, startRun } = await open('# Plan\n\nWords\n')
+  const insert = { block: { content: 'X', type: 'paragraph' } }
+  const failed = await run('blocknote_update_block', { block: {}, content: 'X', index: 1 })
+  expect(failed).toEqual({ message: 'Give block or content, not both.', success: false })
+  expect(await run('blocknote_insert_block', insert)).toMatchObject({
+    message: expect.stringContaining('A preceding document operation failed.'),
+    success: false,
+  })
+  expect(await run('blocknote_get_document')).toMatchObject({ data: { markdown: '# Plan\n\nWords\n' } })
+  expect(await startRun()('blocknote_insert_block', insert)).toMatchObject({ success: true })
+  expect(read()).toEqual(['Plan', 'Words', 'X'])
+})
+
+test('the picture that was made last goes into the document', async () => {
+  const { editor, startRun } = await open('# Plan\n')
+  const picture = { assetRef: 'sha256-1', fileName: 'sea.png', id: 'a', kind: 'image' } as MessageArtifact
+  const insert = (artifactRef: string, conversationArtifacts: MessageArtifact[]) =>
+    startRun()('blocknote_insert_asset', { artifactRef }, { conversationArtifacts })
+  expect(await insert('latest', [])).toMatchObject({ success: false })
+  expect(await insert('latest', [{ ...picture, kind: 'pdf' as never }])).toMatchObject({ success: false })
+  expect(await insert('latest', [{ ...picture, assetRef: 'sha256-0' }, picture])).toMatchObject({
+    success: true,
+  })
+  expect(editor.document.at(-1)).toMatchObject({
+    props: { name: 'sea.png', url: 'asset:sha256-1' },
+    type: 'image',
+  })
+})
+
+test('a table in the document is changed in its block', async () => {
+  const { editor, run, startRun } = await open('# Plan\n')
+  await run('blocknote_insert_block', { block: { columns: [{ name: 'Name' }], type: 'multiTable' } })
+  const { id } = editor.document.at(-1)!
+  const args = { rows: [{ Name: 'Anna' }] }
+  expect(await run('multitable_add_rows', { ...args, blockId: id })).toMatchObject({
+    data: { createdRowIds: [expect.any(String)] },
+    success: true,
+  })
+  expect(editor.document.at(-1)).toMatchObject({ id, props: { document: expect.stringContaining('Anna') } })
+  expect(await startRun()('multitable_add_rows', args)).toMatchObject({ success: false })
+})
+
+test('a closed document takes no more changes', async () => {
+  const { run, store } = await open('# Plan\n')
+  const call = run('blocknote_append_markdown', { markdown: 'Words' })
+  close()
+  close = () => {}
+  expect(await call).toEqual({
+    message: 'Tool execution was cancelled because this document tab is no longer active.',
+    success: false,
+  })
+  expect(store.text).toBe('# Plan\n')
+  expect(await run('blocknote_list_blocks', { shapeId: 'other' })).toMatchObject({
+    message: 'The current document tab does not match resource other.',
+  })
+})

@@ -1,0 +1,4 @@
+/** What agents do with a document's blocks, without an editor: for documents on a canvas, too. */
+export { validateEmbeddedTables } from './agent-block.ts'
+export { applyBlockInsertTool, type BlockToolOutcome } from './block-tools.ts'
+export { applyEmbeddedTableTool, type EmbeddedTableOutcome } from './embedded-table.ts'
