@@ -120,7 +120,8 @@ async function takeName(address: string, waiting: Set<Socket>): Promise<Server |
     })
     const held = await listen(address, server)
     if (held) return held
-    const holder = await call(address)
+    // Refused in any other way, the call came just when the holder was done.
+    const holder = await call(address).catch(() => 'gone' as const)
     // It hangs up when it is done.
     if (typeof holder === 'object') await hungUp(holder, give)
     // Where sockets are files, that of a killed process has to be taken away.

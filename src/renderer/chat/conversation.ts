@@ -237,7 +237,10 @@ export class Conversation implements ChatController {
     const before = this.#snapshot.get().messages
     const text = composePromptText(contextItems, target.driverId, promptText)
     const marks = this.#setup.marksOf?.(message, before)
-    const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
+    const sent = [
+      ...before,
+      createUserMessage({ files, text }, contextItems, { ...marks, driverId: target.driverId }),
+    ]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) {

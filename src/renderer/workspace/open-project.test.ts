@@ -6,6 +6,7 @@ const main = vi.hoisted(() => ({ answer: (_session: object) => {} }))
 vi.mock('../base/ipc.ts', () => ({
   ipc: {
     client: {
+      app: { takeHang: async () => false },
       canvasStorage: { readWorkspace: async () => null },
       workspace: {
         restoreStartupWorkspaceSession: () =>

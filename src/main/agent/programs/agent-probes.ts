@@ -14,7 +14,8 @@ export const CLI_AGENTS = {
   'claude-code': {
     program: 'claude',
     name: 'Claude Code',
-    minimumVersion: '2.0.0',
+    // Earlier ones fail at every message, or take none while they work.
+    minimumVersion: '2.1.300',
     loginStatus: ['auth', 'status'],
     login: ['auth', 'login'],
   },

@@ -1,9 +1,16 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import type { Options, Query, SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type {
+  Options,
+  Query,
+  SDKAssistantMessageError,
+  SDKMessage,
+  SDKUserMessage,
+} from '@anthropic-ai/claude-agent-sdk'
 import type {
   AgentRunEvent,
+  ProviderRetryReason,
   RunMessage,
   SteerResult,
   UsageLimit,
@@ -23,6 +30,7 @@ import { promptWithHistory } from '../conversation-prompt.ts'
 import { deferred } from '../deferred.ts'
 import type { DriverRunRequest, DriverSteerRequest } from '../driver.ts'
 import { EventQueue } from '../event-queue.ts'
+import { adviceForText } from '../failure-advice.ts'
 import { digestHistory, type SessionRecord } from '../session-index.ts'
 import { buildClaudeSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
@@ -54,6 +62,12 @@ const INTERRUPT_LIMIT_MS = 2000
 /** How soon Claude begins with a message that it was sent, once it has answered the one before. */
 export const STEER_START_LIMIT_MS = 30_000
 const MAX_COMPLAINTS = 4000
+const MAX_DETAILS = 16_000
+
+const RETRY_REASONS: Partial<Record<SDKAssistantMessageError, ProviderRetryReason>> = {
+  overloaded: 'overloaded',
+  rate_limit: 'rate-limit',
+}
 
 interface PendingSteer {
   request: DriverSteerRequest
@@ -259,8 +273,11 @@ export class ClaudeRun {
         if (errorText !== undefined) {
           this.#closing = true
           const clean = redactValues(errorText, this.#sensitiveValues)
-          const usageLimit = this.#usageLimit && { usageLimit: this.#usageLimit }
-          return { event: { type: 'error', errorText: clean, ...usageLimit } }
+          if (this.#usageLimit)
+            return { event: { type: 'error', errorText: clean, usageLimit: this.#usageLimit } }
+          const message = adviceForText(clean)
+          const failure = message && { failure: { message, details: clean.slice(0, MAX_DETAILS) } }
+          return { event: { type: 'error', errorText: clean, ...failure } }
         }
         // A message that came while the answer was written has a turn of its own, which follows now.
         if (this.#pendingSteers.size > 0) {
@@ -312,8 +329,9 @@ export class ClaudeRun {
     } else if (message.type === 'system' && message.subtype === 'commands_changed') {
       this.#services.commandsChanged()
     } else if (message.type === 'system' && message.subtype === 'api_retry') {
-      const { attempt, max_retries: maxRetries, retry_delay_ms: retryDelayMs } = message
-      this.#emit({ type: 'provider-retry', attempt, maxRetries, retryDelayMs })
+      const { attempt, error, max_retries: maxRetries, retry_delay_ms: retryDelayMs } = message
+      const reason = RETRY_REASONS[error]
+      this.#emit({ type: 'provider-retry', attempt, maxRetries, retryDelayMs, ...(reason && { reason }) })
     }
   }
 

@@ -1,5 +1,6 @@
 import type { AgentRunEvent, UsageLimit } from '../../../../shared/agent-tools/agent-run.ts'
 import { redactSensitiveText } from '../../../../shared/agent-tools/redaction.ts'
+import { adviceForText } from '../failure-advice.ts'
 import { CodexClientError, CodexRefusal } from './app-server-client.ts'
 import type { CodexError, CodexTurn } from './protocol.ts'
 
@@ -38,7 +39,8 @@ function turnFailure(error: CodexError, usageLimit: UsageLimit | undefined): Age
   const errorText = redactSensitiveText(text).slice(0, MAX_DETAILS)
   const kind = failureKind(codexErrorInfo)
   if (kind === 'usageLimitExceeded') return { type: 'error', errorText, usageLimit: usageLimit ?? {} }
-  const advice = ADVICE[kind]
+  // Versions before 0.177 tell some kinds only in words.
+  const advice = ADVICE[kind] ?? adviceForText(errorText)
   return {
     type: 'error',
     errorText,
