@@ -357,6 +357,8 @@ export type AgentRunEvent =
   | { type: 'artifact-failed'; artifactId: string; errorText: string }
   /** The agent has begun to act on a steered message. */
   | { type: 'steer-applied' }
+  /** Told beside the conversation, and not stored with it. */
+  | { type: 'notice'; text: string }
   | {
       type: 'provider-retry'
       attempt: number

@@ -464,7 +464,15 @@ describe('hooks', () => {
     expect((await play(driver, requestOf([user('Hello')]))).at(-1)).toEqual({ type: 'done' })
     expect(calls[0]).toMatchObject({ settingSources: [], skills: [] })
     await configure('skills/review/SKILL.md', '---\nname: "review"\n---\nReview it.')
-    expect(await play(driver, requestOf([user('Hello')]))).toEqual([refused])
+    // Without them the run may start, and says so once.
+    const notices = async () => {
+      const other = driverOf([answering('1')], { getUserClaudeExecutable })
+      const events = await play(other.driver, requestOf([user('Hello')]))
+      expect(events.at(-1)).toEqual({ type: 'done' })
+      expect(other.calls[0]).toMatchObject({ settingSources: [], skills: [] })
+      return events.filter(({ type }) => type === 'notice').length
+    }
+    expect([await notices(), await notices()]).toEqual([1, 0])
     await configure('settings.json', '{}')
     const other = driverOf([answering('1')], { getUserClaudeExecutable })
     await play(other.driver, requestOf([user('Hello')]))

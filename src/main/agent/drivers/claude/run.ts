@@ -40,7 +40,7 @@ import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } fr
 import { claudeResultError, isSignInRefusal, signInRefusedEvent, UsageCounter } from './result.ts'
 import { KeyFilter, redactValues } from './secrets.ts'
 import type { ClaudeSessionRegistry, Conversation } from './session-registry.ts'
-import { type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
+import { ForbiddenSettings, type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
 import { configDirectoryOf, findUserSkills, skillSettingSources } from './skills.ts'
 import { ClaudeStreamAdapter } from './stream-adapter.ts'
 import { createToolServer } from './tool-server.ts'
@@ -68,6 +68,11 @@ const RETRY_REASONS: Partial<Record<SDKAssistantMessageError, ProviderRetryReaso
   overloaded: 'overloaded',
   rate_limit: 'rate-limit',
 }
+
+const WITHOUT_SKILLS =
+  "Your Claude skills aren't used here: they come with your Claude settings, and those contain Hooks."
+/** The settings whose owner knows. */
+const toldOfHooks = new Set<string>()
 
 interface PendingSteer {
   request: DriverSteerRequest
@@ -212,12 +217,8 @@ export class ClaudeRun {
     const environment = await buildClaudeEnvironment(credential, runtimeDirectory)
     this.#guardSecrets(credential, environment)
     const configDirectory = configDirectoryOf(environment)
-    const skills = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
-    const settingSources = skillSettingSources(skills)
-    await verifyClaudeSettings(
-      { cwd: folder, settingSources, configDirectory },
-      this.#services.resolveSettings,
-    )
+    const found = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
+    const skills = await this.#allowedSkills(found, folder, configDirectory)
     return {
       abortController: this.#abort,
       complain: text => {
@@ -226,11 +227,30 @@ export class ClaudeRun {
       credential,
       environment,
       request: this.#request,
-      settingSources,
+      settingSources: skillSettingSources(skills),
       skills,
       systemPrompt: await buildClaudeSystemPrompt(this.#request),
       workspacePath: folder,
     }
+  }
+
+  /** Skills come with the user's settings. Where those would bring Hooks along, the run does without both. */
+  async #allowedSkills(found: string[], cwd: string, configDirectory: string): Promise<string[]> {
+    const verify = (skills: readonly string[]) =>
+      verifyClaudeSettings(
+        { configDirectory, cwd, settingSources: skillSettingSources(skills) },
+        this.#services.resolveSettings,
+      )
+    try {
+      await verify(found)
+      return found
+    } catch (error) {
+      if (found.length === 0 || !(error instanceof ForbiddenSettings)) throw error
+    }
+    await verify([])
+    if (!toldOfHooks.has(configDirectory)) this.#emit({ type: 'notice', text: WITHOUT_SKILLS })
+    toldOfHooks.add(configDirectory)
+    return []
   }
 
   async #attempt(
