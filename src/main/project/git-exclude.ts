@@ -38,7 +38,7 @@ async function findRepository(
 ): Promise<{ workingTree: string; gitDirectory: string } | undefined> {
   for (let current = folder; ; current = path.dirname(current)) {
     const gitDirectory = await gitDirectoryAt(current)
-    if (gitDirectory) return { workingTree: current, gitDirectory: await commonDirectory(gitDirectory) }
+    if (gitDirectory) return { workingTree: current, gitDirectory }
     if (path.dirname(current) === current) return undefined
   }
 }
@@ -48,12 +48,34 @@ async function gitDirectoryAt(folder: string): Promise<string | undefined> {
   if (await isDirectory(dotGit)) return dotGit
   const pointer = /^gitdir: (.+)$/m.exec(await readPointer(dotGit))?.[1]
   const target = pointer && followPointer(folder, pointer)
-  return target && (await isDirectory(target)) ? target : undefined
+  if (!target || !(await isDirectory(target))) return undefined
+  return (
+    (await mainRepositoryOf(target, dotGit)) ?? ((await isSubmodule(target, folder)) ? target : undefined)
+  )
 }
 
-/** Linked worktrees share one exclude file, in the main repository. */
-async function commonDirectory(gitDirectory: string): Promise<string> {
-  return followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'commondir'))) ?? gitDirectory
+/*
+ * A stranger's folder may point anywhere. Only a repository that points back has a place for the entry: nothing is written
+ * into a folder that knows nothing of this one.
+ */
+
+/** Linked worktrees share one exclude file, in the main repository, which lists them. */
+async function mainRepositoryOf(gitDirectory: string, dotGit: string): Promise<string | undefined> {
+  const common = followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'commondir')))
+  const back = followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'gitdir')))
+  if (!common || !back || !(await isSame(back, dotGit))) return undefined
+  return (await isSame(path.dirname(gitDirectory), path.join(common, 'worktrees'))) ? common : undefined
+}
+
+async function isSubmodule(gitDirectory: string, folder: string): Promise<boolean> {
+  const config = await readPointer(path.join(gitDirectory, 'config'))
+  const back = followPointer(gitDirectory, /^\s*worktree\s*=\s*"?([^"\r\n]+)/m.exec(config)?.[1] ?? '')
+  return back !== undefined && (await isSame(back, folder))
+}
+
+async function isSame(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map(name => realpath(name).catch(() => undefined)))
+  return a !== undefined && a === b
 }
 
 /** Not to another machine, which a stranger's repository may name: Windows would sign in to it. */

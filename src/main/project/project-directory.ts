@@ -215,13 +215,13 @@ export async function requireManifest(workspacePath: string, projectId: string):
 }
 
 /** Removes the temporary files that a killed run left behind. Another instance may be writing one right now. */
-export async function removeLeftoverTemporaryFiles(directory: string): Promise<void> {
+export async function removeLeftoverTemporaryFiles(directory: string, { isDeep = true } = {}): Promise<void> {
   for (const entry of await readdir(directory, { withFileTypes: true })) {
     const target = path.join(directory, entry.name)
     if (entry.isDirectory()) {
       // Asset objects are written beside their folders, not inside them: there may be thousands.
       const isObjectFolder = path.basename(directory) === 'objects' && /^[0-9a-f]{2}$/.test(entry.name)
-      if (!isObjectFolder) await removeLeftoverTemporaryFiles(target)
+      if (isDeep && !isObjectFolder) await removeLeftoverTemporaryFiles(target)
       continue
     }
     const owner = temporaryFileOwner(entry.name)

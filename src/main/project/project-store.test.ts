@@ -495,6 +495,12 @@ it('writes nowhere that a repository leads to', async () => {
   await fixture.open('foreign')
   expect(await readFile(profile, 'utf8')).toBe('alias ll="ls -l"\n')
 
+  await mkdir(fixture.path('elsewhere'))
+  await mkdir(fixture.path('pointing'))
+  await writeFile(fixture.path('pointing/.git'), `gitdir: ${fixture.path('elsewhere')}\n`)
+  await fixture.open('pointing')
+  expect(await readdir(fixture.path('elsewhere'))).toEqual([])
+
   // On Windows two slashes name another machine.
   await mkdir(fixture.path('shared/info'), { recursive: true })
   await mkdir(fixture.path('worktree'))

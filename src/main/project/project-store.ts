@@ -262,10 +262,13 @@ export class ProjectStore extends ProjectAssetStore {
         const references = await readFileReferences(workspacePath, filePath)
         if (references) sources.set(references.sourceId, references.refs)
       }
-      await this.setAssetSources(index, sources, now)
-      await writeManifest(lock, workspacePath, { ...manifest, updatedAt: now.toISOString() })
-      await this.updateProject(projectId, { updatedAt: now.toISOString() })
-      await this.cleanupProjectAssets(lock, workspacePath, now)
+      // What is left says nothing that the record depends on, and the list of projects lies on another disk.
+      await this.#afterSave(projectId, async () => {
+        await this.setAssetSources(index, sources, now)
+        await writeManifest(lock, workspacePath, { ...manifest, updatedAt: now.toISOString() })
+        await this.updateProject(projectId, { updatedAt: now.toISOString() })
+        await this.cleanupProjectAssets(lock, workspacePath, now)
+      })
     })
   }
 

@@ -35,6 +35,7 @@ import { digestHistory, type SessionRecord } from '../session-index.ts'
 import { buildClaudeSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
 import { closeUserInputs } from '../user-input-broker.ts'
+import { type BackgroundCommands, hasCommands } from './background-commands.ts'
 import { userMessage } from './prompt.ts'
 import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } from './query-options.ts'
 import { claudeResultError, isSignInRefusal, signInRefusedEvent, UsageCounter } from './result.ts'
@@ -49,6 +50,7 @@ export interface ClaudeRunServices extends CredentialSources {
   query(params: { prompt: AsyncIterable<SDKUserMessage>; options: Options }): Promise<Query> | Query
   resolveSettings: ResolveSettings
   sessions: ClaudeSessionRegistry
+  background: BackgroundCommands
   /** Skills came or went while the agent worked. */
   commandsChanged(): void
   /** The turn succeeded; `written` is what the user has said in it. */
@@ -85,6 +87,11 @@ interface RunEnd {
   record?: SessionRecord
 }
 
+/** Whoever leaves the loop over a query would end it. */
+function unended(query: Query): AsyncIterable<SDKMessage> {
+  return { [Symbol.asyncIterator]: () => ({ next: () => query.next() }) }
+}
+
 /** One turn of a conversation with Claude. */
 export class ClaudeRun {
   readonly events = new EventQueue<AgentRunEvent>()
@@ -103,6 +110,9 @@ export class ClaudeRun {
   /** Whether messages can be steered: not before the run is prepared, and not once its end is decided. */
   readonly #prepared = deferred<boolean>()
   #closing = false
+  #leavesCommands = false
+  /** The process stays, with its input. */
+  #isKept = false
   /** Taken from the user, but not yet by Claude. */
   readonly #pendingSteers = new Map<string, PendingSteer>()
   readonly #steered: RunMessage[] = []
@@ -141,7 +151,7 @@ export class ClaudeRun {
     } finally {
       this.#closing = true
       this.#prepared.resolve(false)
-      this.#input.cancel()
+      if (!this.#isKept) this.#input.cancel()
       this.#closeQuestions()
       for (const step of cleanUp) await step()
       this.events.end()
@@ -160,6 +170,8 @@ export class ClaudeRun {
 
   /** Claude leaves a turn that it ended itself in a state from which the session can go on. */
   #interrupt(): void {
+    // The turn is over, and what it has left running stays.
+    if (this.#isKept) return
     const end = () => this.#abort.abort()
     if (this.#query) {
       this.#query.interrupt().catch(end)
@@ -260,7 +272,10 @@ export class ClaudeRun {
   ): Promise<RunEnd | 'reseed'> {
     const { signal } = this.#request
     const toolServer = await createToolServer(this.#request, this.#bridge)
+    const conversation = this.#conversation()
     const options = buildClaudeQueryOptions(setup, toolServer, resume)
+    // The process that an earlier answer has left may still write in that session.
+    if (resume && conversation && this.#services.background.has(conversation)) options.forkSession = true
     const query = await this.#services.query({ prompt: this.#input, options })
     this.#query = query
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
@@ -269,7 +284,7 @@ export class ClaudeRun {
     let idle: NodeJS.Timeout | undefined
     try {
       if (signal.aborted) return {}
-      for await (const message of query) {
+      for await (const message of unended(query)) {
         if (isAtWork(message)) {
           clearTimeout(idle)
           answeredSession = undefined
@@ -308,6 +323,7 @@ export class ClaudeRun {
           continue
         }
         this.#closing = true
+        this.#isKept = this.#leavesCommands && conversation?.workspacePath !== undefined
         return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
       }
     } catch (error) {
@@ -316,7 +332,12 @@ export class ClaudeRun {
     } finally {
       clearTimeout(idle)
       this.#query = undefined
-      query.close()
+      const close = () => {
+        this.#input.cancel()
+        query.close()
+      }
+      if (this.#isKept && conversation) this.#services.background.keep(conversation, query, close)
+      else query.close()
       await toolServer.instance.close()
     }
     if (signal.aborted) return {}
@@ -346,6 +367,8 @@ export class ClaudeRun {
     } else if (message.type === 'rate_limit_event') {
       const { resetsAt, status } = message.rate_limit_info
       this.#usageLimit = status === 'rejected' ? { ...(resetsAt && { resetsAt }) } : undefined
+    } else if (message.type === 'system' && message.subtype === 'background_tasks_changed') {
+      this.#leavesCommands = hasCommands(message.tasks)
     } else if (message.type === 'system' && message.subtype === 'commands_changed') {
       this.#services.commandsChanged()
     } else if (message.type === 'system' && message.subtype === 'api_retry') {
