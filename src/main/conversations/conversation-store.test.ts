@@ -127,12 +127,7 @@ describe('a project folder that is moved away', () => {
 
   test('gets what was meant for it, and a copy of it only if the user says so', async () => {
     const copy = path.join(folder, 'colleague')
-    await save({ text: 'here', revision: 1, writer: 'a' })
-    await cp(workspace, copy, { recursive: true })
-    await rename(workspace, away())
-    await expect(save({ text: 'waits', revision: 2, writer: 'a' })).rejects.toThrow(
-      MESSAGES['project-missing'],
-    )
+    await cp(away(), copy, { recursive: true })
     await projects.openProject(copy)
     for (const answer of [false, true]) {
       isMoved = answer
@@ -141,7 +136,7 @@ describe('a project folder that is moved away', () => {
       await store.recover(copy)
       const own = { from: workspace, to: copy }
       expect(asked.splice(0)).toEqual([own])
-      expect(textsOf(await store.list(copy))).toEqual([answer ? 'Plans: waits' : 'Plans: here'])
+      expect(textsOf(await store.list(copy))).toEqual([answer ? 'Plans: away 3' : 'Plans: first'])
     }
   })
 

@@ -13,7 +13,7 @@ while read -r change group; do
   done
   [ "$change" = + ] && set -- "$@" "$group"
 done
-for group; do kill -KILL -- "-$group" 2>/dev/null; done`
+for group; do kill -s KILL -- "-$group" 2>/dev/null; done`
 
 const groups = new Set<number>()
 let shell: ChildProcess | undefined
