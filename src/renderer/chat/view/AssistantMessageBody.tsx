@@ -5,6 +5,7 @@ import { cn } from '../../controls/cn.ts'
 import { MessageResponse } from '../../markdown-view/MessageResponse.tsx'
 import type { ChatMessage } from '../messages/types.ts'
 import { STOPPED_BY_USER } from '../run/run-events.ts'
+import { providerMessage } from '../run/run-failure.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
 import { ThoughtProcess } from './activity/ThoughtProcess.tsx'
@@ -111,7 +112,7 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
 function RunFailureRow({ failure }: { failure: RunFailure }) {
   const { details, message } = failure
   const isStopped = message === STOPPED_BY_USER
-  const reason = details.trim()
+  const reason = providerMessage(details).trim()
   return (
     <div
       role={isStopped ? 'note' : 'alert'}
