@@ -464,7 +464,7 @@ test('files show what is in them, as long as they are there', async () => {
   await page.getByRole('radio', { name: 'Code' }).click()
   await page.locator('section:not([inert]) .cm-content').getByText('<h1>A page</h1>').waitFor()
   await row('report.pdf').click()
-  await page.locator('[data-pdf-page="1"]').getByText('Quarterly report').waitFor()
+  await page.locator('[data-page-number="1"] .textLayer').getByText('Quarterly report').waitFor()
   await row('archive.zip').click()
   await page.getByText('This file type does not support inline preview.').waitFor()
   await row('export.json').click()

@@ -160,6 +160,11 @@ test("an agent's page runs, reports its height, reaches nothing, and can be copi
         blocked.add(event.effectiveDirective)
         if (blocked.size === 4) parent.postMessage({ type: 'blocked', blocked: [...blocked].sort() }, '*')
       })
+      // Calls are a way out, too, also those of a frame that the page makes itself.
+      onmessage = ({ data }) => parent.postMessage({ type: 'calls', page: typeof RTCPeerConnection, frame: data }, '*')
+      const frame = document.createElement('iframe')
+      frame.srcdoc = '<script>parent.postMessage(typeof RTCPeerConnection, "*")</' + 'script>'
+      document.documentElement.append(frame)
       new Image().src = 'https://example.com/?data'
       fetch('https://example.com/?data').catch(() => {})
       for (const [tag, name] of [['script', 'src'], ['link', 'href']]) {
@@ -177,6 +182,7 @@ test("an agent's page runs, reports its height, reaches nothing, and can be copi
     'script-src-elem',
     'style-src-elem',
   ])
+  expect(await messageOf(url, 'calls')).toMatchObject({ page: 'undefined', frame: 'undefined' })
   const { height } = await messageOf(url, 'corvana-visualization-size')
   expect(height).toBeGreaterThan(700)
 

@@ -13,6 +13,7 @@ import {
 import 'tldraw/tldraw.css'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
+import { applyFill, applyShapeColor } from '../../src/renderer/canvas/element-toolbar/shape-writers.ts'
 
 interface Times {
   baseline: number
@@ -97,6 +98,69 @@ async function moveCamera(editor: Editor, frames: number, zoom: (frame: number) 
   }
 }
 
+/** Boxes as large as pages, or the same with a document of 50 paragraphs in each. */
+function pages(count: number, isWritten: boolean): string {
+  const stored = JSON.parse(drawing(0)) as TLEditorSnapshot
+  const paragraphs = Array.from(
+    { length: 50 },
+    (_, line) => `Paragraph ${line} says something, and goes on for a while.`,
+  )
+  const markdown = `# Plan\n\n${paragraphs.join('\n\n')}\n`
+  const geo = { align: 'middle', color: 'blue', dash: 'solid', fill: 'solid', font: 'sans', geo: 'rectangle' }
+  const box = { growY: 0, labelColor: 'black', richText: toRichText(''), scale: 1, size: 'm', url: '' }
+  for (let index = 0; index < count; index++) {
+    const id = `shape:${index}`
+    Object.assign(stored.document.store, {
+      [id]: {
+        id,
+        index: `a${index.toString(36).padStart(2, '1')}V`,
+        isLocked: false,
+        meta: {},
+        opacity: 1,
+        parentId: 'page:page',
+        props: {
+          h: 760,
+          w: 570,
+          ...(isWritten ? { markdown } : { ...geo, ...box, verticalAlign: 'middle' }),
+        },
+        rotation: 0,
+        type: isWritten ? 'blocknote' : 'geo',
+        typeName: 'shape',
+        x: (index % 6) * 600,
+        y: Math.floor(index / 6) * 800,
+      },
+    })
+  }
+  return JSON.stringify(stored)
+}
+
+export type DocumentTimes = Record<'open' | 'pan', Times>
+
+/** `open`: until the canvas answers. The documents may be filled after that, a little at a time. */
+async function measureDocuments(count: number): Promise<DocumentTimes> {
+  const times: DocumentTimes = { open: { baseline: 0, ours: 0 }, pan: { baseline: 0, ours: 0 } }
+  const rounds = 3
+  for (let round = 0; round <= rounds; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      const text = pages(count, side === 'ours')
+      const open = await time(async () => {
+        const editor = await openOurs(text)
+        editor.setCamera({ x: 0, y: 0, z: 0.2 }, { immediate: true })
+        await nextFrame()
+        await nextFrame()
+      })
+      const isFilled = () => document.querySelectorAll('.bn-editor').length === (side === 'ours' ? count : 0)
+      while (!isFilled()) await nextFrame()
+      const pan = await time(() => moveCamera(session.editor!, 60, () => 0.2))
+      // The first round loads what documents are written with.
+      if (round === 0) continue
+      times.open[side] += open / rounds
+      times.pan[side] += pan / rounds
+    }
+  }
+  return times
+}
+
 async function measure(count: number): Promise<CanvasTimes> {
   const text = drawing(count)
   const times = {} as CanvasTimes
@@ -125,4 +189,39 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-Object.assign(globalThis, { measureCanvas: measure })
+export type StyleTimes = Record<'drag' | 'pan', Times>
+
+/** Panning shapes and frames with gradients beside plain ones, and mixing a colour beside the kit's own change of one. */
+async function measureStyles(): Promise<StyleTimes> {
+  const times: StyleTimes = { drag: { baseline: 0, ours: 0 }, pan: { baseline: 0, ours: 0 } }
+  const gradient = { fillType: 'linear-diagonal' }
+  for (let round = 0; round < 3; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      const filled = await openOurs(drawing(500))
+      const ids = filled.getCurrentPageShapesSorted().map(({ id }) => id)
+      if (side === 'ours') for (const id of ids) applyFill(filled, id, gradient, 'fill-type')
+      await nextFrame()
+      const pan = await time(() => moveCamera(filled, 60, () => 0.2))
+
+      const editor = await (side === 'ours' ? openOurs : openBare)(drawing(5000))
+      const id = editor.getCurrentPageShapesSorted()[0]?.id
+      editor.select(id!)
+      await nextFrame()
+      const drag = await time(async () => {
+        for (let frame = 0; frame < 60; frame++) {
+          if (side === 'ours')
+            applyShapeColor(editor, id!, 'fill', `#${(1_000_000 + frame * 1000).toString(16)}`)
+          else editor.updateShape({ id: id!, props: { color: frame % 2 ? 'red' : 'blue' }, type: 'geo' })
+          await nextFrame()
+        }
+      })
+      // The first round warms up what both share.
+      if (round === 0) continue
+      times.pan[side] += pan
+      times.drag[side] += drag
+    }
+  }
+  return times
+}
+
+Object.assign(globalThis, { measureCanvas: measure, measureDocuments, measureStyles })

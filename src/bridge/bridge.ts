@@ -295,4 +295,12 @@ if (window.top === window) {
   forwardRpcPort()
   // A page that hangs doesn't get here, and that is what the main process wants to know.
   listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
+} else {
+  // No content policy covers this way out of a closed page.
+  contextBridge.executeInMainWorld({
+    func: () => {
+      Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
+      Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
+    },
+  })
 }

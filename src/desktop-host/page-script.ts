@@ -184,6 +184,8 @@ export interface ContextMenuRequest {
 }
 
 interface PreloadSetup {
+  /** Known to the preload's world alone: a page's function of that name would be told what isn't meant for it. */
+  askName: string
   linkName: string
   up: string
   down: string
@@ -223,11 +225,14 @@ function installPreloadWorld(
    * Asks Node and waits for the answer: the host's debugger stops here, reads the question, writes its answer
    * and goes on. Only for what Electron answers at once.
    */
-  const corvanaAskHost = (question: { key?: string; file?: File; answer?: unknown }): unknown => {
-    // biome-ignore lint/suspicious/noDebugger: see above
-    debugger
-    return question.answer
-  }
+  type Question = { key?: string; file?: File; answer?: unknown }
+  const askHost = {
+    [setup.askName]: (question: Question): unknown => {
+      // biome-ignore lint/suspicious/noDebugger: see above
+      debugger
+      return question.answer
+    },
+  }[setup.askName]!
 
   const stroke = (event: KeyboardEvent): KeyStroke => ({
     type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
@@ -244,10 +249,11 @@ function installPreloadWorld(
   window.addEventListener(
     'keydown',
     event => {
+      if (!event.isTrusted) return
       const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
       if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
       const key = stroke(event)
-      if (corvanaAskHost({ key: JSON.stringify(key) })) {
+      if (askHost({ key: JSON.stringify(key) })) {
         event.preventDefault()
         event.stopImmediatePropagation()
         return
@@ -430,7 +436,7 @@ function installPreloadWorld(
     contextBridge: {
       exposeInMainWorld: (name: string, api: unknown) => void link.call(1, [name, api]),
     },
-    webUtils: { getPathForFile: (file: File) => corvanaAskHost({ file }) || '' },
+    webUtils: { getPathForFile: (file: File) => askHost({ file }) || '' },
   }
   const require = (name: string) => {
     if (name === 'electron') return electron

@@ -47,6 +47,7 @@ export interface WindowOpenAnswer {
 
 /** A random name a launch, so that no event of a page's own meets the host's. */
 const linkName = `corvana-${crypto.randomUUID()}`
+const askName = `ask-${crypto.randomUUID()}`
 const everyPage = new Map<number, WebContents>()
 let lastId = 0
 
@@ -131,6 +132,7 @@ export class WebContents extends EventEmitter {
     const { preload, additionalArguments = [] } = this.#preferences
     const scripts = pageScripts(
       {
+        askName,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
@@ -264,12 +266,12 @@ export class WebContents extends EventEmitter {
     })
   }
 
-  /** A page stands still inside `corvanaAskHost`, or at a `debugger` line of its own, which is passed over. */
+  /** A page stands still inside the preload's question, or at a `debugger` line of its own, which is passed over. */
   async #answerPause(session: DevToolsSession, { callFrames }: Fields): Promise<void> {
     const frame = callFrames[0]
     this.#worlds.current?.hold(true)
     try {
-      if (frame?.functionName !== 'corvanaAskHost') return
+      if (frame?.functionName !== askName) return
       const ask = (expression: string, returnByValue = true) =>
         session.send('Debugger.evaluateOnCallFrame', {
           callFrameId: frame.callFrameId,

@@ -19,6 +19,7 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { createMainWindow, showOrCreateMainWindow } from '../windows/main-window.ts'
 import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { installOverlayWindows, registerOverlayMessages } from '../windows/overlays/index.ts'
+import { guardPagePermissions } from '../windows/page-permissions.ts'
 import { installQuitSequence, onQuitAccepted } from '../windows/quit.ts'
 import { loadVibrancySetting } from '../windows/vibrancy-setting.ts'
 import { registerMainWindowMessages } from '../windows/window-message-handlers.ts'
@@ -36,6 +37,7 @@ import { installUsageData } from './usage-data.ts'
 /** What happens once the platform is ready, in this order. */
 const readySteps: readonly ReadyStep[] = [
   { name: 'serve RPC ports', run: startRpcServerListener },
+  { name: 'refuse what pages have no use for', run: guardPagePermissions },
   { name: 'prepare the agents', run: prepareAgents },
   { name: 'stage project assets', run: installAssetStaging },
   { name: 'load the vibrancy setting', run: loadVibrancySetting },

@@ -8,6 +8,7 @@ export function appPagePreferences(): WebPreferences {
     contextIsolation: true,
     sandbox: true,
     nodeIntegration: false,
-    nodeIntegrationInSubFrames: false,
+    // The bridge gives them nothing. It takes something away before anybody's script runs.
+    nodeIntegrationInSubFrames: true,
   }
 }

@@ -8,6 +8,7 @@ import { PortalContainerProvider } from '../controls/portal-container.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useCanvasAgent } from './agent/use-canvas-agent.ts'
 import { appearanceOf, backgroundThemeOf } from './appearance/canvas-appearance.ts'
 import { CANVAS_BINDING_UTILS } from './bindings.ts'
 import { canvasFonts, canvasThemes } from './canvas-fonts.ts'
@@ -65,6 +66,7 @@ export function CanvasStage({
     // Whoever opens a canvas can draw at once, unless he is busy elsewhere, such as with its name.
     else if (!isKeyboardInUse()) editor.getContainer().focus({ preventScroll: true })
   }, [active, editor])
+  useCanvasAgent({ active, tab }, editor, session)
   const { projectId } = tab
   useEffect(() => {
     if (!active || !editor) return

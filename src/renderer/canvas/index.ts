@@ -22,6 +22,7 @@
  *
  * A toolbar of a selected shape is a `CanvasElementToolbar` around a `CanvasAiToolbarSlot` (`element-toolbar/`);
  * its buttons, and the head of a panel, stand in `controls.tsx`.
+ * A shape that shows a surface of the application, with full screen and a toolbar to move it by: `content/index.ts`.
  * `canvasSessionOf(editor)` answers the open canvas to code that isn't drawn in it.
  *
  * A change of the kit's store is saved by itself. What is no edit (a size that follows its content) goes through

@@ -6,6 +6,9 @@ export const loadDocumentSurface = () =>
 /** The schema, the Markdown reader and writer, and the rules on blocks. */
 export const loadDocumentKit = () => import('./document-kit.ts')
 
+/** An editor and its view, for documents on a canvas. */
+export const loadLiveDocument = () => import('./live-document.ts')
+
 /** Agents' tools on a document's blocks, wherever those are kept. */
 export const loadBlockTools = () => import('./agent/index.ts')
 

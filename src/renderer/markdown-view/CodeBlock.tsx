@@ -1,5 +1,5 @@
 import { CheckIcon, CopyIcon } from 'lucide-react'
-import { memo, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, memo, useEffect, useRef, useState } from 'react'
 import { useCopy } from '../base/use-copy.ts'
 import { Button } from '../controls/button.tsx'
 import { type CodeLines, type CodeToken, codeHighlighter } from './code-highlighter.ts'
@@ -16,7 +16,13 @@ function isLong(code: string): boolean {
   return false
 }
 
-export function CodeBlock({ code, language }: { code: string; language: string }) {
+export interface CodeBlockProps {
+  code: string
+  language: string
+  showLineNumbers?: boolean
+}
+
+export function CodeBlock({ code, language, showLineNumbers = false }: CodeBlockProps) {
   return (
     <figure className="chat-code" dir="ltr">
       <figcaption>
@@ -24,8 +30,8 @@ export function CodeBlock({ code, language }: { code: string; language: string }
         <CopyCodeButton code={code} />
       </figcaption>
       <pre className="scrollbar-thin">
-        <code data-language={language || undefined}>
-          {isLong(code) ? code : <HighlightedLines code={code} language={language} />}
+        <code data-language={language || undefined} data-line-numbers={showLineNumbers || undefined}>
+          {isLong(code) ? code : <HighlightedLines {...{ code, language, showLineNumbers }} />}
         </code>
       </pre>
     </figure>
@@ -51,11 +57,12 @@ export function CopyCodeButton({ code }: { code: string }) {
  * While code streams in, its colours are always a little behind: lines that have theirs keep them, and the newest ones
  * are plain for a moment. Nothing waits for its colours to be shown.
  */
-function HighlightedLines({ code, language }: { code: string; language: string }) {
+function HighlightedLines({ code, language, showLineNumbers }: Required<CodeBlockProps>) {
   const colours = useColours(code, language)
   const texts = code.split('\n')
+  const Line = showLineNumbers ? NumberedLine : CodeLine
   return texts.map((text, index) => (
-    <CodeLine
+    <Line
       // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
       key={index}
       end={index === texts.length - 1 ? '' : '\n'}
@@ -63,6 +70,14 @@ function HighlightedLines({ code, language }: { code: string; language: string }
       tokens={colours?.[index]}
     />
   ))
+}
+
+function NumberedLine(props: ComponentProps<typeof CodeLine>) {
+  return (
+    <span className="chat-code-line">
+      <CodeLine {...props} />
+    </span>
+  )
 }
 
 /** Asks for one version of the code at a time, and next for the newest. */

@@ -1,26 +1,14 @@
-import { getDocument, type PDFDocumentProxy, PDFWorker, TextLayer } from 'pdfjs-dist'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
-import { Spinner } from '../controls/spinner.tsx'
+import 'pdfjs-dist/web/pdf_viewer.css'
 import './pdf-view.css'
+import { ChevronDownIcon, ChevronUpIcon, MinusIcon, PlusIcon, SearchIcon, XIcon } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Button } from '../controls/button.tsx'
+import { Input } from '../controls/input.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
+import { MAX_PDF_PAGES, PdfReader } from './pdf-reader.ts'
 
-/** One reads all files of the page. The kit would end one of its own together with the file it was made for. */
-const worker = PDFWorker.create({
-  port: new Worker(new URL('../../../node_modules/pdfjs-dist/build/pdf.worker.min.mjs', import.meta.url), {
-    name: 'corvana-pdf',
-    type: 'module',
-  }),
-})
-
-/** The kit asks for such data when a file needs it. */
-class PdfData {
-  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
-    return (await import('./pdf-data.ts')).readPdfData(filename)
-  }
-}
-
-const MAX_PAGE_WIDTH = 920
-
-/** The pages of a PDF file, one below the other. Only those near the view are drawn. */
+/** A PDF file to read: its pages one below the other, with page number, zoom, links and search. */
 export function PdfView({
   address,
   onError,
@@ -30,133 +18,197 @@ export function PdfView({
   onError: () => void
   title: string
 }) {
-  const [pdf, setPdf] = useState<PDFDocumentProxy>()
-  const list = useRef<HTMLDivElement>(null)
-  const [width, setWidth] = useState(0)
+  const pages = useRef<HTMLDivElement>(null)
+  const search = useRef<HTMLInputElement>(null)
+  const [reader, setReader] = useState<PdfReader>()
+  const [isSearching, setSearching] = useState(false)
   const fail = useEffectEvent(onError)
 
   useEffect(() => {
-    const loading = fetch(address)
-      .then(response => response.arrayBuffer())
-      .then(data =>
-        getDocument({
-          BinaryDataFactory: PdfData,
-          data,
-          // Letters of another width than the file counts with would run into each other.
-          useSystemFonts: false,
-          useWorkerFetch: false,
-          worker,
-        }),
-      )
-    let isCurrent = true
-    loading
-      .then(task => task.promise)
-      .then(
-        loaded => isCurrent && setPdf(loaded),
-        error => {
-          if (!isCurrent) return
-          console.warn('A PDF file could not be read.', error)
-          fail()
-        },
-      )
-    return () => {
-      isCurrent = false
-      void loading.then(task => task.destroy()).catch(() => undefined)
-    }
+    const opened = new PdfReader(pages.current!, address, error => {
+      console.warn('A PDF file could not be read.', error)
+      fail()
+    })
+    setReader(opened)
+    return () => opened.dispose()
   }, [address])
 
-  useLayoutEffect(() => {
-    const element = list.current!
-    const measure = () => setWidth(Math.min(MAX_PAGE_WIDTH, element.clientWidth - 48))
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
+  const pressed = (event: KeyboardEvent) => {
+    if (!reader || event.altKey || !(event.ctrlKey || event.metaKey)) return
+    const action = {
+      '+': () => reader.zoom(1),
+      '=': () => reader.zoom(1),
+      '-': () => reader.zoom(-1),
+      '0': () => reader.fit(),
+      f: () => {
+        setSearching(true)
+        search.current?.select()
+      },
+    }[event.key]
+    if (!action) return
+    event.preventDefault()
+    event.stopPropagation()
+    action()
+  }
 
   return (
     <section
-      ref={list}
       aria-label={title}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-      tabIndex={0}
-      className="scrollbar-thin focus-ring-inset flex min-h-0 flex-1 flex-col items-center gap-4 overflow-y-auto bg-muted p-6 *:shrink-0"
+      className="relative flex min-h-0 flex-1 flex-col bg-muted"
+      onKeyDown={pressed}
     >
-      {!pdf && <Spinner aria-label="Loading preview" className="m-auto text-muted-foreground" />}
-      {pdf &&
-        width > 0 &&
-        Array.from({ length: pdf.numPages }, (_, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a page is its number
-          <PdfPage key={index} number={index + 1} pdf={pdf} width={width} />
-        ))}
+      {reader && (
+        <PdfBar isSearching={isSearching} reader={reader} search={search} onSearchingChange={setSearching} />
+      )}
+      <div className="relative min-h-0 flex-1">
+        <div
+          ref={pages}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+          tabIndex={0}
+          className="pdf-pages scrollbar-thin focus-ring-inset absolute inset-0 overflow-auto"
+          onWheel={event => {
+            if (event.ctrlKey) reader?.zoom(event.deltaY < 0 ? 1 : -1)
+          }}
+        >
+          <div className="pdfViewer" />
+        </div>
+      </div>
     </section>
   )
 }
 
-/** Until a page was seen it is taken to be as high as most are. */
-const USUAL_PROPORTION = Math.SQRT2
+interface PdfBarProps {
+  isSearching: boolean
+  onSearchingChange: (isSearching: boolean) => void
+  reader: PdfReader
+  search: React.RefObject<HTMLInputElement | null>
+}
 
-function PdfPage({ number, pdf, width }: { number: number; pdf: PDFDocumentProxy; width: number }) {
-  const frame = useRef<HTMLDivElement>(null)
-  const [isNear, setNear] = useState(false)
-  const [proportion, setProportion] = useState(USUAL_PROPORTION)
+function PdfBar({ isSearching, onSearchingChange, reader, search }: PdfBarProps) {
+  const { isCut, matches, page, pages, scale } = useStoreValue(reader.state)
+  const [query, setQuery] = useState('')
+  if (pages === undefined)
+    return (
+      <Spinner aria-label="Loading preview" className="absolute inset-0 z-10 m-auto text-muted-foreground" />
+    )
 
-  useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => setNear(entry!.isIntersecting), {
-      root: frame.current!.parentElement,
-      rootMargin: '100%',
-    })
-    observer.observe(frame.current!)
-    return () => observer.disconnect()
-  }, [])
-
-  useEffect(() => {
-    const element = frame.current!
-    if (!isNear) {
-      element.replaceChildren()
-      return undefined
-    }
-    let stop = () => {}
-    let isCurrent = true
-    const draw = async () => {
-      const page = await pdf.getPage(number)
-      if (!isCurrent) return
-      const natural = page.getViewport({ scale: 1 })
-      setProportion(natural.height / natural.width)
-      const viewport = page.getViewport({ scale: width / natural.width })
-      const canvas = document.createElement('canvas')
-      const density = window.devicePixelRatio
-      canvas.width = Math.floor(viewport.width * density)
-      canvas.height = Math.floor(viewport.height * density)
-      const rendering = page.render({ canvas, transform: [density, 0, 0, density, 0, 0], viewport })
-      const text = document.createElement('div')
-      text.className = 'pdf-text'
-      text.style.setProperty('--total-scale-factor', String(viewport.scale))
-      const layer = new TextLayer({ container: text, textContentSource: page.streamTextContent(), viewport })
-      stop = () => {
-        rendering.cancel()
-        layer.cancel()
-      }
-      await rendering.promise
-      // The last drawing stays until this one is done.
-      if (isCurrent) element.replaceChildren(canvas, text)
-      await layer.render()
-    }
-    draw().catch(error => {
-      if (isCurrent) console.warn(`Page ${number} of a PDF file could not be drawn.`, error)
-    })
-    return () => {
-      isCurrent = false
-      stop()
-    }
-  }, [isNear, number, pdf, width])
-
+  const close = () => {
+    reader.endSearch()
+    setQuery('')
+    onSearchingChange(false)
+  }
   return (
     <div
-      ref={frame}
-      className="relative overflow-hidden bg-white shadow-raised dark:invert dark:hue-rotate-180 [&>canvas]:size-full"
-      data-pdf-page={number}
-      style={{ height: Math.round(width * proportion), width }}
+      aria-label="PDF"
+      className="flex h-9 shrink-0 items-center gap-1 border-b bg-background px-3 text-muted-foreground text-xs"
+      role="toolbar"
+    >
+      <PageField key={page} page={page} onChoose={number => reader.goTo(number)} />
+      <span className="tabular-nums">/ {pages}</span>
+      {isCut && (
+        <span role="note">Only the first {MAX_PDF_PAGES.toLocaleString('en-US')} pages are shown.</span>
+      )}
+      <div className="flex-1" />
+      {isSearching ? (
+        <search className="flex items-center gap-1">
+          <Input
+            ref={search}
+            autoFocus
+            aria-label="Find in document"
+            className="h-7 w-44"
+            placeholder="Find in document…"
+            value={query}
+            onChange={({ target }) => {
+              setQuery(target.value)
+              reader.find(target.value, { isNew: true })
+            }}
+            onKeyDown={event => {
+              if (event.key === 'Enter') reader.find(query, { previous: event.shiftKey })
+              if (event.key === 'Escape') close()
+            }}
+          />
+          <output className="min-w-10 text-center tabular-nums">
+            {query && `${matches.current}/${matches.total}`}
+          </output>
+          <Button
+            aria-label="Find previous match"
+            disabled={!query}
+            size="icon-sm"
+            variant="ghost"
+            onClick={() => reader.find(query, { previous: true })}
+          >
+            <ChevronUpIcon />
+          </Button>
+          <Button
+            aria-label="Find next match"
+            disabled={!query}
+            size="icon-sm"
+            variant="ghost"
+            onClick={() => reader.find(query)}
+          >
+            <ChevronDownIcon />
+          </Button>
+          <Button aria-label="Close search" size="icon-sm" variant="ghost" onClick={close}>
+            <XIcon />
+          </Button>
+        </search>
+      ) : (
+        <Button
+          aria-label="Find in document"
+          size="icon-sm"
+          title="Find in document"
+          variant="ghost"
+          onClick={() => onSearchingChange(true)}
+        >
+          <SearchIcon />
+        </Button>
+      )}
+      <Button
+        aria-label="Zoom out"
+        size="icon-sm"
+        title="Zoom out"
+        variant="ghost"
+        onClick={() => reader.zoom(-1)}
+      >
+        <MinusIcon />
+      </Button>
+      <Button
+        className="h-7 min-w-12 px-1 text-xs tabular-nums"
+        title="Fit the page to the window"
+        variant="ghost"
+        onClick={() => reader.fit()}
+      >
+        {Math.round(scale * 100)}%
+      </Button>
+      <Button
+        aria-label="Zoom in"
+        size="icon-sm"
+        title="Zoom in"
+        variant="ghost"
+        onClick={() => reader.zoom(1)}
+      >
+        <PlusIcon />
+      </Button>
+    </div>
+  )
+}
+
+/** Shows the page that is in view, until another number is typed. */
+function PageField({ onChoose, page }: { onChoose: (page: number) => void; page: number }) {
+  const [text, setText] = useState(`${page}`)
+  return (
+    <Input
+      aria-label="Page"
+      className="h-7 w-12 text-center tabular-nums"
+      inputMode="numeric"
+      value={text}
+      onBlur={() => setText(`${page}`)}
+      onChange={({ target }) => setText(target.value)}
+      onFocus={({ target }) => target.select()}
+      onKeyDown={event => {
+        if (event.key === 'Enter') onChoose(Number(text))
+        if (event.key === 'Escape') setText(`${page}`)
+      }}
     />
   )
 }

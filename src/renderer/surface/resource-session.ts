@@ -208,9 +208,14 @@ export class ResourceSession {
     return () => this.#openEdits.delete(write)
   }
 
+  /** Puts what is being typed into the content: for whoever is about to read or change that. */
+  async takeInEdits(): Promise<void> {
+    await Promise.all(this.#takeInOpenEdits())
+  }
+
   /** Writes what is unsaved, and waits for it. Fails when it can't be saved. */
   async save(): Promise<void> {
-    await Promise.all(this.#takeInOpenEdits())
+    await this.takeInEdits()
     await this.#saves.flush()
   }
 
@@ -269,7 +274,7 @@ export class ResourceSession {
   async #readLive(): Promise<LiveResourceContent> {
     const { format, noun } = this.content
     if (!this.#isReady) throw new Error(`The ${noun} is still loading. Retry.`)
-    await Promise.all(this.#takeInOpenEdits())
+    await this.takeInEdits()
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
     return { content: this.content.writeLive?.() ?? this.content.write(this.#tab), format }

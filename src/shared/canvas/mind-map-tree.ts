@@ -88,7 +88,7 @@ function nodeFromTree<Node extends MindMapNode>({ children, ...fields }: Node): 
 }
 
 /** A mind map with other topics. Those that stay keep their colours, pictures and folded branches, wherever they go. */
-export function withMindMapTree(data: unknown, tree: MindMapNode): PlainRecord & { nodeData: MindMapNode } {
+export function withMindMapTree(data: unknown, tree: MindMapNode): { nodeData: MindMapNode } {
   const before = isPlainRecord(data) ? data : {}
   const known = new Map<string, PlainRecord>()
   const learn = (node: unknown) => {

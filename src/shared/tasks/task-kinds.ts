@@ -38,7 +38,11 @@ const KINDS = {
     copyable: 'unsaved',
     createLabel: 'New Canvas',
     file: { extension: '.canvas', type: 'canvas' },
-    tools: { carriedOut: [], host: 'canvas', surface: 'canvas' },
+    tools: {
+      carriedOut: ['blocknote', 'canvas', 'mindmap', 'multitable'],
+      host: 'canvas',
+      surface: 'canvas',
+    },
   },
   'multi-table': {
     agentLabel: 'Multi-dimensional table',

@@ -45,7 +45,10 @@ type Step =
   /** Any event of a run, as it stands. */
   | { event: AgentRunEvent }
   | { repeat: number; steps: Step[] }
-  /** A workspace tool; the next step waits for the page's answer. `together` calls several at once. */
+  /**
+   * A workspace tool; the next step waits for the page's answer. `together` calls several at once. In the arguments
+   * `{{id:1}}` stands for the ID that the run's first call has answered, and so on.
+   */
   | { callTool: string; arguments?: unknown }
   | { together: { callTool: string; arguments?: unknown }[] }
   /** A question to the user; the next step waits for the answer. */
@@ -107,6 +110,7 @@ class Player {
   readonly #steered = this.#steers[Symbol.asyncIterator]()
   #message: string
   #result = ''
+  readonly #ids: string[] = []
 
   constructor(
     private readonly request: DriverRunRequest,
@@ -194,9 +198,15 @@ class Player {
 
   async #callTools(calls: { callTool: string; arguments?: unknown }[]): Promise<void> {
     const results = await Promise.all(
-      calls.map(call => this.#bridge.call(call.callTool, call.arguments ?? {})),
+      calls.map(call => this.#bridge.call(call.callTool, this.#fill(call.arguments ?? {}))),
     )
+    this.#ids.push(...results.map(idOfResult))
     this.#result = results.map(describeResult).join('\n')
+  }
+
+  #fill(toolArguments: unknown): unknown {
+    const text = JSON.stringify(toolArguments)
+    return JSON.parse(text.replace(/\{\{id:(\d+)\}\}/g, (_all, number) => this.#ids[number - 1] ?? ''))
   }
 
   async #ask({ ask, form, serverName = 'Scripted agent' }: Extract<Step, { ask: string }>): Promise<void> {
@@ -213,6 +223,11 @@ class Player {
     )
     this.#result = JSON.stringify(answer)
   }
+}
+
+function idOfResult(result: ToolResult): string {
+  const { id } = (result.success && (result.data as { id?: unknown } | null)) || {}
+  return typeof id === 'string' ? id : ''
 }
 
 function describeResult(result: ToolResult): string {

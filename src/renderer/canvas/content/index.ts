@@ -13,6 +13,7 @@
  * A shape that isn't scaled draws `EmbeddedShapeToolbar` and `EmbeddedShapeFullScreen` itself.
  */
 
+export { contextNodeContents } from './context/context-node-contents.ts'
 export { EmbeddedShapeFullScreen, keepWheel, keptFromCanvas } from './frame/EmbeddedShapeFullScreen.tsx'
 export { EmbeddedShapeToolbar, type EmbeddedShapeToolbarProps } from './frame/EmbeddedShapeToolbar.tsx'
 export { EmbeddedShapeUtil } from './frame/EmbeddedShapeUtil.ts'

@@ -75,7 +75,7 @@ function fillModeOf({ type }: ShapeFill): FillMode {
 
 /** The panel in which a shape's colour, outline and fill are chosen. It only tells what was chosen. */
 export function CanvasColorPicker(props: CanvasColorPickerProps) {
-  const { extraContent, geoFill, kind, onClose, showHeader = true, showStrokeControls = true } = props
+  const { geoFill, kind, onClose, showHeader = true, showStrokeControls = true } = props
   const { title = kind === 'stroke' ? 'Stroke' : 'Fill' } = props
   const mode = geoFill ? fillModeOf(geoFill.fill) : 'color'
   return (
@@ -106,7 +106,6 @@ export function CanvasColorPicker(props: CanvasColorPickerProps) {
         />
       )}
       {mode === 'color' && <ColorMode {...props} />}
-      {mode === 'color' && extraContent}
     </div>
   )
 }
@@ -133,6 +132,7 @@ function ColorMode({
   currentColor,
   currentFill,
   displayColor,
+  extraContent,
   geoFill,
   kind,
   onApplyColor,
@@ -186,6 +186,7 @@ function ColorMode({
           />
         ))}
       </div>
+      {extraContent}
       <div className="canvas-color-picker__value">
         <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
         <span>{Math.round(picker.state.alpha * 100)}%</span>

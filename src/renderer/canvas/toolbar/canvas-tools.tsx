@@ -1,7 +1,19 @@
-import { BrainIcon, FileTextIcon, type LucideIcon, MousePointer2Icon, Table2Icon } from 'lucide-react'
+import {
+  BrainIcon,
+  ComponentIcon,
+  FileTextIcon,
+  LayersIcon,
+  type LucideIcon,
+  MousePointer2Icon,
+  Table2Icon,
+  WorkflowIcon,
+} from 'lucide-react'
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
+import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { hasView } from '../extensions.ts'
+import { newFlowNodeProps } from '../flow/flow-edges.ts'
+import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import { unlockToolLockOnSelect } from './toolbar-categories.ts'
 
@@ -26,10 +38,43 @@ function insertTools(editor: Editor): Record<string, TLUiToolItem> {
   return Object.fromEntries(tools)
 }
 
+/** Cards, and the container that holds material for them. */
+function flowTools(editor: Editor): Record<string, TLUiToolItem> {
+  const insertCard = (designSystemTabId?: string) => () =>
+    void insertCanvasShape(editor, 'flow-node', newFlowNodeProps('prompt', designSystemTabId))
+  const tools: TLUiToolItem[] = [
+    { icon: iconOf(FileTextIcon), id: 'corvana-flow-text', label: 'Text', onSelect: insertCard() },
+    {
+      icon: iconOf(ComponentIcon),
+      id: 'corvana-flow-component',
+      label: 'Component',
+      onSelect: insertCard(STANDALONE_COMPONENT),
+    },
+    {
+      icon: iconOf(LayersIcon),
+      id: 'corvana-flow-context',
+      label: 'Context',
+      onSelect: () => void insertCanvasShape(editor, 'context-node'),
+    },
+    {
+      icon: iconOf(WorkflowIcon),
+      id: 'corvana-flow-chart',
+      label: 'Flow chart',
+      meta: { submenuToolIds: ['corvana-flow-text', 'corvana-flow-component', 'corvana-flow-context'] },
+      onSelect: () => undefined,
+    },
+  ]
+  return Object.fromEntries(tools.map(tool => [tool.id, tool]))
+}
+
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
-  actions(_editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    return actions
+  actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
+    const { 'adjust-shape-styles': adjust } = actions
+    return {
+      ...actions,
+      ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
+    }
   },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
@@ -40,6 +85,7 @@ export const canvasUiOverrides: TLUiOverrides = {
       ...(select && { select: { ...select, icon: iconOf(MousePointer2Icon, 1.55) } }),
       'corvana-add': { icon: 'plus', id: 'corvana-add', label: 'Add', onSelect: () => undefined },
       ...insertTools(editor),
+      ...flowTools(editor),
     }
   },
 }

@@ -2,3 +2,4 @@
 export { validateEmbeddedTables } from './agent-block.ts'
 export { applyBlockInsertTool, type BlockToolOutcome } from './block-tools.ts'
 export { applyEmbeddedTableTool, type EmbeddedTableOutcome } from './embedded-table.ts'
+export { listBlocks } from './listed-blocks.ts'

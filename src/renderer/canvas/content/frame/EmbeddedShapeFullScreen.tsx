@@ -1,4 +1,4 @@
-import { type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
+import type { ReactNode, SyntheticEvent } from 'react'
 import { createPortal } from 'react-dom'
 import type { Editor } from 'tldraw'
 
@@ -11,13 +11,20 @@ export interface EmbeddedShapeFullScreenProps {
 
 /** One shape's content over the whole canvas. Nothing that is done in it reaches the canvas. */
 export function EmbeddedShapeFullScreen({ children, editor, toolbar }: EmbeddedShapeFullScreenProps) {
-  const contentRef = useRef<HTMLDivElement>(null)
-  useEffect(() => keepWheel(contentRef.current!), [])
   return createPortal(
-    <div className="canvas-embedded-full-screen">
+    // A press beside the content must not give the canvas below the keyboard, nor a key delete what is selected there.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps keys from going further
+    <div
+      className="canvas-embedded-full-screen"
+      tabIndex={-1}
+      onKeyDown={event => {
+        if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
+      }}
+      onKeyDownCapture={event => editor.markEventAsHandled(event)}
+    >
       {toolbar}
       <div
-        ref={contentRef}
+        ref={keepWheel}
         className="canvas-embedded-full-screen__content"
         data-corvana-embedded-expanded=""
         {...keptFromCanvas(editor)}
@@ -53,8 +60,9 @@ export function keptFromCanvas(editor: Editor) {
   }
 }
 
-/** The wheel scrolls what lies under it, and neither moves the canvas nor enlarges the whole page. */
-export function keepWheel(element: HTMLElement): () => void {
+/** A `ref`: the wheel scrolls what lies under it, and neither moves the canvas nor enlarges the whole page. */
+export function keepWheel(element: HTMLElement | null): (() => void) | undefined {
+  if (!element) return undefined
   const keep = (event: WheelEvent) => {
     event.stopPropagation()
     if (event.ctrlKey || event.metaKey) event.preventDefault()

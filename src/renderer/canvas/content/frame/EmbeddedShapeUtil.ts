@@ -1,6 +1,8 @@
-import { BaseBoxShapeUtil, Rectangle2d, type TLResizeInfo } from 'tldraw'
+import type { ReactElement } from 'react'
+import { BaseBoxShapeUtil, Rectangle2d, type SvgExportContext, type TLResizeInfo } from 'tldraw'
 import { getScaledShapeSize } from '../../../../shared/canvas/shape-scale.ts'
 import { resizeScaledShape, type ScaledCanvasShape } from './resize-scaled-shape.ts'
+import { shapePicture } from './shape-picture.tsx'
 
 const CORNER_RADIUS = 8
 
@@ -28,5 +30,10 @@ export abstract class EmbeddedShapeUtil<Shape extends ScaledCanvasShape> extends
 
   override onResize(shape: Shape, info: TLResizeInfo<Shape>) {
     return resizeScaledShape(shape, info as never) as ReturnType<BaseBoxShapeUtil<Shape>['onResize']>
+  }
+
+  override toSvg(shape: Shape, context: SvgExportContext): ReactElement | Promise<ReactElement> {
+    const lines = (this.getText(shape) ?? '').split('\n').filter(line => line.trim() !== '')
+    return shapePicture(this.editor, shape, lines, context)
   }
 }

@@ -4,11 +4,13 @@ import {
   type KeyboardEvent,
   type PointerEvent,
   type SyntheticEvent,
+  useCallback,
   useEffect,
   useRef,
 } from 'react'
 import type { Editor, TLShape } from 'tldraw'
-import { keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
+import { canvasSessionOf } from '../../canvas-task.tsx'
+import { keepWheel, keptFromCanvas } from './EmbeddedShapeFullScreen.tsx'
 import { consumeCanvasEvent, moveEmbeddedShape } from './move-embedded-shape.ts'
 import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
@@ -22,6 +24,8 @@ export interface SurfaceInputOptions {
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
+  /** What Escape closes first, where the surface takes that key in any case. */
+  menus?: string
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
 }
@@ -30,6 +34,16 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const { editor, shape, state } = options
   const cancelMove = useRef<() => void>(undefined)
   useEffect(() => () => cancelMove.current?.(), [])
+  const box = useRef<HTMLElement>(null)
+  const ref = useCallback((element: HTMLElement | null) => {
+    box.current = element
+    return keepWheel(element)
+  }, [])
+  const { expanded, isActive } = state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: going into full screen and back ends the button that was pressed
+  useEffect(() => {
+    if (isActive && document.activeElement === document.body) box.current?.focus()
+  }, [expanded, isActive])
 
   const mark = (event: SyntheticEvent) => editor.markEventAsHandled(event)
   const stop = (event: ClipboardEvent | KeyboardEvent) => {
@@ -50,14 +64,24 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!isDelete || state.expanded || !(event.target instanceof Element)) return
     // In a menu, too, nobody means the shape.
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
+    // It has the keyboard only because nothing in it has.
+    if (event.target === event.currentTarget) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
+    // Whoever takes it back wants all that was written. A save that fails has its own message.
+    canvasSessionOf(editor)
+      ?.resource.save()
+      .catch(() => undefined)
     editor.markHistoryStoppingPoint('delete')
     editor.deleteShapes(editor.getSelectedShapeIds())
   }
   const leaveByEscape = (event: KeyboardEvent) => {
-    const isFree = event.key === 'Escape' && !event.defaultPrevented && !event.nativeEvent.isComposing
-    if (!isFree || state.expanded || !event.currentTarget.contains(event.target as Node)) return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
+    if (!event.currentTarget.contains(event.target as Node)) return
+    const isTaken = options.menus
+      ? editor.getContainer().querySelector(options.menus) !== null
+      : event.defaultPrevented
+    if (isTaken) return
     event.preventDefault()
     state.stopEditing()
   }
@@ -67,8 +91,9 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     onCut: stop,
     onDragOverCapture: markDrag(editor),
     onDropCapture: markDrag(editor),
+    // In its place nothing in it gets the keyboard before it is in use.
     onFocus: () => {
-      if (state.isActive) state.activate()
+      if (state.expanded) state.activate()
     },
     onKeyDown: leaveByEscape,
     onKeyDownCapture: pressKey,
@@ -80,6 +105,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     },
     onPaste: stop,
     onPointerDownCapture: press,
+    ref,
+    tabIndex: -1,
   }
 }
 
@@ -96,7 +123,7 @@ function isOnScrollbar(element: HTMLElement, { offsetX, offsetY }: MouseEvent): 
 }
 
 /** The kit takes every drop in its box to the canvas, except those that it has sent there itself. */
-function markDrag(editor: Editor) {
+export function markDrag(editor: Editor) {
   return (event: DragEvent) => {
     editor.markEventAsHandled(event)
     Object.assign(event.nativeEvent, { isSpecialRedispatchedEvent: true })

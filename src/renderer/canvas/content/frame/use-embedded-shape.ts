@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { type Editor, type TLShape, useValue } from 'tldraw'
 import { startEditingShape, stopEditingShape } from './editing-shape.ts'
 
@@ -34,6 +34,12 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     stopEditingShape(editor, id)
     editor.getContainer().focus()
   }, [editor, id])
+  const isCanvasFocused = useValue('is canvas focused', () => editor.getIsFocused(), [editor])
+  useEffect(() => {
+    // While it fills the screen every key is meant for it: else Delete would remove what nobody sees.
+    if (expanded && isCanvasFocused && isSelected && !isEditing) startEditingShape(editor, { id })
+  }, [editor, expanded, id, isCanvasFocused, isEditing, isSelected])
+  useEffect(() => (isEditing ? () => returnKeyboard(editor) : undefined), [editor, isEditing])
   return {
     activate,
     expanded,
@@ -44,4 +50,19 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     setExpanded,
     stopEditing,
   }
+}
+
+/** What had the keyboard can't be used any more. With the next frame the browser gives it to nobody. */
+function returnKeyboard(editor: Editor): void {
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      const isFree = document.activeElement === document.body
+      if (isFree && editor.getIsFocused() && !editor.getEditingShapeId()) editor.getContainer().focus()
+    }),
+  )
+}
+
+/** Where the canvas has last seen the pointer: over what was pressed to begin the editing. */
+export function pointerOnScreen(editor: Editor): { x: number; y: number } {
+  return editor.pageToScreen(editor.inputs.getCurrentPagePoint())
 }

@@ -1,0 +1,306 @@
+import {
+  Box,
+  defaultBindingUtils,
+  defaultShapeTools,
+  defaultShapeUtils,
+  defaultTools,
+  Editor,
+  type TLPointerEventInfo,
+  type TLShapeId,
+} from 'tldraw'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
+import { CANVAS_SHAPE_TYPES } from '../../../shared/canvas/shape-props.ts'
+import type { MessageArtifact } from '../../../shared/conversation.ts'
+import type { TextStore } from '../../surface/stored-text.ts'
+import type { ToolExecutor } from '../../tools/tool-executor.ts'
+import { GeoFillShapeUtil } from '../fills/GeoFillShapeUtil.tsx'
+import { StyledTextShapeUtil } from '../fills/StyledTextShapeUtil.tsx'
+import { plainBox } from '../PlainBoxShapeUtil.tsx'
+
+vi.mock('../../base/ipc.ts', () => ({ ipc: { client: {} } }))
+const { CanvasSession } = await import('../canvas-session.ts')
+const { CanvasAgent } = await import('./canvas-agent.ts')
+
+let editor: Editor
+let agent: InstanceType<typeof CanvasAgent>
+let stored = '{}'
+let saveError: Error | undefined
+let stop = () => {}
+
+const texts: TextStore = {
+  read: async () => ({ revision: 1, text: stored }),
+  write: async (_tab, text) => {
+    if (saveError) throw saveError
+    stored = text
+    return 1
+  },
+}
+
+beforeEach(async () => {
+  stored = '{}'
+  saveError = undefined
+  const tab = { id: 'canvas-1', kind: 'canvas', projectId: 'atlas', title: 'Sketch' } as const
+  const session = new CanvasSession(tab, texts)
+  const disconnect = session.resource.connect()
+  await vi.waitFor(() => expect(session.resource.state.get().status).toBe('ready'))
+  const own = [GeoFillShapeUtil, StyledTextShapeUtil, ...CANVAS_SHAPE_TYPES.map(plainBox)]
+  const ownTypes = own.map(({ type }) => type)
+  editor = new Editor({
+    bindingUtils: defaultBindingUtils,
+    getContainer: () => document.body,
+    shapeUtils: [...defaultShapeUtils.filter(({ type }) => !ownTypes.includes(type)), ...own],
+    store: session.store,
+    tools: [...defaultTools, ...defaultShapeTools],
+  })
+  session.editor = editor
+  editor.updateViewportScreenBounds(new Box(0, 0, 1000, 800))
+  agent = new CanvasAgent(editor, session.resource)
+  stop = () => {
+    agent.end()
+    editor.dispose()
+    disconnect()
+  }
+})
+afterEach(() => {
+  stop()
+  vi.restoreAllMocks()
+})
+
+const options = (given: Partial<Parameters<ToolExecutor>[2]> = {}) => ({
+  conversationArtifacts: [] as MessageArtifact[],
+  runId: 'run-1',
+  signal: new AbortController().signal,
+  ...given,
+})
+/** Calls a tool, which has to succeed, and answers its data. */
+async function call(toolName: string, args: object = {}, given = options()) {
+  const result = await agent.bridge.createRunToolExecutor()(toolName, args, given)
+  expect(result.success || result.message).toBe(true)
+  return (result as { data: Record<string, unknown> & { id: TLShapeId } }).data
+}
+const failure = async (toolName: string, args: object, given = options()) => {
+  const before = editor.store.serialize()
+  const result = await agent.bridge.createRunToolExecutor()(toolName, args, given)
+  expect(result.success).toBe(false)
+  expect(editor.store.serialize()).toEqual(before)
+  return result.message
+}
+const pointer = (name: 'pointer_down' | 'pointer_move' | 'pointer_up', x: number) => {
+  const keys = { accelKey: false, altKey: false, ctrlKey: false, metaKey: false, shiftKey: false }
+  const point = { x, y: 100, z: 0.5 }
+  const info = {
+    ...keys,
+    button: 0,
+    isPen: false,
+    name,
+    point,
+    pointerId: 1,
+    target: 'canvas',
+    type: 'pointer',
+  }
+  editor.dispatch(info as TLPointerEventInfo)
+}
+const boundsOf = (id: TLShapeId) => {
+  const { h, w, x, y } = editor.getShapePageBounds(id)!
+  return { h, w, x, y }
+}
+
+test('shapes have the size that was asked for, and lie in view, below the others, or in the selected frame', async () => {
+  const first = await call('canvas_create_shape', { kind: 'rectangle' })
+  expect(boundsOf(first.id)).toEqual({ h: 160, w: 160, x: 420, y: 320 })
+  const circle = await call('canvas_create_shape', { height: 80, kind: 'circle', width: 200 })
+  expect(circle.kind).toBe('ellipse')
+  expect(boundsOf(circle.id)).toMatchObject({ h: 200, w: 200, y: 512 })
+  expect(editor.getSelectedShapeIds()).toEqual([circle.id])
+
+  const frame = 'shape:frame' as TLShapeId
+  editor.createShape({ id: frame, props: { h: 300, w: 400 }, type: 'frame', x: 2000, y: 0 }).select(frame)
+  const inside = await call('canvas_create_shape', { kind: 'star', props: { color: 'red', h: 200, w: 500 } })
+  expect(inside).toMatchObject({ parentId: frame, props: { color: 'red' }, x: 16, y: 50 })
+  const placed = await call('canvas_create_shape', { kind: 'cloud', position: { x: -50 } })
+  expect(placed).toMatchObject({ parentId: editor.getCurrentPageId(), x: -50, y: 0 })
+  expect(JSON.parse(stored).document.store[placed.id]).toMatchObject({ type: 'geo' })
+})
+
+test('each call is one step of undo, beside the steps of the user', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'rectangle', position: { x: 0, y: 0 } })
+  editor.markHistoryStoppingPoint()
+  editor.updateShape({ id, type: 'geo', x: 30 })
+  const resized = await call('canvas_update_shape', { patch: { width: 320 }, shapeId: id })
+  expect(resized).toMatchObject({ props: { h: 160, w: 320 }, x: 30, y: 0 })
+  editor.updateShape({ id, type: 'geo', x: 60 })
+  const places = []
+  for (let step = 0; step < 3; step += 1) {
+    editor.undo()
+    places.push([editor.getShape(id)!.x, boundsOf(id).w])
+  }
+  expect(places).toEqual([
+    [30, 320],
+    [30, 160],
+    [0, 160],
+  ])
+})
+
+test('arrows join two shapes and follow them', async () => {
+  const [a, b] = await Promise.all(
+    [0, 500].map(x => call('canvas_create_shape', { kind: 'square', position: { x, y: 0 } })),
+  )
+  const join = { sourceId: a!.id, targetId: b!.id }
+  const arrow = await call('canvas_connect_shapes', join)
+  const ends = editor.getBindingsFromShape(arrow.id, 'arrow').map(({ props, toId }) => [props.terminal, toId])
+  expect(Object.fromEntries(ends)).toEqual({ end: b!.id, start: a!.id })
+  await call('canvas_move_shapes', { delta: { y: 400 }, shapeIds: [b!.id] })
+  expect(boundsOf(arrow.id).h).toBeGreaterThan(300)
+  expect(await failure('canvas_connect_shapes', { ...join, targetId: a!.id })).toBe(
+    'Choose two distinct shapes on the active canvas page.',
+  )
+})
+
+test('a refused change leaves the canvas as it was, and says why', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'rectangle' })
+  const locked = await call('canvas_create_shape', { kind: 'rectangle' })
+  editor.updateShape({ id: locked.id, isLocked: true, type: 'geo' })
+  const gone = 'shape:gone'
+  const cases: [string, object, RegExp][] = [
+    ['canvas_create_shape', { kind: 'dodecagon' }, /^Unsupported canvas element type: dodecagon$/],
+    ['canvas_create_shape', { kind: 'rectangle', width: 0 }, /non-zero/],
+    ['canvas_create_shape', { kind: 'rectangle', props: { color: 'pinkish' } }, /color/],
+    ['canvas_create_dom_component', { html: ' ' }, /^HTML content cannot be empty\.$/],
+    ['canvas_update_shape', { patch: { x: 1 }, shapeId: gone }, /^Canvas element to update not found\.$/],
+    ['canvas_update_shape', { patch: { html: '<p>', x: 1 }, shapeId: id }, /^Only DOM components/],
+    ['canvas_update_shape', { patch: { width: 0, x: 1 }, shapeId: id }, /does not support resizing/],
+    ['canvas_update_shape', { patch: { x: 1 }, shapeId: locked.id }, new RegExp(`${locked.id} is locked`)],
+    ['canvas_resize_shape', { height: 0, shapeId: id, width: 10 }, /width and height are not positive/],
+    ['canvas_move_shapes', { delta: { x: 1 }, shapeIds: [gone] }, /not found/],
+    ['canvas_move_shapes', { delta: { x: 1 }, shapeIds: [id, locked.id] }, /is locked/],
+    ['canvas_delete_shapes', { shapeIds: [id, locked.id] }, /is locked/],
+    ['canvas_insert_asset', { artifactRef: 'latest' }, /^No insertable canvas asset found/],
+    ['mindmap_create', { root: { topic: '' } }, /^Invalid mind map root node\.$/],
+    ['multitable_get', {}, /^Target multi-dimensional table not found\.$/],
+    ['canvas_paint', {}, /^The current tool is not wired to the canvas executor: canvas_paint$/],
+  ]
+  for (const [toolName, args, message] of cases) expect(await failure(toolName, args)).toMatch(message)
+})
+
+test('a mind map is read and changed by its selection or ID, and keeps what the user gave it', async () => {
+  const map = await call('mindmap_create', {
+    root: { children: [{ id: 'a', topic: 'A' }], id: 'r', topic: 'R' },
+  })
+  const shapeId = map.shapeId as TLShapeId
+  const colour = (data: object) => ({ id: shapeId, props: { data } as never, type: 'mind-elixir' as const })
+  const child = { branchColor: 'red', children: [], id: 'a', topic: 'A' }
+  editor.updateShape(
+    colour({ nodeData: { children: [child], id: 'r', topic: 'R' }, theme: { name: 'Dark' } }),
+  )
+  await call('mindmap_add_node', { topic: 'B' })
+  await call('mindmap_update_node', { nodeId: 'a', shapeId, topic: 'AA' })
+  expect(await call('mindmap_get')).toMatchObject({
+    children: [{ topic: 'AA' }, { topic: 'B' }],
+    nodeCount: 3,
+  })
+  expect(editor.getShape(shapeId)!.props).toMatchObject({
+    data: { nodeData: { children: [{ branchColor: 'red', topic: 'AA' }, {}] }, theme: { name: 'Dark' } },
+  })
+  const other = await call('mindmap_create', { root: { topic: 'Other' } })
+  editor.select(shapeId, other.shapeId as TLShapeId)
+  expect(await failure('mindmap_get', {})).toBe(
+    `Several mind maps are selected (${shapeId}, ${other.shapeId}). Pass shapeId to choose one.`,
+  )
+})
+
+test('a table on the canvas is made, filled and read', async () => {
+  const { shapeId } = await call('multitable_create', { columns: [{ name: 'City' }], title: 'Trip' })
+  await call('multitable_add_rows', { rows: [{ City: 'Rome' }], shapeId })
+  expect(await call('multitable_get', { shapeId })).toMatchObject({ rows: [{ City: 'Rome' }], title: 'Trip' })
+})
+
+test('a document is named, continued and changed block by block, and its other blocks keep their IDs', async () => {
+  const markdown = 'First\n\n- one\n- two\n'
+  const { createdBlockIds, id } = await call('blocknote_create_document', { markdown, title: 'Plan' })
+  const list = async () => (await call('blocknote_list_blocks', { shapeId: id })).blocks as { id: string }[]
+  const ids = async () => (await list()).map(block => block.id)
+  expect(await ids()).toEqual(createdBlockIds)
+  expect(await call('blocknote_update_document', { title: 'Costs' })).toMatchObject({ createdBlockIds: [] })
+  expect(await ids()).toEqual(createdBlockIds)
+
+  const table = { columns: [{ name: 'City' }], id: 'trip', title: 'Trip', type: 'multiTable' }
+  await call('blocknote_insert_block', { block: table, index: 1 })
+  await call('multitable_add_rows', { blockId: 'trip', rows: [{ City: 'Rome' }], shapeId: id })
+  expect(await call('multitable_get', { blockId: 'trip' })).toMatchObject({ rows: [{ City: 'Rome' }] })
+  await call('blocknote_append_markdown', { markdown: '# Later\n\nMore' })
+  const read = await call('blocknote_get_document')
+  expect(read).toMatchObject({ id, title: 'Costs' })
+  expect(read.markdown).toMatch(/^# Costs\n.*Rome.*First.*- two\n.*# Later\n+More\n$/s)
+
+  const other = await call('blocknote_create_document')
+  editor.select(id, other.id)
+  expect(await failure('blocknote_update_document', { title: 'Which?' })).toBe(
+    `Several BlockNote documents are selected (${id}, ${other.id}). Pass shapeId to choose one.`,
+  )
+  expect(await failure('blocknote_insert_asset', { artifactRef: 'latest', shapeId: id })).toMatch(
+    /^No document image/,
+  )
+  // One that nobody has written in yet has no IDs by itself.
+  editor.updateShape({ id, props: defaultShapeProps('blocknote'), type: 'blocknote' })
+  expect(await ids()).toEqual(await ids())
+})
+
+test('a list holds what fits, and says how many there are', async () => {
+  const shapes = Array.from({ length: 2500 }, (_, x) => ({ type: 'geo' as const, x }))
+  editor.createShapes(shapes)
+  const result = await agent.bridge.createRunToolExecutor()('canvas_list_shapes', {}, options())
+  const { length } = (result as { data: object[] }).data
+  expect(length).toBeGreaterThan(2000)
+  expect(length).toBeLessThan(2500)
+  expect(result.message).toContain(`first ${length} of 2500`)
+})
+
+test('nothing changes while the user draws, and nothing after the run was stopped or the canvas closed', async () => {
+  const run = agent.bridge.createRunToolExecutor()
+  const draw = (given = options()) => run('canvas_create_shape', { kind: 'star' }, given)
+  const drawn = () => editor.getCurrentPageShapes().map(({ type }) => type)
+  editor.setCurrentTool('draw')
+  pointer('pointer_down', 100)
+  pointer('pointer_move', 200)
+  const first = draw()
+  const control = new AbortController()
+  const stopped = draw(options({ signal: control.signal }))
+  const closed = draw()
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(drawn()).toEqual(['draw'])
+  control.abort(new Error('Stopped.'))
+  pointer('pointer_move', 300)
+  pointer('pointer_up', 300)
+  expect(await first).toMatchObject({ success: true })
+  agent.end()
+  expect(await stopped).toEqual({ message: 'Stopped.', success: false })
+  expect(await closed).toEqual({
+    message: 'The canvas switched, so the current Agent tool call was cancelled.',
+    success: false,
+  })
+  expect(drawn()).toEqual(['draw', 'geo'])
+  expect(editor.getShapePageBounds(editor.getCurrentPageShapes()[0]!)!.w).toBeGreaterThan(190)
+})
+
+test('while the user writes in a shape, selection and view stay', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'rectangle' })
+  editor.stopCameraAnimation().setEditingShape(id)
+  const camera = editor.getCamera()
+  await call('canvas_create_shape', { kind: 'star', position: { x: 9000, y: 0 } })
+  expect(editor.getSelectedShapeIds()).toEqual([id])
+  expect(editor.getEditingShapeId()).toBe(id)
+  expect(editor.getCamera()).toEqual(camera)
+})
+
+test('what could not be saved is there all the same, and the agent knows', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  saveError = new Error('The disk is full.')
+  const run = agent.bridge.createRunToolExecutor()
+  const result = await run('canvas_create_shape', { kind: 'star' }, options())
+  expect(result).toMatchObject({
+    message: 'Canvas element created. It is not saved yet: The disk is full.',
+    success: true,
+  })
+  saveError = undefined
+})

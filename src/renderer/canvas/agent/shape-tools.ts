@@ -1,0 +1,225 @@
+import { type Editor, type TLShape, type TLShapeId, type TLShapePartial, toRichText } from 'tldraw'
+import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { toolSuccess } from '../../tools/tool-executor.ts'
+import type { CanvasToolContext } from './canvas-agent.ts'
+import {
+  assertUnlocked,
+  fittingElements,
+  idsOf,
+  listCanvasElements,
+  numberOf,
+  recordOf,
+  resizeShapeTo,
+  textOf,
+  toCanvasElement,
+} from './canvas-elements.ts'
+import type { CanvasTool } from './execute-canvas-tool.ts'
+import { insertArtifactIntoCanvas, resolveGeneratedArtifact } from './generated-images.ts'
+import { connectShapesWithArrow, createCanvasElement, createDomComponentShape } from './new-elements.ts'
+
+const viewportOf = (editor: Editor) => {
+  const { x, y, z } = editor.getCamera()
+  return { x, y, zoom: z }
+}
+
+/** Makes a shape and answers with it. */
+async function create(
+  { edit, editor }: CanvasToolContext,
+  make: () => TLShapeId,
+  message: string,
+  missing: string,
+) {
+  const shape = await edit(() => {
+    const shape = editor.getShape(make())
+    // There may be as many on the canvas as it can hold.
+    if (!shape) throw new Error(missing)
+    return shape
+  })
+  return toolSuccess(toCanvasElement(shape), message)
+}
+
+/** The named shapes that are there and may be changed. */
+function changeableIds(editor: Editor, given: unknown): TLShapeId[] {
+  const ids = idsOf(given).filter(id => editor.getShape(id))
+  if (ids.length === 0) throw new Error('Target canvas element not found.')
+  assertUnlocked(editor, ids)
+  return ids
+}
+
+/** Tells which of the named shapes are gone. */
+function withMissing(editor: Editor, given: unknown, message: string): string {
+  const missing = idsOf(given).filter(id => !editor.getShape(id))
+  return missing.length > 0 ? `${message} Not found: ${missing.join(', ')}.` : message
+}
+
+export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
+  canvas_get_state({ editor }) {
+    const data = {
+      currentPageId: editor.getCurrentPageId(),
+      selectedShapeIds: editor.getSelectedShapeIds(),
+      shapeCount: editor.getCurrentPageShapeIds().size,
+      viewport: viewportOf(editor),
+    }
+    return toolSuccess(data, 'Current canvas state read.')
+  },
+
+  canvas_list_shapes({ editor }, args) {
+    const all = listCanvasElements(editor, args)
+    const elements = fittingElements(all)
+    const rest =
+      elements.length < all.length
+        ? ` These are the first ${elements.length} of ${all.length}; ask for single kinds to see more.`
+        : ''
+    return toolSuccess(elements, `Canvas element list read.${rest}`)
+  },
+
+  canvas_get_shape({ editor }, args) {
+    const id = textOf(args.shapeId) as TLShapeId
+    const shape = id ? editor.getShape(id) : editor.getSelectedShapes()[0]
+    if (!shape) throw new Error('Target canvas element not found.')
+    return toolSuccess(toCanvasElement(shape), 'Canvas element read.')
+  },
+
+  canvas_create_shape: (context, args) =>
+    create(
+      context,
+      () => createCanvasElement(context.editor, args),
+      'Canvas element created.',
+      'Canvas element not found after creation.',
+    ),
+
+  canvas_connect_shapes: (context, { sourceId, targetId }) =>
+    create(
+      context,
+      () =>
+        connectShapesWithArrow(context.editor, textOf(sourceId) as TLShapeId, textOf(targetId) as TLShapeId),
+      'Canvas shapes connected.',
+      'Connector was not created.',
+    ),
+
+  canvas_create_dom_component: (context, args) =>
+    create(
+      context,
+      () => createDomComponentShape(context.editor, args),
+      '16:9 HTML DOM design preview created.',
+      'HTML DOM design preview not found after creation.',
+    ),
+
+  async canvas_insert_asset(context, { artifactRef }) {
+    const { conversationArtifacts, editor } = context
+    const artifact = resolveGeneratedArtifact(editor, textOf(artifactRef), conversationArtifacts)
+    if (!artifact) {
+      throw new Error(
+        'No insertable canvas asset found. Use latest, an Artifact ID, or an asset reference already accepted by the current canvas.',
+      )
+    }
+    const shape = await insertArtifactIntoCanvas(context, artifact)
+    if (!shape) throw new Error('The current canvas does not support this kind of asset.')
+    return toolSuccess(toCanvasElement(shape), 'Asset inserted into the canvas.')
+  },
+
+  async canvas_update_shape({ edit, editor }, args) {
+    const shape = await edit(() => applyCanvasElementPatch(editor, args))
+    return toolSuccess(toCanvasElement(shape), 'Canvas element updated.')
+  },
+
+  async canvas_move_shapes({ edit, editor }, args) {
+    const { x, y } = recordOf(args.delta)
+    const moved = await edit(() => {
+      const ids = changeableIds(editor, args.shapeIds)
+      editor.nudgeShapes(ids, { x: numberOf(x, 0), y: numberOf(y, 0) })
+      return ids.map(id => toCanvasElement(editor.getShape(id)!))
+    })
+    return toolSuccess(fittingElements(moved), withMissing(editor, args.shapeIds, 'Canvas element moved.'))
+  },
+
+  async canvas_resize_shape({ edit, editor }, args) {
+    const height = numberOf(args.height, 0)
+    const width = numberOf(args.width, 0)
+    const resized = await edit(() => {
+      const shape = editor.getShape(textOf(args.shapeId) as TLShapeId)
+      if (!shape || height <= 0 || width <= 0)
+        throw new Error('Target element not found, or width and height are not positive.')
+      assertUnlocked(editor, [shape.id])
+      return resizeShapeTo(editor, shape, width, height)
+    })
+    return toolSuccess(toCanvasElement(resized), 'Canvas element resized.')
+  },
+
+  async canvas_duplicate_shapes({ edit, editor }, args) {
+    const { x, y } = recordOf(args.offset)
+    const copies = await edit(() => {
+      editor.duplicateShapes(changeableIds(editor, args.shapeIds), { x: numberOf(x, 16), y: numberOf(y, 16) })
+      return editor.getSelectedShapes().map(shape => toCanvasElement(shape))
+    })
+    return toolSuccess(
+      fittingElements(copies),
+      withMissing(editor, args.shapeIds, 'Canvas element duplicated.'),
+    )
+  },
+
+  async canvas_select_shapes({ edit, editor }, args) {
+    const ids = idsOf(args.shapeIds)
+    await edit(() => editor.setSelectedShapes(ids.filter(id => editor.getShape(id))))
+    return toolSuccess({ selectedShapeIds: ids }, 'Canvas selection updated.')
+  },
+
+  async canvas_delete_shapes({ edit, editor }, args) {
+    const ids = idsOf(args.shapeIds)
+    await edit(() => {
+      assertUnlocked(editor, ids)
+      editor.deleteShapes(ids)
+    })
+    return toolSuccess({ deletedShapeIds: ids }, 'Canvas elements deleted.')
+  },
+
+  async canvas_zoom_to_shapes({ edit, editor }, args) {
+    const padding = numberOf(args.padding, -1)
+    await edit(() => {
+      const ids = Array.isArray(args.shapeIds) ? idsOf(args.shapeIds) : editor.getSelectedShapeIds()
+      const bounds = editor.getShapesPageBounds(ids)
+      if (!bounds) throw new Error('No canvas element to focus.')
+      editor.zoomToBounds(bounds, { immediate: true, inset: padding < 0 ? 32 : padding })
+    })
+    return toolSuccess({ viewport: viewportOf(editor) }, 'Canvas element focused.')
+  },
+}
+
+const WRITTEN_TYPES = ['arrow', 'geo', 'note', 'text']
+
+export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLShape {
+  const shape = editor.getShape(textOf(args.shapeId) as TLShapeId)
+  if (!shape) throw new Error('Canvas element to update not found.')
+  assertUnlocked(editor, [shape.id])
+  const patch = recordOf(args.patch)
+  const given = (key: string) => (typeof patch[key] === 'number' ? { [key]: patch[key] } : {})
+  const props = buildCanvasElementPatch(shape, patch)
+  editor.updateShape({
+    id: shape.id,
+    type: shape.type,
+    ...(Object.keys(props).length > 0 && { props }),
+    ...given('rotation'),
+    ...given('x'),
+    ...given('y'),
+  } as TLShapePartial)
+  const updated = editor.getShape(shape.id)
+  if (!updated) throw new Error('Canvas element not found after update.')
+  const size = (key: string) => (typeof patch[key] === 'number' ? patch[key] : undefined)
+  return resizeShapeTo(editor, updated, size('width'), size('height'))
+}
+
+/** What of the patch goes into the shape's own props. */
+function buildCanvasElementPatch({ type }: TLShape, patch: PlainRecord): PlainRecord {
+  const props = isPlainRecord(patch.props) ? { ...patch.props } : {}
+  const designed = ['css', 'html', 'title'].filter(key => typeof patch[key] === 'string')
+  if (designed.length > 0 && type !== 'dom-component')
+    throw new Error('Only DOM components support html, css, and title updates.')
+  for (const key of designed) props[key] = textOf(patch[key])
+  if (props.html === '' && typeof patch.html === 'string') throw new Error('HTML content cannot be empty.')
+  if (typeof patch.text === 'string') {
+    if (!WRITTEN_TYPES.includes(type))
+      throw new Error('The target canvas element does not support text updates.')
+    props.richText = toRichText(patch.text.trim())
+  }
+  return props
+}

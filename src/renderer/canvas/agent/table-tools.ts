@@ -1,0 +1,44 @@
+import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import {
+  type MultiTableDocument,
+  readMultiTableDocument,
+  storableMultiTableDocument,
+} from '../../../shared/multi-table/index.ts'
+import {
+  buildMultiTableFromToolInput,
+  runMultiTableTool,
+  toCreatedTableToolView,
+} from '../../multi-table/index.ts'
+import { toolSuccess } from '../../tools/tool-executor.ts'
+import { insertCanvasShape } from '../insert-shape.ts'
+import type { CanvasToolContext } from './canvas-agent.ts'
+import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
+
+/** A table as a shape holds it: plain JSON, as it would stand in a file of its own. */
+const storedTable = (document: MultiTableDocument) =>
+  JSON.parse(JSON.stringify(storableMultiTableDocument(document)))
+
+export async function runTableTool({ edit, editor }: CanvasToolContext, toolName: string, args: PlainRecord) {
+  if (toolName === 'multitable_create') {
+    const document = buildMultiTableFromToolInput(args)
+    const id = await edit(() => {
+      const id = insertCanvasShape(editor, 'multi-table', { document: storedTable(document) })
+      if (!editor.getShape(id)) throw new Error('Created multi-dimensional table was not found.')
+      return id
+    })
+    return toolSuccess(toCreatedTableToolView(document, id), 'Multi-dimensional table created.')
+  }
+  const run = () => {
+    const shape = targetShape(editor, args, 'multi-table', 'multi-dimensional table')
+    const read = readMultiTableDocument(shape.props.document)
+    if (read.kind === 'invalid') throw new Error(read.error)
+    const outcome = runMultiTableTool(read.document, toolName, args, shape.id)
+    if (outcome.document !== read.document) {
+      assertUnlocked(editor, [shape.id])
+      const props = { document: storedTable(outcome.document) }
+      editor.updateShape({ id: shape.id, props, type: shape.type })
+    }
+    return outcome.result
+  }
+  return isReadingTool(toolName) ? run() : edit(run)
+}

@@ -1,0 +1,105 @@
+import {
+  createShapeId,
+  createTLStore,
+  defaultBindingUtils,
+  defaultShapeUtils,
+  defaultTools,
+  Editor,
+} from 'tldraw'
+import { afterEach, expect, it, vi } from 'vitest'
+import { loadLiveDocument } from '../../../document/index.ts'
+import { DocumentShapeUtil } from './DocumentShapeUtil.tsx'
+import { type DocumentShape, ShapeDocument } from './shape-document.ts'
+
+let canvas: Editor
+let written: ShapeDocument
+let disconnect: () => void
+const id = createShapeId('document')
+const box = createShapeId('box')
+const propsOf = () => (canvas.getShape(id) as DocumentShape).props
+const texts = () => written.editor.document.map(block => JSON.stringify(block.content))
+
+async function open(props: Partial<DocumentShape['props']>): Promise<void> {
+  const kit = await loadLiveDocument()
+  vi.useFakeTimers()
+  const shapeUtils = [...defaultShapeUtils, DocumentShapeUtil]
+  const options = { bindingUtils: defaultBindingUtils, shapeUtils }
+  canvas = new Editor({
+    ...options,
+    getContainer: () => document.body,
+    store: createTLStore(options),
+    tools: defaultTools,
+  })
+  canvas.createShape({ id: box, type: 'geo' })
+  canvas.createShape({ id, props, type: 'blocknote' } as never)
+  written = new ShapeDocument({ canvas, id, kit, projectId: () => undefined }, propsOf())
+  disconnect = written.connect()
+}
+afterEach(() => {
+  disconnect()
+  vi.useRealTimers()
+})
+
+const type = (text: string) =>
+  written.editor.insertBlocks(
+    [{ type: 'paragraph', content: text }],
+    written.editor.document.at(-1)!,
+    'after',
+  )
+
+it.each([
+  ['Markdown, where the two don’t agree', { markdown: '# Plan\n\nText\n' }, ['Plan', 'Text']],
+  [
+    'blocks, when there is no Markdown',
+    { document: [{ type: 'paragraph', content: 'Text' }], markdown: '' },
+    ['', 'Text'],
+  ],
+  ['an empty list of them as a new document', { document: [], markdown: undefined }, ['Untitled', '']],
+])('shows its %s', async (_name, props, shown) => {
+  await open(props)
+  for (const [index, text] of shown.entries()) expect(texts()[index]).toContain(text)
+})
+
+it('writes a pause in the typing as one step, which takes back nothing else', async () => {
+  await open({ markdown: '# Plan\n' })
+  canvas.markHistoryStoppingPoint()
+  canvas.updateShape({ id: box, type: 'geo', x: 50 })
+  type('One')
+  vi.advanceTimersByTime(300)
+  type('Two')
+  expect(propsOf().markdown).toBe('# Plan\n')
+  vi.advanceTimersByTime(350)
+  expect(propsOf().markdown).toBe('# Plan\n\nOne\nTwo\n')
+  expect(JSON.stringify(propsOf().document)).toContain('Two')
+  written.follow(propsOf())
+  canvas.undo()
+  written.follow(propsOf())
+  expect(texts().join()).not.toContain('One')
+  expect(canvas.getShape(box)!.x).toBe(50)
+})
+
+it('takes in what an agent has renamed while somebody writes', async () => {
+  await open({ markdown: '# Plan\n\nText\n' })
+  type('Mine')
+  canvas.updateShape({ id, props: { markdown: '# Idea\n\nText\n' }, type: 'blocknote' } as never)
+  written.follow(propsOf())
+  written.store()
+  expect(propsOf().markdown).toBe('# Idea\n\nText\nMine\n')
+})
+
+it('keeps the names by which agents know its blocks', async () => {
+  const named = (id: string, content: string) => ({ content, id, type: 'paragraph' })
+  const title = { content: 'Plan', id: 'title', props: { level: 1 }, type: 'heading' }
+  await open({ document: [title, named('a', 'One')], markdown: '# Plan\n\nOne\n' })
+  const ids = () => (propsOf().document as { id: string }[]).map(({ id }) => id)
+  type('Mine')
+  written.store()
+  expect(ids().slice(0, 2)).toEqual(['title', 'a'])
+  const document = [title, named('b', 'Two'), named('a', 'One'), named(ids()[2]!, 'Mine')]
+  const markdown = '# Plan\n\nTwo\nOne\nMine\n'
+  canvas.updateShape({ id, props: { document, markdown }, type: 'blocknote' } as never)
+  written.follow(propsOf())
+  type('More')
+  written.store()
+  expect(ids().slice(0, 4)).toEqual(['title', 'b', 'a', document[3]!.id])
+})

@@ -1,0 +1,185 @@
+import type { Editor, TLShapeId } from 'tldraw'
+import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
+import type { loadLiveDocument } from '../../../document/index.ts'
+import type { EditHistory } from '../../../surface/edit-history.ts'
+import { PendingEdits } from '../pending-edits.ts'
+import { storedBlockNames } from './block-names.ts'
+
+export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
+export type DocumentShape = CanvasShape<'blocknote'>
+
+type DocumentEditor = ReturnType<DocumentKit['createLiveEditor']>
+type ShapeProps = DocumentShape['props']
+
+const NEW_DOCUMENT = '# Untitled'
+
+export interface ShapeDocumentOptions {
+  canvas: Editor
+  id: TLShapeId
+  kit: DocumentKit
+  projectId: () => string | undefined
+}
+
+/**
+ * The document of one shape in its editor. The shape holds it as blocks and as Markdown, which say the same; where they
+ * don't, the Markdown counts: that is what agents write.
+ */
+export class ShapeDocument {
+  readonly editor: DocumentEditor
+  readonly edits = new PendingEdits(() => this.#write())
+  /** While somebody writes in it, Undo takes back letters; after that the canvas takes back what was written. */
+  readonly history: EditHistory = {
+    element: () => this.editor.domElement,
+    redo: () => this.editor.redo(),
+    undo: () => this.editor.undo(),
+  }
+  readonly #options: ShapeDocumentOptions
+  readonly #text: InstanceType<DocumentKit['ShownText']>
+  /** The text and the blocks that the shape holds, as far as the editor knows. */
+  #markdown: string
+  #blocks: string
+  /** The same blocks as the shape has them. */
+  #stored: ShapeProps['document']
+  #content: DocumentEditor['prosemirrorState']['doc']
+  #isApplying = false
+
+  constructor(options: ShapeDocumentOptions, { document, markdown }: ShapeProps) {
+    const { kit, projectId } = options
+    this.#options = options
+    this.editor = kit.createLiveEditor({ hasTitle: true, place: () => ({ projectId: projectId() }) })
+    this.#content = this.editor.prosemirrorState.doc
+    this.#text = new kit.ShownText(this.editor, change => this.#change(change))
+    this.#markdown = markdown?.trim() ? markdown : this.#markdownOf(document)
+    this.#stored = document
+    this.#text.show(this.#markdown)
+    this.#takeNames(document)
+    this.#blocks = this.#readBlocks()
+  }
+
+  /** The answered function ends it, and puts into the shape what isn't there yet. */
+  connect(): () => void {
+    if (this.#shape && !this.#shape.props.document) this.#fillIn()
+    const stopFollowing = this.editor.onChange(() => this.#followEdit())
+    return () => {
+      stopFollowing?.()
+      this.edits.flush()
+    }
+  }
+
+  /** Brings what others have made of the shape into the editor, beside what is being written there. */
+  follow({ document, markdown = this.#markdown }: ShapeProps): void {
+    if (document === this.#stored && markdown === this.#markdown) return
+    this.#stored = document
+    const isEdited = this.edits.isPending
+    if (markdown !== this.#markdown) {
+      this.#text.merge(this.#markdown, markdown, { isEdited })
+      this.#markdown = markdown
+    }
+    this.#takeNames(document)
+    if (!isEdited) this.#blocks = this.#readBlocks()
+  }
+
+  /** Takes in everything that is still being typed. */
+  readonly store = (): void => {
+    this.#options.kit.storeOpenCells(this.editor)
+    this.edits.flush()
+  }
+
+  /** Puts the cursor under the pointer, if that is given and in the text, else where it was. */
+  focus(pointer?: { x: number; y: number }): void {
+    const { editor } = this
+    const { prosemirrorView: view } = editor
+    const isInText = pointer && view.dom.contains(document.elementFromPoint(pointer.x, pointer.y))
+    const found = isInText ? view.posAtCoords({ left: pointer.x, top: pointer.y }) : null
+    if (found) editor._tiptapEditor.commands.setTextSelection(found.pos)
+    else if (this.#markdown.trim() === NEW_DOCUMENT) this.#selectTitle()
+    editor.focus()
+  }
+
+  /** What is typed next is the name that it lacks. */
+  #selectTitle(): void {
+    const title = this.#options.kit.titleOf(this.editor.prosemirrorState.doc)
+    if (!title) return
+    const { contentEnd, contentStart } = title
+    this.editor._tiptapEditor.commands.setTextSelection({ from: contentStart, to: contentEnd })
+  }
+
+  get #shape(): DocumentShape | undefined {
+    return this.#options.canvas.getShape(this.#options.id) as DocumentShape | undefined
+  }
+
+  #takeNames(stored: unknown): void {
+    const names = storedBlockNames(this.editor.document, stored)
+    for (const name of names.values()) if (this.editor.getBlock(name)) return
+    if (names.size === 0) return
+    this.#change(() =>
+      this.editor.transact(transaction =>
+        transaction.doc.descendants((node, position) => {
+          const name = names.get(node.attrs.id)
+          if (name !== undefined) transaction.setNodeAttribute(position, 'id', name)
+          return !node.isTextblock
+        }),
+      ),
+    )
+  }
+
+  #markdownOf(stored: unknown): string {
+    const { blocksToStoredMarkdown, createBlockMaker, normalizeDocumentShapeBlocks } = this.#options.kit
+    const { schema } = this.editor
+    const blocks = normalizeDocumentShapeBlocks(stored, createBlockMaker(this.editor))
+    return blocksToStoredMarkdown({ document: blocks, schema } as never)
+  }
+
+  #readBlocks(): string {
+    const { createBlockMaker, normalizeDocumentShapeBlocks } = this.#options.kit
+    return JSON.stringify(normalizeDocumentShapeBlocks(this.editor.document, createBlockMaker(this.editor)))
+  }
+
+  #change(change: () => void): void {
+    this.#isApplying = true
+    try {
+      this.editor.transact(transaction => {
+        transaction.setMeta(this.#options.kit.RESOURCE_LOAD, true).setMeta('addToHistory', false)
+        change()
+      })
+    } finally {
+      this.#isApplying = false
+      this.#content = this.editor.prosemirrorState.doc
+    }
+  }
+
+  #followEdit(): void {
+    const { doc } = this.editor.prosemirrorState
+    // The kit also reports changes that leave everything as it is.
+    if (this.#isApplying || doc.eq(this.#content)) return
+    this.#content = doc
+    this.edits.add()
+  }
+
+  #write(): void {
+    this.#text.repairTitle()
+    const blocks = this.#readBlocks()
+    if (blocks === this.#blocks) return
+    this.#blocks = blocks
+    this.#markdown = this.#text.toMarkdown()
+    const { canvas } = this.#options
+    // Undo on the canvas takes back the writing, and not what was done before it.
+    canvas.markHistoryStoppingPoint('edit document')
+    this.#update()
+  }
+
+  /** What says the same is no edit: looking at a canvas doesn't save it. */
+  #fillIn(): void {
+    this.#options.canvas.store.mergeRemoteChanges(() => this.#update())
+  }
+
+  #update(): void {
+    const { canvas, id } = this.#options
+    this.#stored = JSON.parse(this.#blocks)
+    const props = { document: this.#stored, markdown: this.#markdown }
+    // Who locks a shape while somebody writes in it doesn't mean the last words.
+    canvas.run(() => canvas.updateShape<DocumentShape>({ id, props, type: 'blocknote' }), {
+      ignoreShapeLock: true,
+    })
+  }
+}

@@ -1,0 +1,11 @@
+/** What a host needs that shows documents without a Task of their own. It is loaded through `loadLiveDocument`. */
+export { createBlockMaker } from './blocks/block-record.ts'
+export { normalizeDocumentShapeBlocks } from './blocks/document-defaults.ts'
+export { storeOpenCells } from './blocks/open-cells.ts'
+export { DocumentView } from './DocumentView.tsx'
+export type { DocumentEditor } from './document-schema.ts'
+export { titleOf } from './headings/title-info.ts'
+export { createLiveEditor } from './live-editor.ts'
+export { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
+export { RESOURCE_LOAD } from './resource-load.ts'
+export { ShownText } from './shown-text.ts'
