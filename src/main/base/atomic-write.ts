@@ -5,12 +5,18 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { isProcessAlive, processName } from './living-process.ts'
+import { UserError } from './user-error.ts'
 
 export interface AtomicWriteOptions {
   /** Creates the missing folders above the file. */
   createFolder?: boolean
   /** Permissions of a file that does not exist yet; an existing one keeps its own. */
   mode?: number
+  /**
+   * The path was checked and has no links in it. Whoever exchanges a folder on it for a link after the check must not have
+   * the text elsewhere.
+   */
+  isChecked?: boolean
   /** The file is the user's: tags, comments and the date of its creation, which he gave it in the Finder, stay. */
   isOfUser?: boolean
 }
@@ -27,6 +33,7 @@ export async function writeFileAtomically(
   if (options.createFolder) await mkdir(path.dirname(filePath), { recursive: true })
   const { existingMode, target } = await fileToReplace(filePath)
   const temporary = temporaryPathFor(target)
+  if (options.isChecked) await assertUnmoved(target)
   try {
     // Only macOS copies what belongs to a file beside its content.
     const isCopy = options.isOfUser === true && process.platform === 'darwin' && (await isWritable(target))
@@ -44,6 +51,7 @@ export async function writeFileAtomically(
     } finally {
       await file.close()
     }
+    if (options.isChecked) await assertUnmoved(target)
     await renameWhenFree(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
@@ -51,6 +59,12 @@ export async function writeFileAtomically(
     })
     throw error
   }
+}
+
+async function assertUnmoved(filePath: string): Promise<void> {
+  const folder = path.dirname(filePath)
+  if ((await realpath(folder)) !== folder)
+    throw new UserError('The folder was exchanged for a link while the file was saved.')
 }
 
 /** The copy of a locked file would be locked too, and could not even be deleted. */

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { readFileSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
-import { hostname, networkInterfaces, tmpdir, userInfo } from 'node:os'
+import { cpus, hostname, tmpdir, totalmem, userInfo } from 'node:os'
 import path from 'node:path'
 
 /*
@@ -11,18 +11,20 @@ import path from 'node:path'
  * synchronised folder carries them to another machine.
  */
 
-/** What tells this machine from another one that has the same folder. When it changes, own traces count as foreign. */
+/** What tells this machine from others that have the same folder. It must not change with its network. */
 function machineTraits(): string {
-  let id = ''
-  try {
-    id = readFileSync('/etc/machine-id', 'utf8')
-  } catch {
-    // Only Linux has one.
+  // Not every system has each of them, or tells.
+  const told = <Trait>(read: () => Trait): Trait | undefined => {
+    try {
+      return read()
+    } catch {
+      return undefined
+    }
   }
-  const cards = Object.values(networkInterfaces()).flatMap(
-    addresses => addresses?.map(({ mac }) => mac) ?? [],
-  )
-  return JSON.stringify([hostname(), id, [...new Set(cards)].sort()])
+  const id = told(() => readFileSync('/etc/machine-id', 'utf8').trim())
+  if (id) return id
+  const [name] = told(hostname)?.split('.') ?? []
+  return JSON.stringify([name, told(() => userInfo().username), told(() => cpus()[0]?.model), totalmem()])
 }
 
 const digest = (text: string, length: number) =>
@@ -33,8 +35,8 @@ const thisMachine = digest(machineTraits(), MACHINE_LENGTH)
 const thisProcess = thisMachine + randomBytes(6).toString('hex')
 
 function socketOf(name: string): string {
-  const { uid, username } = userInfo()
-  const socket = `corvana-${digest(`${uid} ${username} ${name}`, 24)}`
+  const user = process.getuid?.() ?? process.env.USERNAME
+  const socket = `corvana-${digest(`${user} ${name}`, 24)}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${socket}`
   // Linux keeps such names apart from files, so that none is left over.
   return process.platform === 'linux' ? `\0${socket}` : path.join(tmpdir(), `${socket}.sock`)

@@ -463,7 +463,7 @@ export class ProjectStore extends ProjectAssetStore {
     await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
       if (options.expectedVersion !== undefined)
         assertExpectedVersion(await fileVersion(target), options.expectedVersion)
-      await writeProjectFile(workspacePath, target, text, { isOfUser: true })
+      await writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
     })
   }
 

@@ -91,7 +91,7 @@ export const machineReadiness: AgentReadiness = {
   async check(driverId) {
     if (driverId === 'pi') return { driverId, state: 'ready' }
     const login = logins[driverId]
-    if (login.isRunning) return { driverId, state: 'loggingIn' }
+    if (login.isRunning) return { driverId, link: login.link, state: 'loggingIn' }
     if (login.takeFailure()) {
       return { driverId, state: 'checkFailed', detail: 'Login did not complete. Please try again.' }
     }

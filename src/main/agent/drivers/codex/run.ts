@@ -346,7 +346,11 @@ class CodexRun {
     if (this.#request.signal.aborted) return
     const error: CodexError = turn.error ?? { message: 'Codex ended the turn before it was complete.' }
     const completed = turn.status === 'completed'
-    this.#end(completed ? { type: 'done' } : failureEvent(error, this.#adapter.usageLimit))
+    this.#end(
+      completed
+        ? { type: 'done' }
+        : failureEvent(error, { usageLimit: this.#adapter.usageLimit, usesApiKey: this.#client?.usesApiKey }),
+    )
     if (!completed) return
     const { messages, workspacePath } = this.#request
     const written = [...messages.slice(-1), ...this.#steered]
