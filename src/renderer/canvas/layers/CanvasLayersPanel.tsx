@@ -7,6 +7,7 @@ import { CanvasPanelHeader } from '../controls.tsx'
 import { LayerRow } from './LayerRow.tsx'
 import { layerRows } from './layer-rows.ts'
 import { useLayerDrag } from './use-layer-drag.ts'
+import { useLayerKeys } from './use-layer-keys.ts'
 
 const ROW_HEIGHT = 40
 
@@ -37,6 +38,13 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
       if (!after.delete(id)) after.add(id)
       return after
     })
+  const { tabStopId, treeProps } = useLayerKeys({
+    editor,
+    list,
+    onToggle: toggle,
+    reveal: index => virtual.scrollToIndex(index),
+    rows,
+  })
   const markOf = (id: TLShapeId) => {
     if (!target || target.kind === 'append' || target.shapeId !== id) return undefined
     return target.kind === 'inside' ? 'inside' : target.indicatorPosition
@@ -77,6 +85,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
               role="tree"
               aria-label="Layers"
               style={{ height: virtual.getTotalSize(), position: 'relative' }}
+              {...treeProps}
             >
               {virtual.getVirtualItems().map(({ index, key, size, start }) => {
                 const row = rows[index]!
@@ -86,6 +95,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
                     {...row}
                     dropMark={markOf(row.id)}
                     isDragged={drag?.id === row.id}
+                    isTabStop={row.id === tabStopId}
                     style={{ height: size, position: 'absolute', top: start, width: '100%' }}
                     wasDragged={() => hasDragged.current}
                     onPress={startDrag}
