@@ -114,14 +114,16 @@ export async function inTurnOfProcesses<T>(name: string, work: () => Promise<T>)
 }
 
 async function takeName(address: string, waiting: Set<Socket>): Promise<Server | undefined> {
-  const give = AbortSignal.timeout(LONGEST_WAIT_MS)
-  while (!give.aborted) {
+  /** Nearly always there is nobody to wait for. */
+  let give: AbortSignal | undefined
+  while (!give?.aborted) {
     const server = createServer(socket => {
       waiting.add(socket)
       socket.on('error', () => {}).on('close', () => waiting.delete(socket))
     })
     const held = await listen(address, server)
     if (held) return held
+    give ??= AbortSignal.timeout(LONGEST_WAIT_MS)
     // Refused in any other way, the call came just when the holder was done.
     const holder = await call(address).catch(() => 'gone' as const)
     // It hangs up when it is done.
