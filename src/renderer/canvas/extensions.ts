@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+import { AgentSimulationClearButton } from './AgentSimulationClearButton.tsx'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
 import { CanvasSelectionContextReporter } from './content/context/CanvasSelectionContextReporter.ts'
 import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
@@ -8,11 +9,13 @@ import { DocumentShapeUtil } from './content/document/DocumentShapeUtil.tsx'
 import { MultiTableShapeUtil } from './content/table/MultiTableShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
 import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
+import { FlowchartShapeUtil } from './flowchart/FlowchartShapeUtil.tsx'
 import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
+import { TodoShapeUtil } from './todo/TodoShapeUtil.tsx'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
 /**
@@ -43,11 +46,11 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   'multi-table': MultiTableShapeUtil,
 
-  'react-flow': plainBox('react-flow'),
+  'react-flow': FlowchartShapeUtil,
 
   text: CanvasTextShapeUtil,
 
-  todo: plainBox('todo'),
+  todo: TodoShapeUtil,
 }
 
 /** Components of the kit that have another one in their place, or none. */
@@ -71,6 +74,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
+  AgentSimulationClearButton,
+
   GroupToolbar,
 }
 

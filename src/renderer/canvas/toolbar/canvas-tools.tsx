@@ -32,7 +32,9 @@ export const canvasUiOverrides: TLUiOverrides = {
     return actions
   },
   /** Told when such a shape is selected. */
-  translations: { en: { 'tool.mind-elixir': 'Mind map' } },
+  translations: {
+    en: { 'tool.mind-elixir': 'Mind map', 'tool.react-flow': 'Flowchart', 'tool.todo': 'To-do' },
+  },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
     const { note, select } = tools
