@@ -134,6 +134,8 @@ function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
           minZoom={MIN_ZOOM * zoom}
           nodes={nodes}
           nodeTypes={NODE_TYPES}
+          // Or the edges of a selected node would cover the handles that they lead to.
+          zIndexMode="manual"
           viewport={{ x: view.x * zoom, y: view.y * zoom, zoom: view.zoom * zoom }}
           onConnect={connection => {
             const { edges: before } = latest()
