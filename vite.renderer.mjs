@@ -41,6 +41,8 @@ export function rendererConfig({ root, outDir }) {
       rollupOptions: {
         input: path.join(root, 'src/renderer/index.html'),
         checks: { pluginTimings: false },
+        // Some packages carry notes for a compiler that isn't used here.
+        onLog: (level, log, tell) => log.code !== 'MODULE_LEVEL_DIRECTIVE' && tell(level, log),
       },
     },
   }

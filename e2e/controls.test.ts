@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -130,6 +130,74 @@ describe('overlays', () => {
     await page.getByRole('dialog').waitFor()
     await page.keyboard.press('Escape')
     await expect.poll(() => opener.evaluate(element => element === document.activeElement)).toBe(true)
+  })
+})
+
+describe('an interface that an agent has built', () => {
+  beforeAll(() => open())
+
+  const box = () => page.getByTestId('component-tree')
+  const draw = (tree: object) => page.getByLabel('Tree', { exact: true }).fill(JSON.stringify(tree))
+
+  test('has every class that agents are told about', async () => {
+    const folder = fileURLToPath(new URL('../prompts/flow-node-component/rules', import.meta.url))
+    const rules = ['styling.en.md', 'design-tokens.en.md'].filter(name => readdirSync(folder).includes(name))
+    const listed = rules.flatMap(name =>
+      readFileSync(path.join(folder, name), 'utf8')
+        .split('\n')
+        .filter(line => line.startsWith('- '))
+        .flatMap(line => [...line.matchAll(/`([^`]+)`/g)].map(([, name]) => name!)),
+    )
+    expect(listed.length).toBeGreaterThan(80)
+    const missing = await page.evaluate(names => {
+      const selectors = new Set<string>()
+      const collect = (rules: CSSRuleList) => {
+        for (const rule of rules) {
+          if (rule instanceof CSSStyleRule) {
+            // Classes that say the same share a rule.
+            for (const selector of rule.selectorText.split(', ')) selectors.add(selector)
+          }
+          if ('cssRules' in rule) collect(rule.cssRules as CSSRuleList)
+        }
+      }
+      for (const sheet of document.styleSheets) collect(sheet.cssRules)
+      return names.filter(name => !selectors.has(`.${CSS.escape(name)}`))
+    }, listed)
+    expect(missing).toEqual([])
+  })
+
+  test('covers its own box at most', async () => {
+    await draw({ type: 'Card', props: { className: 'fixed inset-0 z-50' }, text: 'Everywhere' })
+    const frame = (await box().boundingBox())!
+    const card = (await box().getByText('Everywhere').boundingBox())!
+    expect([card.x, card.y]).toEqual([frame.x + 1, frame.y + 1])
+    expect(card.width).toBeLessThanOrEqual(frame.width)
+    expect(card.height).toBeLessThanOrEqual(frame.height)
+  })
+
+  test('opens its dialog without taking keyboard or pointer from the rest, and closes it', async () => {
+    const title = { type: 'DialogTitle', text: 'Welcome' }
+    const button = { type: 'Button', text: 'Again' }
+    await draw({
+      type: 'Dialog',
+      props: { open: true },
+      children: [
+        { type: 'DialogTrigger', props: { asChild: true }, children: [button] },
+        { type: 'DialogContent', children: [title] },
+      ],
+    })
+    const dialog = box().getByRole('dialog', { name: 'Welcome' })
+    await dialog.waitFor()
+    const field = page.getByLabel('Tree', { exact: true })
+    expect(await field.evaluate(element => element === document.activeElement)).toBe(true)
+    await page.getByRole('radio', { name: 'dark' }).click()
+    await page.getByRole('radio', { name: 'light' }).click()
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await dialog.waitFor({ state: 'detached' })
+    await box().getByRole('button', { name: 'Again' }).click()
+    await dialog.waitFor()
+    await page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
   })
 })
 

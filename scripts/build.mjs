@@ -68,7 +68,12 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
 const targets = {
   main: {
     sources: ['src/main', 'src/shared', 'prompts', 'package.json'],
-    config: out => nodeTarget({ main: 'src/main/start/main.ts' }, out, 'es'),
+    config: out =>
+      nodeTarget(
+        { main: 'src/main/start/main.ts', 'docx-writer': 'src/main/exports/docx/writer.ts' },
+        out,
+        'es',
+      ),
   },
   bridge: {
     sources: ['src/bridge', 'src/shared'],
@@ -81,7 +86,8 @@ const targets = {
     },
   },
   renderer: {
-    sources: ['src/renderer', 'src/shared', 'src/assets', 'package.json'],
+    // The style sheet holds the classes that agents are told about.
+    sources: ['src/renderer', 'src/shared', 'src/assets', 'prompts/flow-node-component', 'package.json'],
     config: async out => {
       const { rendererConfig } = await import(pathToFileURL(path.join(root, 'vite.renderer.mjs')).href)
       return rendererConfig({ root, outDir: out })

@@ -13,6 +13,7 @@ import {
 import 'tldraw/tldraw.css'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
+import { applyFill, applyShapeColor } from '../../src/renderer/canvas/element-toolbar/shape-writers.ts'
 
 interface Times {
   baseline: number
@@ -188,4 +189,39 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-Object.assign(globalThis, { measureCanvas: measure, measureDocuments })
+export type StyleTimes = Record<'drag' | 'pan', Times>
+
+/** Panning shapes and frames with gradients beside plain ones, and mixing a colour beside the kit's own change of one. */
+async function measureStyles(): Promise<StyleTimes> {
+  const times: StyleTimes = { drag: { baseline: 0, ours: 0 }, pan: { baseline: 0, ours: 0 } }
+  const gradient = { fillType: 'linear-diagonal' }
+  for (let round = 0; round < 3; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      const filled = await openOurs(drawing(500))
+      const ids = filled.getCurrentPageShapesSorted().map(({ id }) => id)
+      if (side === 'ours') for (const id of ids) applyFill(filled, id, gradient, 'fill-type')
+      await nextFrame()
+      const pan = await time(() => moveCamera(filled, 60, () => 0.2))
+
+      const editor = await (side === 'ours' ? openOurs : openBare)(drawing(5000))
+      const id = editor.getCurrentPageShapesSorted()[0]?.id
+      editor.select(id!)
+      await nextFrame()
+      const drag = await time(async () => {
+        for (let frame = 0; frame < 60; frame++) {
+          if (side === 'ours')
+            applyShapeColor(editor, id!, 'fill', `#${(1_000_000 + frame * 1000).toString(16)}`)
+          else editor.updateShape({ id: id!, props: { color: frame % 2 ? 'red' : 'blue' }, type: 'geo' })
+          await nextFrame()
+        }
+      })
+      // The first round warms up what both share.
+      if (round === 0) continue
+      times.pan[side] += pan
+      times.drag[side] += drag
+    }
+  }
+  return times
+}
+
+Object.assign(globalThis, { measureCanvas: measure, measureDocuments, measureStyles })

@@ -87,6 +87,11 @@ async function openPipe(pipe: DevToolsPipe): Promise<DevToolsPipe> {
     flatten: true,
     filter: [{ type: 'page' }, { exclude: true }],
   })
+  // Electron gives the application's own pages what they ask for.
+  pipe.root.tell('Browser.grantPermissions', {
+    origin: 'http://app.localhost',
+    permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
+  })
   return pipe
 }
 

@@ -59,7 +59,7 @@ export class SharedClipboard {
     this.#granted ??= browser().then(({ root }) =>
       root.send('Browser.grantPermissions', {
         origin: 'http://app.localhost',
-        permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+        permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'localFonts'],
       }),
     )
     await this.#granted

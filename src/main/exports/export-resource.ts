@@ -1,8 +1,10 @@
 import path from 'node:path'
 import { type BrowserWindow, dialog } from 'electron'
+import type { DocumentExportSnapshot } from '../../shared/document/export-snapshot.ts'
 import type { MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { writeFileAtomically } from '../base/atomic-write.ts'
 import { UserError } from '../base/user-error.ts'
+import { writeDocumentDocx } from './document-file.ts'
 import { exportFileName } from './export-file-name.ts'
 import { buildTableCsv } from './table-csv.ts'
 import { buildTableXlsx } from './table-xlsx.ts'
@@ -14,14 +16,26 @@ export interface TableExport {
   title: string
 }
 
+export interface DocumentExport {
+  format: 'docx' | 'pdf'
+  kind: 'document'
+  /** What a Word file is made of. A PDF is what the page shows. */
+  snapshot?: DocumentExportSnapshot | undefined
+  title: string
+}
+
+export type ResourceExport = DocumentExport | TableExport
+
+const FILE_TITLES = { document: 'Export document', 'multi-table': 'Export table' } as const
+
 /** Asks where to, and writes it there. False when the user thought better of it. */
-export async function exportResource(window: BrowserWindow, request: TableExport): Promise<boolean> {
-  const { format, title } = request
+export async function exportResource(window: BrowserWindow, request: ResourceExport): Promise<boolean> {
+  const { format, kind, title } = request
   const { canceled, filePath } = await dialog.showSaveDialog(window, {
     defaultPath: `${exportFileName(title)}.${format}`,
     filters: [{ extensions: [format], name: format.toUpperCase() }],
     properties: ['createDirectory'],
-    title: 'Export table',
+    title: FILE_TITLES[kind],
   })
   if (canceled || !filePath) return false
   const extension = path.extname(filePath).toLowerCase()
@@ -33,16 +47,22 @@ export async function exportResource(window: BrowserWindow, request: TableExport
   return true
 }
 
-async function contentOf(
-  window: BrowserWindow,
-  { document, format, kind }: TableExport,
-): Promise<string | Uint8Array> {
-  if (format === 'csv') return buildTableCsv(document)
-  if (format === 'xlsx') return buildTableXlsx(document)
+async function contentOf(window: BrowserWindow, request: ResourceExport): Promise<string | Uint8Array> {
+  const { format, kind } = request
+  if (format === 'csv') return buildTableCsv(request.document)
+  if (format === 'xlsx') return buildTableXlsx(request.document)
+  if (format === 'docx') {
+    if (!request.snapshot) throw new UserError('The document is not ready to export.')
+    return writeDocumentDocx(request.snapshot)
+  }
   const view = `[data-workspace-print-root][data-workspace-print-kind="${kind}"]`
   const isReady = await window.webContents.executeJavaScript(
     `document.querySelector(${JSON.stringify(view)}) !== null`,
   )
   if (!isReady) throw new UserError('The PDF print view is not ready.')
-  return window.webContents.printToPDF({ landscape: true, pageSize: 'A4', printBackground: true })
+  return window.webContents.printToPDF({
+    landscape: kind === 'multi-table',
+    pageSize: 'A4',
+    printBackground: true,
+  })
 }

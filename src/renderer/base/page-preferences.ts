@@ -13,3 +13,10 @@ export function followColorScheme(): void {
   dark.addEventListener('change', apply)
   apply()
 }
+
+/** For what is drawn in colours that no style sheet changes. */
+export function followPageTheme(changed: () => void): () => void {
+  const observer = new MutationObserver(changed)
+  observer.observe(document.documentElement, { attributeFilter: ['class'] })
+  return () => observer.disconnect()
+}

@@ -148,6 +148,13 @@ export interface WindowEvents {
   'corvana:workspace-terminal-close-request': { tabId: string }
   'corvana:workspace-terminal-layout-change': { tabId: string; layout: TerminalLayout }
 
+  /** A design system has other values now: the whole set, by names such as `primary`. */
+  'corvana:design-system-tokens-change': {
+    projectId: string
+    tabId: string
+    tokenValues: Readonly<Record<string, string>>
+  }
+
   // Chat
   'corvana:active-tab-change': { tab: WorkspaceTab | null }
   'corvana:chat-open-change': { open: boolean }

@@ -7,18 +7,27 @@ import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { CanvasStage } from './CanvasStage.tsx'
 import { CanvasSession } from './canvas-session.ts'
 
+/** Menus and popovers, and the bars and panels around the drawing. */
+const CONTROLS = '[data-slot$="-content"], .canvas-element-toolbar, .canvas-properties'
+
 /**
- * Plain keys pressed in a menu or popover belong to it. The kit would take them for tools, move what is selected with the
+ * Plain keys pressed in a control belong to it. The kit would take them for tools, move what is selected with the
  * arrows, or delete it.
  */
-function isForOverlay({ ctrlKey, metaKey, target }: KeyboardEvent): boolean {
-  const isInOverlay = target instanceof Element && target.closest('[data-slot$="-content"]') !== null
-  return isInOverlay && !ctrlKey && !metaKey
+function isForControl({ ctrlKey, metaKey, target }: KeyboardEvent): boolean {
+  const isInControl = target instanceof Element && target.closest(CONTROLS) !== null
+  return isInControl && !ctrlKey && !metaKey
 }
 
 /** A Task of kind `canvas`, or a `.canvas` file that is looked at. */
 export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new CanvasSession(tab))
+  const keep = (event: KeyboardEvent) => {
+    if (isForControl(event)) event.stopPropagation()
+  }
+  const markAsHandled = (event: KeyboardEvent) => {
+    if (isForControl(event)) session.editor?.markEventAsHandled(event)
+  }
   const { status } = useResource(session.resource, { active, tab })
   const [wasReady, setWasReady] = useState(false)
   if (status === 'ready' && !wasReady) setWasReady(true)
@@ -35,12 +44,11 @@ export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'ta
           aria-busy={status === 'loading'}
           className="canvas-stage relative min-h-0 flex-1"
           inert={status === 'loading'}
-          onKeyDown={event => {
-            if (isForOverlay(event)) event.stopPropagation()
-          }}
-          onKeyDownCapture={event => {
-            if (isForOverlay(event)) session.editor?.markEventAsHandled(event)
-          }}
+          onKeyDown={keep}
+          onKeyDownCapture={markAsHandled}
+          // The kit acts on some keys, such as Tab and Enter, only when they are let go.
+          onKeyUp={keep}
+          onKeyUpCapture={markAsHandled}
         >
           {wasReady ? (
             <CanvasStage active={active} session={session} tab={tab} />

@@ -1,19 +1,14 @@
 import {
   ArrowBindingUtil,
+  type BindingOnCreateOptions,
   type BindingOnShapeDeleteOptions,
   BindingUtil,
   type TLArrowBinding,
-  type TLBinding,
-  type TLShape,
 } from 'tldraw'
+import { type FlowEdgeBinding, followFlowEdgeBindings } from './flow/flow-edges.ts'
+import { isFlowConnectable } from './flow/flow-handles.ts'
 
 /** A card takes the arrows and edges that lead to it along when it is deleted. */
-
-type FlowEdgeBinding = Extract<TLBinding, { type: 'flow-edge' }>
-
-function isFlowNode({ meta, type }: TLShape): boolean {
-  return type === 'flow-node' || type === 'context-node' || (type === 'geo' && meta.corvanaFlowchart === true)
-}
 
 class CanvasArrowBindingUtil extends ArrowBindingUtil {
   override onBeforeDeleteToShape(options: BindingOnShapeDeleteOptions<TLArrowBinding>): void {
@@ -30,9 +25,13 @@ class FlowEdgeBindingUtil extends BindingUtil<FlowEdgeBinding> {
     return {}
   }
 
+  override onAfterCreate({ binding }: BindingOnCreateOptions<FlowEdgeBinding>): void {
+    followFlowEdgeBindings(this.editor, binding)
+  }
+
   override onBeforeDeleteToShape({ binding, shape }: BindingOnShapeDeleteOptions<FlowEdgeBinding>): void {
     const edge = this.editor.getShape(binding.fromId)
-    if (isFlowNode(shape) && edge?.type === 'flow-edge') this.editor.deleteShape(edge.id)
+    if (isFlowConnectable(shape) && edge?.type === 'flow-edge') this.editor.deleteShape(edge.id)
   }
 }
 

@@ -8,6 +8,7 @@ import {
   type TLShape,
   type TldrawOptions,
 } from 'tldraw'
+import { withFillImages } from './fills/copied-fills.ts'
 import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
@@ -17,6 +18,7 @@ export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   maxPages: 1,
   maxShapesPerPage: 10_000,
   selectLockedShapes: false,
+  onBeforeCopyToClipboard: withFillImages,
   onClipboardPasteRaw: canvasPlainTextPaste,
   snapThreshold: 8,
 }

@@ -2,7 +2,6 @@ import type { ComponentProps, PointerEvent, ReactNode, SyntheticEvent } from 're
 import { useEditor } from 'tldraw'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { consumeCanvasPointer } from './interaction.ts'
 
 /** Small controls that the canvas's bars and panels share. */
 
@@ -30,7 +29,8 @@ export function FloatingToolbarButton({
     <Event extends SyntheticEvent>(handle?: (event: Event) => void) =>
     (event: Event) => {
       handle?.(event)
-      consumeCanvasPointer(editor, event)
+      // The page still hears of it: a press closes the menus that are open elsewhere.
+      editor.markEventAsHandled(event)
     }
   return (
     <Button

@@ -8,12 +8,22 @@ import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.ts
 import { DocumentShapeUtil } from './content/document/DocumentShapeUtil.tsx'
 import { MultiTableShapeUtil } from './content/table/MultiTableShapeUtil.tsx'
 import { ExternalContent } from './ExternalContent.ts'
-import { GroupToolbar } from './element-toolbar/GroupToolbar.tsx'
+import { CropToolbar } from './element-toolbar/CropToolbar.tsx'
+import { FrameBorderGlowOverlay } from './fills/FrameBorderGlowOverlay.tsx'
+import { FrameStyledShapeUtil } from './fills/FrameStyledShapeUtil.tsx'
+import { GeoFillShapeUtil } from './fills/GeoFillShapeUtil.tsx'
+import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
+import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
+import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
+import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
+import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.ts'
+import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
+import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
+import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
 import { FlowchartShapeUtil } from './flowchart/FlowchartShapeUtil.tsx'
-import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from './kit-shapes.ts'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
-import { plainBox } from './PlainBoxShapeUtil.tsx'
+import { SelectionTools } from './panels/SelectionTools.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { TodoShapeUtil } from './todo/TodoShapeUtil.tsx'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
@@ -24,31 +34,37 @@ import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
 type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 
-/** How each type of shape looks and behaves. One that is a plain box still waits for its view. */
+/** How each type of shape looks and behaves. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
   blocknote: DocumentShapeUtil,
 
-  'context-node': plainBox('context-node'),
+  'context-node': ContextNodeShapeUtil,
 
   'dom-component': DomComponentShapeUtil,
 
-  'flow-edge': plainBox('flow-edge'),
+  'flow-edge': FlowEdgeShapeUtil,
 
-  'flow-node': plainBox('flow-node'),
+  'flow-node': FlowNodeShapeUtil,
 
   // The page may not frame the web: a link stays a bookmark.
   embed: EmbedShapeUtil.configure({ embedDefinitions: [] }),
 
-  geo: CanvasGeoShapeUtil,
+  frame: FrameStyledShapeUtil,
+
+  geo: GeoFillShapeUtil,
+
+  image: ImageEffectsShapeUtil,
 
   'mind-elixir': MindMapShapeUtil,
 
   'multi-table': MultiTableShapeUtil,
 
+  note: NoteTextStyleShapeUtil,
+
   'react-flow': FlowchartShapeUtil,
 
-  text: CanvasTextShapeUtil,
+  text: StyledTextShapeUtil,
 
   todo: TodoShapeUtil,
 }
@@ -63,20 +79,30 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
   HelpMenu: null,
 
+  ImageToolbar: CropToolbar,
+
   MenuPanel: null,
 
   NavigationPanel: CanvasNavigationPanel,
 
   SharePanel: null,
 
+  StylePanel: null,
+
   Toolbar: CanvasMainToolbar,
+
+  VideoToolbar: null,
 }
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
   AgentSimulationClearButton,
 
-  GroupToolbar,
+  FlowOverlay,
+
+  FrameBorderGlowOverlay,
+
+  SelectionTools,
 }
 
 /** What needs the editor and draws nothing, or draws elsewhere. */
@@ -86,11 +112,8 @@ export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
   CanvasTextClipboard,
 
   ExternalContent,
+
+  FlowRunsOwner,
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
-
-/** Whether a shape of this type can be looked at. The toolbar offers nothing else. */
-export function hasView(type: CanvasShapeType): boolean {
-  return !('isPlain' in SHAPE_VIEWS[type])
-}

@@ -1,4 +1,5 @@
 import type { Editor } from 'tldraw'
+import { scrollsByItself } from './flow/card/own-input.ts'
 
 /**
  * The kit listens to the keys of the whole page as long as it takes itself for focused. Here it is exactly while the
@@ -23,6 +24,7 @@ export function followWheel(editor: Editor): () => void {
   const move = (event: WheelEvent) => {
     const { target } = event
     if (editor.getIsFocused() || !(target instanceof Element) || !target.closest('.tl-canvas')) return
+    if (scrollsByItself(event)) return
     event.preventDefault()
     event.stopPropagation()
     // The kit looks whether it is focused when the event comes, and at nothing else.

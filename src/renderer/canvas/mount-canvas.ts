@@ -5,6 +5,7 @@ import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
+import { exportFramesWhole } from './fills/frame-export.ts'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
@@ -12,6 +13,7 @@ import { installLockAwareSelection } from './selection-guard.ts'
 export function mountCanvas(editor: Editor, session: CanvasSession): () => void {
   session.editor = editor
   registerCanvasSession(editor, session)
+  exportFramesWhole(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)
   showSomething(editor)

@@ -1,34 +1,21 @@
 import type { VariantProps } from 'class-variance-authority'
-import { AlertDialog as Primitive } from 'radix-ui'
+import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
+import { useBoxDialog } from './box-dialog.tsx'
 import { buttonVariants } from './button.tsx'
 import { cn } from './cn.ts'
-import { dialogBoxClass, overlayClass } from './dialog.tsx'
-import { type PortalTarget, useOverlayPlacement, usePortalTarget } from './portal-container.tsx'
+import { Dialog, DialogOverlay, DialogPortal, dialogBoxClass } from './dialog.tsx'
+import { type PortalTarget, useOverlayPlacement } from './portal-container.tsx'
 import { useFocusReturn } from './use-focus-return.ts'
 
-export function AlertDialog(props: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root {...props} />
-}
+/**
+ * Asks something that has to be answered: a press beside it doesn't close it. The kit's own one can't do without taking
+ * the whole window, so this is its dialog in that role.
+ */
+export const AlertDialog = Dialog
 
 export function AlertDialogTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
   return <Primitive.Trigger data-slot="alert-dialog-trigger" {...props} />
-}
-
-export function AlertDialogPortal({ container, ...props }: ComponentProps<typeof Primitive.Portal>) {
-  return <Primitive.Portal container={usePortalTarget(container)} {...props} />
-}
-
-export function AlertDialogOverlay({ className, style, ...props }: ComponentProps<typeof Primitive.Overlay>) {
-  const placement = useOverlayPlacement()
-  return (
-    <Primitive.Overlay
-      data-slot="alert-dialog-overlay"
-      className={cn(placement.className, overlayClass, className)}
-      style={{ ...placement.style, ...style }}
-      {...props}
-    />
-  )
 }
 
 export interface AlertDialogContentProps extends ComponentProps<typeof Primitive.Content> {
@@ -49,24 +36,30 @@ export function AlertDialogContent({
     onCloseAutoFocus: props.onCloseAutoFocus,
     onOpenAutoFocus(event) {
       props.onOpenAutoFocus?.(event)
-      // The kit gives the focus to the cancel button, and without one to nothing.
+      if (event.defaultPrevented) return
+      event.preventDefault()
+      // The harmless answer.
       const content = event.currentTarget as HTMLElement
-      queueMicrotask(() => {
-        if (!content.contains(document.activeElement)) content.focus({ preventScroll: true })
-      })
+      const cancel = content.querySelector<HTMLElement>('[data-slot="alert-dialog-cancel"]')
+      const target = cancel ?? content
+      target.focus({ preventScroll: true })
     },
   })
+  const boxDialog = useBoxDialog(props)
   return (
-    <AlertDialogPortal container={container}>
-      {showOverlay && <AlertDialogOverlay />}
+    <DialogPortal container={container}>
+      {showOverlay && <DialogOverlay data-slot="alert-dialog-overlay" />}
       <Primitive.Content
         data-slot="alert-dialog-content"
+        role="alertdialog"
         className={cn(placement.className, dialogBoxClass, className)}
         style={{ ...placement.style, ...style }}
         {...props}
+        {...boxDialog}
         {...focusReturn}
+        onInteractOutside={event => event.preventDefault()}
       />
-    </AlertDialogPortal>
+    </DialogPortal>
   )
 }
 
@@ -108,12 +101,12 @@ export function AlertDialogDescription({
 }
 
 export interface AlertDialogActionProps
-  extends ComponentProps<typeof Primitive.Action>,
+  extends ComponentProps<typeof Primitive.Close>,
     VariantProps<typeof buttonVariants> {}
 
 export function AlertDialogAction({ className, size, variant, ...props }: AlertDialogActionProps) {
   return (
-    <Primitive.Action
+    <Primitive.Close
       data-slot="alert-dialog-action"
       className={cn(buttonVariants({ size, variant }), className)}
       {...props}
@@ -128,7 +121,7 @@ export function AlertDialogCancel({
   ...props
 }: AlertDialogActionProps) {
   return (
-    <Primitive.Cancel
+    <Primitive.Close
       data-slot="alert-dialog-cancel"
       className={cn(buttonVariants({ size, variant }), className)}
       {...props}

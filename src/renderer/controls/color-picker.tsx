@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import { cn } from './cn.ts'
 import { type HsvColor, hexToHsv, hsvToHex } from './hsv-color.ts'
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
@@ -20,6 +20,33 @@ export interface CustomColorPickerProps {
 
 /** A swatch for a colour of the user's own, with the field in which it is chosen. */
 export function CustomColorPicker({ color, isSelected, onChange, onSelect }: CustomColorPickerProps) {
+  return (
+    <ColorPopover color={color} onChange={onChange}>
+      <button
+        type="button"
+        aria-label="Pick custom color"
+        aria-pressed={isSelected}
+        className={cn('focus-ring size-8 shrink-0 rounded-full p-0.75', isSelected && 'bg-blue')}
+        style={isSelected ? undefined : { background: RAINBOW }}
+        title="Pick custom color"
+        onClick={onSelect}
+      >
+        <span
+          className="block size-full rounded-full border-2 border-background"
+          style={{ backgroundColor: color }}
+        />
+      </button>
+    </ColorPopover>
+  )
+}
+
+export interface ColorPopoverProps extends Pick<CustomColorPickerProps, 'color' | 'onChange'> {
+  /** The button that opens it. */
+  children: ReactNode
+}
+
+/** The field in which any colour is chosen, beside the button that it belongs to. */
+export function ColorPopover({ children, color, onChange }: ColorPopoverProps) {
   // The colour alone doesn't tell where the thumb stands: grey has no hue and black no saturation.
   const [hsv, setHsv] = useState(() => hexToHsv(color))
 
@@ -31,22 +58,7 @@ export function CustomColorPicker({ color, isSelected, onChange, onSelect }: Cus
 
   return (
     <Popover onOpenChange={open => open && setHsv(hexToHsv(color))}>
-      <PopoverTrigger asChild>
-        <button
-          type="button"
-          aria-label="Pick custom color"
-          aria-pressed={isSelected}
-          className={cn('focus-ring size-8 shrink-0 rounded-full p-0.75', isSelected && 'bg-blue')}
-          style={isSelected ? undefined : { background: RAINBOW }}
-          title="Pick custom color"
-          onClick={onSelect}
-        >
-          <span
-            className="block size-full rounded-full border-2 border-background"
-            style={{ backgroundColor: color }}
-          />
-        </button>
-      </PopoverTrigger>
+      <PopoverTrigger asChild>{children}</PopoverTrigger>
       <PopoverContent align="end" aria-label="Custom color picker" className="w-60" sideOffset={10}>
         <ColorArea hsv={hsv} onChange={choose} />
         <Slider

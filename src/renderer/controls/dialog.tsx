@@ -1,13 +1,19 @@
 import { XIcon } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
+import { BoxOverlay, useBoxDialog } from './box-dialog.tsx'
 import { Button } from './button.tsx'
 import { cn } from './cn.ts'
-import { type PortalTarget, useOverlayPlacement, usePortalTarget } from './portal-container.tsx'
+import {
+  type PortalTarget,
+  useOverlayPlacement,
+  usePortalContainer,
+  usePortalTarget,
+} from './portal-container.tsx'
 import { useFocusReturn } from './use-focus-return.ts'
 
-export function Dialog(props: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root {...props} />
+export function Dialog({ modal, ...props }: ComponentProps<typeof Primitive.Root>) {
+  return <Primitive.Root modal={usePortalContainer() ? false : modal} {...props} />
 }
 
 export function DialogTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
@@ -34,6 +40,9 @@ export const dialogBoxClass = cn(
 
 export function DialogOverlay({ className, style, ...props }: ComponentProps<typeof Primitive.Overlay>) {
   const placement = useOverlayPlacement()
+  if (usePortalContainer()) {
+    return <BoxOverlay data-slot="dialog-overlay" className={className} style={style} {...props} />
+  }
   return (
     <Primitive.Overlay
       data-slot="dialog-overlay"
@@ -64,6 +73,7 @@ export function DialogContent({
 }: DialogContentProps) {
   const placement = useOverlayPlacement()
   const focusReturn = useFocusReturn(props)
+  const boxDialog = useBoxDialog(props)
   return (
     <DialogPortal container={container}>
       {showOverlay && <DialogOverlay />}
@@ -72,6 +82,7 @@ export function DialogContent({
         className={cn(placement.className, dialogBoxClass, className)}
         style={{ ...placement.style, ...style }}
         {...props}
+        {...boxDialog}
         {...focusReturn}
       >
         {children}

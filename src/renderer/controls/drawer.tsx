@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Drawer as Primitive } from 'vaul'
+import { BoxOverlay, useBoxDialog } from './box-dialog.tsx'
 import { cn } from './cn.ts'
 import { overlayClass } from './dialog.tsx'
 import {
@@ -14,7 +15,8 @@ import { useFocusReturn } from './use-focus-return.ts'
 export function Drawer(props: ComponentProps<typeof Primitive.Root>) {
   // The kit fixes the whole page while a drawer is open; inside a box that would move everything around it.
   const container = usePortalContainer()
-  return <Primitive.Root autoFocus container={container} noBodyStyles={container !== null} {...props} />
+  const inBox = container ? { container, modal: false, noBodyStyles: true } : undefined
+  return <Primitive.Root autoFocus {...props} {...inBox} />
 }
 
 export function DrawerTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
@@ -33,13 +35,22 @@ export function DrawerContent({ children, className, container, style, ...props 
   const placement = useOverlayPlacement()
   const target = usePortalTarget(container)
   const focusReturn = useFocusReturn(props)
+  const boxDialog = useBoxDialog(props)
+  const isInBox = usePortalContainer() !== null
   return (
     <Primitive.Portal container={target}>
-      <Primitive.Overlay
-        data-slot="drawer-overlay"
-        className={cn(placement.className, overlayClass)}
-        style={placement.style}
-      />
+      {isInBox ? (
+        // The kit closes a drawer by a press outside of it only when it is modal.
+        <Primitive.Close asChild>
+          <BoxOverlay data-slot="drawer-overlay" />
+        </Primitive.Close>
+      ) : (
+        <Primitive.Overlay
+          data-slot="drawer-overlay"
+          className={cn(placement.className, overlayClass)}
+          style={placement.style}
+        />
+      )}
       <Primitive.Content
         data-slot="drawer-content"
         className={cn(
@@ -53,6 +64,7 @@ export function DrawerContent({ children, className, container, style, ...props 
         )}
         style={style}
         {...props}
+        {...boxDialog}
         {...focusReturn}
       >
         <div

@@ -1,15 +1,19 @@
 import { XIcon } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ComponentProps, CSSProperties } from 'react'
+import { BoxOverlay, useBoxDialog } from './box-dialog.tsx'
 import { Button } from './button.tsx'
 import { cn } from './cn.ts'
-import { DialogDescription, DialogTitle, overlayClass } from './dialog.tsx'
-import { type PortalTarget, useOverlayPlacement, usePortalTarget } from './portal-container.tsx'
+import { Dialog, DialogDescription, DialogTitle, overlayClass } from './dialog.tsx'
+import {
+  type PortalTarget,
+  useOverlayPlacement,
+  usePortalContainer,
+  usePortalTarget,
+} from './portal-container.tsx'
 import { useFocusReturn } from './use-focus-return.ts'
 
-export function Sheet(props: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root {...props} />
-}
+export const Sheet = Dialog
 
 export function SheetTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
   return <Primitive.Trigger data-slot="sheet-trigger" {...props} />
@@ -41,11 +45,13 @@ export function SheetContent({
 }: SheetContentProps) {
   const placement = useOverlayPlacement()
   const focusReturn = useFocusReturn(props)
+  const boxDialog = useBoxDialog(props)
+  const Overlay = usePortalContainer() ? BoxOverlay : Primitive.Overlay
   const { className: sideClass, from } = sides[side]
   return (
     <Primitive.Portal container={usePortalTarget(container)}>
       {/* The sheet lies in the overlay, which cuts off what slides in from outside of it. */}
-      <Primitive.Overlay
+      <Overlay
         data-slot="sheet-overlay"
         className={cn(
           placement.className,
@@ -64,6 +70,7 @@ export function SheetContent({
           )}
           style={{ '--slide-from': from, ...style } as CSSProperties}
           {...props}
+          {...boxDialog}
           {...focusReturn}
         >
           {children}
@@ -73,7 +80,7 @@ export function SheetContent({
             </Button>
           </Primitive.Close>
         </Primitive.Content>
-      </Primitive.Overlay>
+      </Overlay>
     </Primitive.Portal>
   )
 }

@@ -15,6 +15,7 @@ import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
 import { useDocumentLook } from './document-look.ts'
 import { DocumentSession } from './document-session.ts'
+import { DocumentExportItems } from './export/DocumentExportItems.tsx'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
 import { hydrateHeadingSections } from './headings/heading-sections.ts'
 
@@ -45,7 +46,15 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
 
   return (
     <>
-      <WorkspaceTabHeader menuItems={<DocumentLookMenu tab={tab} />} tab={tab} />
+      <WorkspaceTabHeader
+        menuItems={
+          <>
+            <DocumentLookMenu tab={tab} />
+            {status === 'ready' && <DocumentExportItems session={session} tab={tab} />}
+          </>
+        }
+        tab={tab}
+      />
       <SaveFailure session={session.resource} />
       {status === 'error' ? (
         <LoadFailure session={session.resource} />

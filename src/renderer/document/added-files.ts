@@ -2,6 +2,7 @@ import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { Plugin } from 'prosemirror-state'
 import { fileExtension } from '../../shared/file-types.ts'
 import { toast } from '../controls/toast.tsx'
+import { setUploading } from './blocks/uploads.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { lineBelow } from './write-below.ts'
 
@@ -51,7 +52,14 @@ export async function addFiles(
     if (goesOnBelow) editor.setTextCursorPosition(lineBelow(editor, inserted.at(-1)!), 'start')
     return inserted
   })
-  for (const [index, { id }] of added.entries()) await storeFile(editor, id, files[index]!)
+  setUploading(
+    added.map(({ id }) => id),
+    true,
+  )
+  for (const [index, { id }] of added.entries()) {
+    await storeFile(editor, id, files[index]!)
+    setUploading([id], false)
+  }
 }
 
 /** Stores the file that a block shows, and gives the block its address. */

@@ -7,7 +7,10 @@ import type { EditorView } from 'prosemirror-view'
 function selectedWords({ state }: EditorView): string | undefined {
   const { $from, $to, empty } = state.selection
   if (empty || !$from.sameParent($to) || !$from.parent.isTextblock) return undefined
-  const textOf = ({ attrs, type }: Node) => (type.name === 'inlineMath' ? `$${attrs.expression}$` : '\n')
+  const textOf = ({ attrs, type }: Node) => {
+    if (type.name === 'inlineImage') return String(attrs.name)
+    return type.name === 'inlineMath' ? `$${attrs.expression}$` : '\n'
+  }
   return state.doc.textBetween($from.pos, $to.pos, '\n', textOf)
 }
 

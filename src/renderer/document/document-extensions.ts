@@ -2,6 +2,12 @@ import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { blockMenuActive } from './active-block.ts'
 import { multiImageDrop } from './added-files.ts'
 import { documentSelectionTracking } from './agent/tracked-selection.ts'
+import {
+  calloutContentRecovery,
+  calloutDropTrailingParagraph,
+  calloutNestedEnter,
+} from './blocks/callout-keys.ts'
+import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { headingEnter } from './headings/heading-keys.ts'
@@ -23,11 +29,15 @@ type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extens
 /** What every document that somebody writes in can do beyond the kit, wherever it stands: one line each. */
 export const documentExtensions = (): Extension[] => [
   blockMenuActive(),
+  calloutContentRecovery(),
+  calloutDropTrailingParagraph(),
+  calloutNestedEnter(),
   copiedWords(),
   dividerEnter(),
   documentSelectionTracking(),
   documentPlaceholders(),
   duplicateTableKey(),
+  foundTitles(),
   headingEnter(),
   highlightKey(),
   lastingNesting(),

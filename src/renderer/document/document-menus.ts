@@ -1,5 +1,8 @@
 import type { BlockNoteDefaultUIProps } from '@blocknote/react'
 import type { ComponentType } from 'react'
+import { CalloutEmojiMenu } from './blocks/CalloutEmojiMenu.tsx'
+import { CodeLanguageMenu } from './blocks/CodeLanguageMenu.tsx'
+import { PasteAsMenu } from './blocks/PasteAsMenu.tsx'
 import { SelectionMenuController } from './menus/SelectionMenu.tsx'
 import { DocumentSideMenu } from './menus/SideMenu.tsx'
 import { DocumentSlashMenu } from './menus/SlashMenu.tsx'
@@ -7,6 +10,9 @@ import { DocumentTableHandles } from './table/TableHandles.tsx'
 
 /** What stands over the text of every document: one line each. They find the editor with `useDocumentEditor`. */
 export const documentMenus: Readonly<Record<string, ComponentType>> = {
+  calloutEmoji: CalloutEmojiMenu,
+  codeLanguage: CodeLanguageMenu,
+  pasteAs: PasteAsMenu,
   selection: SelectionMenuController,
   side: DocumentSideMenu,
   slash: DocumentSlashMenu,

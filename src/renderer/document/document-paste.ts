@@ -1,12 +1,16 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
+import { fileOpenTarget } from '../../shared/file-types.ts'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
+import { blockPopoverOf } from './blocks/block-popover.ts'
 import { type BlockRecord, type InlineItem, inlineText, textItem } from './blocks/block-record.ts'
 import { isListItemType } from './blocks/document-defaults.ts'
+import { pastedLinkPreviewProps } from './blocks/link-preview.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { deleteFromTitle } from './headings/protected-title.ts'
 import { isInTitle } from './headings/title-info.ts'
 import { htmlToBlocks } from './markdown/html-reader.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
+import { lineBelow } from './write-below.ts'
 
 type PasteHandler = NonNullable<BlockNoteEditorOptions<never, never, never>['pasteHandler']>
 type PastedBlock = Pick<BlockRecord, 'content' | 'type'> & Partial<Pick<BlockRecord, 'children'>>
@@ -38,6 +42,7 @@ export function handleDocumentPaste(
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
   const html = data.getData('text/html')
+  if (!isTitle && pasteLinkPreview(editor, text, html)) return true
   const { $from, empty } = editor.prosemirrorState.selection
   const isMarkdown = markdown || (looksLikeMarkdown(text) && !hasMarks(html))
   // The kit makes a link of what is selected.
@@ -58,6 +63,29 @@ export function handleDocumentPaste(
   else pasteLines(editor, isLink ? text.trim() : text)
   return true
 }
+
+/** In an empty line, the address of a page is shown as that page. */
+function pasteLinkPreview(editor: DocumentEditor, text: string, html: string): boolean {
+  const { block } = editor.getTextCursorPosition()
+  const isEmptyLine =
+    block.type === 'paragraph' &&
+    block.content.length === 0 &&
+    editor.prosemirrorState.selection.$from.parent.type.name === 'paragraph'
+  const props = isEmptyLine && !isFileName(text) ? pastedLinkPreviewProps(text, html) : null
+  if (!props) return false
+  editor.transact(() => {
+    const preview = { type: 'linkPreview', props: { ...props, showPasteAsMenu: false } }
+    const { insertedBlocks } = editor.replaceBlocks([block], [preview as PartialDocumentBlock])
+    const [link] = insertedBlocks
+    editor.setTextCursorPosition(lineBelow(editor, link!), 'start')
+    blockPopoverOf(editor).set({ blockId: link!.id, name: 'pasteAs' })
+  })
+  return true
+}
+
+/** "notes.md" would be an address, too. */
+const isFileName = (text: string) =>
+  /^[^\s/:]+$/.test(text.trim()) && fileOpenTarget({ fileName: text.trim(), kind: 'file' }) !== null
 
 function linesAsBlocks(text: string): PastedBlock[] {
   const lines = text.split('\n').filter(line => line.trim())

@@ -3,6 +3,7 @@ import { indexBlocks } from './block-index.ts'
 import { createCalloutBlockSpec } from './blocks/callout-block.ts'
 import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
 import { createDocumentDividerBlockSpec } from './blocks/divider-block.ts'
+import { inlineImageSpec } from './blocks/inline-image.ts'
 import { inlineMathSpec } from './blocks/inline-math.ts'
 import { isAllowedLinkAddress } from './blocks/link-address.ts'
 import { createLinkPreviewBlockSpec } from './blocks/link-preview-block.ts'
@@ -43,6 +44,7 @@ export const documentSchema = BlockNoteSchema.create({
   inlineContentSpecs: {
     text: { config: 'text', implementation: {} as never },
     link: { config: 'link', implementation: {} as never },
+    inlineImage: inlineImageSpec,
     inlineMath: inlineMathSpec,
   },
   styleSpecs: documentStyleSpecs,

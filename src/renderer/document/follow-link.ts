@@ -5,10 +5,10 @@ import { toast } from '../controls/toast.tsx'
 import { openMarkdownLinkTarget } from '../files/open-link.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { type BlockRecord, inlineText } from './blocks/block-record.ts'
+import type { DocumentPlace } from './document-place.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { revealCollapsedBlock } from './headings/heading-sections.ts'
 import { scrollToBlock } from './headings/scroll-to-block.ts'
-import type { DocumentPlace } from './live-editor.ts'
 
 /** Leads to a heading of the document, to a file beside it or to a page. */
 export async function followLink(

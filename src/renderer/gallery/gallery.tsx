@@ -10,6 +10,7 @@ import { ButtonSection } from './ButtonSection.tsx'
 import { ContentSection } from './ContentSection.tsx'
 import { FieldSection } from './FieldSection.tsx'
 import { OverlaySection } from './OverlaySection.tsx'
+import { TreeSection } from './TreeSection.tsx'
 
 const themes = ['light', 'dark', 'nature'] as const
 type Theme = (typeof themes)[number]
@@ -58,6 +59,7 @@ function Gallery({ initialTheme }: { initialTheme: Theme }) {
         <FieldSection />
         <ContentSection />
         <OverlaySection />
+        <TreeSection />
       </main>
       <Toaster theme={theme === 'dark' ? 'dark' : 'light'} />
     </TooltipProvider>

@@ -6,10 +6,19 @@ export interface CodeToken {
 
 export type CodeLines = readonly (readonly CodeToken[])[]
 
+/** Some lines of code that is being written. What was read of it before is kept under its name. */
+export interface CodePart {
+  block: string
+  /** The first line, and the one after the last. */
+  from: number
+  to: number
+}
+
 export interface HighlightRequest {
   code: string
   id: number
   language: string
+  part?: CodePart
 }
 
 export type HighlightReply = { id: number } & ({ lines: CodeLines } | { error: string })
@@ -57,12 +66,18 @@ export class CodeHighlighter {
     return underWay
   }
 
-  #ask(code: string, language: string): Promise<HighlightReply | undefined> {
+  /** The colours of some lines. Only those that have changed since the last time are read again. */
+  async highlightPart(code: string, language: string, part: CodePart): Promise<CodeLines | undefined> {
+    const reply = await this.#ask(code, language, part)
+    return reply && 'lines' in reply ? reply.lines : undefined
+  }
+
+  #ask(code: string, language: string, part?: CodePart): Promise<HighlightReply | undefined> {
     const worker = this.#startedWorker()
     if (!worker) return Promise.resolve(undefined)
     this.#lastId += 1
     const id = this.#lastId
-    worker.postMessage({ code, id, language } satisfies HighlightRequest)
+    worker.postMessage({ code, id, language, part } satisfies HighlightRequest)
     return new Promise(resolve => this.#answers.set(id, resolve))
   }
 

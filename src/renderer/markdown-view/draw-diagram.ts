@@ -3,7 +3,8 @@ const drawings = new Map<string, string>()
 const MAX_DRAWINGS = 64
 let lastId = 0
 
-const currentTheme = () => (document.documentElement.classList.contains('dark') ? 'dark' : 'neutral')
+const currentTheme = (): DiagramTheme =>
+  document.documentElement.classList.contains('dark') ? 'dark' : 'neutral'
 const keyOf = (source: string) => `${currentTheme()}\0${source}`
 
 export function knownDiagram(source: string): string | undefined {
@@ -17,19 +18,37 @@ const PICTURE =
 /** The kit asks for a diagram's pictures while it draws, with whatever stands in their addresses. */
 export const mayLoadPictures = (source: string): boolean => PICTURE.test(source)
 
-/** The picture as SVG. Fails where the source isn't a diagram. The kit is large and loads with the first of them. */
+type DiagramTheme = 'dark' | 'neutral'
+
+let underWay: Promise<unknown> = Promise.resolve()
+
+/**
+ * A diagram's picture as SVG, in the font that the page has: it may be shown where the page's styles don't reach. Fails
+ * where the source isn't a diagram. The kit is large and loads with the first of them.
+ */
+export async function renderDiagram(source: string, theme: DiagramTheme = currentTheme()): Promise<string> {
+  const { default: mermaid } = await import('mermaid')
+  const draw = () => {
+    // The kit has one configuration for all of them.
+    mermaid.initialize({
+      fontFamily: getComputedStyle(document.body).fontFamily.replaceAll('"', "'"),
+      securityLevel: 'strict',
+      startOnLoad: false,
+      suppressErrorRendering: true,
+      theme,
+    })
+    lastId += 1
+    return mermaid.render(`diagram-${lastId}`, source)
+  }
+  const drawing = underWay.then(draw, draw)
+  underWay = drawing.catch(() => undefined)
+  return (await drawing).svg
+}
+
+/** As `renderDiagram`, once for each diagram. */
 export async function drawDiagram(source: string): Promise<string> {
   const key = keyOf(source)
-  const { default: mermaid } = await import('mermaid')
-  mermaid.initialize({
-    fontFamily: 'inherit',
-    securityLevel: 'strict',
-    startOnLoad: false,
-    suppressErrorRendering: true,
-    theme: currentTheme(),
-  })
-  lastId += 1
-  const { svg } = await mermaid.render(`chat-diagram-${lastId}`, source)
+  const svg = await renderDiagram(source)
   drawings.set(key, svg)
   const [oldest] = drawings.keys()
   if (drawings.size > MAX_DRAWINGS && oldest !== undefined) drawings.delete(oldest)

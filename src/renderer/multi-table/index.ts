@@ -10,6 +10,7 @@ export const loadMultiTableEditor = () =>
 export type { OpenCell } from './editor-types.ts'
 export type { MultiTableEditorProps } from './MultiTableEditor.tsx'
 export { mergeTables } from './merge-tables.ts'
+export { buildPrintTable } from './print-table.ts'
 export { buildMultiTableFromToolInput } from './tools/build-table.ts'
 export { runMultiTableTool } from './tools/run-tool.ts'
 export { toCreatedTableToolView } from './tools/tool-view.ts'

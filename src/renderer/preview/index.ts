@@ -1,1 +1,3 @@
 export { PreviewSurface } from './PreviewSurface.tsx'
+
+export const loadPdfView = () => import('./PdfView.tsx').then(({ PdfView }) => PdfView)

@@ -21,6 +21,9 @@ export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
     ...surface(() => import('../canvas/index.ts').then(canvas => canvas.loadCanvasSurface())),
     keepsLayout: true,
   },
+  'design-system': surface(() =>
+    import('../design-system/index.ts').then(designSystem => designSystem.loadDesignSystemSurface()),
+  ),
   document: surface(() => import('../document/index.ts').then(document => document.loadDocumentSurface())),
   'multi-table': surface(() =>
     import('../multi-table/index.ts').then(table => table.loadMultiTableSurface()),

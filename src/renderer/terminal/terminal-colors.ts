@@ -58,9 +58,3 @@ export function terminalColors(surroundings: Element | null): ITheme {
     overviewRulerBorder: background,
   }
 }
-
-export function followPageTheme(changed: () => void): () => void {
-  const observer = new MutationObserver(changed)
-  observer.observe(document.documentElement, { attributeFilter: ['class'] })
-  return () => observer.disconnect()
-}

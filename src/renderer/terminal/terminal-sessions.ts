@@ -5,8 +5,9 @@ import type { TerminalSession as StartedTerminal } from '../../shared/bridge-api
 import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { trackToolAction } from '../base/analytics.ts'
+import { followPageTheme } from '../base/page-preferences.ts'
 import { setTerminalRunning } from '../tasks/running-terminals.ts'
-import { followPageTheme, terminalColors } from './terminal-colors.ts'
+import { terminalColors } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import {
   createTerminalResizeScheduler,

@@ -72,7 +72,8 @@ export interface CanvasShapeProps {
 export type CanvasShapeType = keyof CanvasShapeProps
 export type CanvasShape<Type extends CanvasShapeType> = TLBaseShape<Type, CanvasShapeProps[Type]>
 
-export interface CanvasGeoProps extends TLGeoShapeProps {
+/** What geometric shapes have here beyond the kit's own props. */
+export interface GeoStyleProps {
   assetId?: string
   cornerRadius?: number
   fillColor?: string
@@ -98,6 +99,8 @@ export interface CanvasGeoProps extends TLGeoShapeProps {
   strokeWidth?: number
 }
 
+export type CanvasGeoProps = TLGeoShapeProps & GeoStyleProps
+
 export interface CanvasTextProps extends Omit<TLTextShapeProps, 'color'> {
   /** A colour of the kit's palette by name, or any colour that CSS knows. */
   color: string
@@ -113,6 +116,7 @@ export interface CanvasTextProps extends Omit<TLTextShapeProps, 'color'> {
 }
 
 declare module '@tldraw/tlschema' {
+  interface TLGeoShapeProps extends GeoStyleProps {}
   interface TLGlobalShapePropsMap extends CanvasShapeProps {
     geo: CanvasGeoProps
     text: CanvasTextProps

@@ -59,6 +59,23 @@ export const previewProcedures = {
     .input(z.object({ url: previewUrl }))
     .handler(({ input }) => closeDesignedPage(input.url)),
 
+  /** A picture of a designed page as it is at first, for pictures of its canvas. */
+  captureDesignedPage: windowProcedure
+    .input(
+      z.object({
+        html: z.string(),
+        size: z.object({ height: z.int().min(1).max(8192), width: z.int().min(1).max(8192) }),
+      }),
+    )
+    .handler(async ({ input }) => {
+      const url = await openDesignedPage(input.html)
+      try {
+        return { url: (await captureVisualization(url, input.size)).toDataURL() }
+      } finally {
+        closeDesignedPage(url)
+      }
+    }),
+
   getWorkspaceFilePreview: rpcProcedureBuilder
     .input(z.object({ filePath }))
     .handler(async ({ input }) => ({ fileUrl: await registerFilePreview(input.filePath, 'user-file') })),

@@ -14,7 +14,8 @@ import { CANVAS_SHAPE_TYPES } from '../../../shared/canvas/shape-props.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import type { TextStore } from '../../surface/stored-text.ts'
 import type { ToolExecutor } from '../../tools/tool-executor.ts'
-import { CanvasGeoShapeUtil, CanvasTextShapeUtil } from '../kit-shapes.ts'
+import { GeoFillShapeUtil } from '../fills/GeoFillShapeUtil.tsx'
+import { StyledTextShapeUtil } from '../fills/StyledTextShapeUtil.tsx'
 import { plainBox } from '../PlainBoxShapeUtil.tsx'
 
 vi.mock('../../base/ipc.ts', () => ({ ipc: { client: {} } }))
@@ -43,7 +44,7 @@ beforeEach(async () => {
   const session = new CanvasSession(tab, texts)
   const disconnect = session.resource.connect()
   await vi.waitFor(() => expect(session.resource.state.get().status).toBe('ready'))
-  const own = [CanvasGeoShapeUtil, CanvasTextShapeUtil, ...CANVAS_SHAPE_TYPES.map(plainBox)]
+  const own = [GeoFillShapeUtil, StyledTextShapeUtil, ...CANVAS_SHAPE_TYPES.map(plainBox)]
   const ownTypes = own.map(({ type }) => type)
   editor = new Editor({
     bindingUtils: defaultBindingUtils,

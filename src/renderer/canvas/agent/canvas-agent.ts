@@ -13,6 +13,7 @@ import {
   toolSuccess,
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
+import { deselectContextItem } from '../content/context/selection-context.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
 import { besideTheUser, isPointerDown, pointerUp } from './user-at-work.ts'
@@ -55,6 +56,7 @@ export class CanvasAgent {
       createRunArtifactConsumer: () => (this.#open.signal.aborted ? undefined : this.#consume),
       createRunToolExecutor: () => this.#execute,
       host: 'canvas',
+      onRemoveContextItem: id => deselectContextItem(editor, id),
       surface: 'canvas',
     }
   }

@@ -14,7 +14,6 @@
  */
 
 export { contextNodeContents } from './context/context-node-contents.ts'
-export { readTabContentSummary } from './context/read-task-summary.ts'
 export { EmbeddedShapeFullScreen, keepWheel, keptFromCanvas } from './frame/EmbeddedShapeFullScreen.tsx'
 export { EmbeddedShapeToolbar, type EmbeddedShapeToolbarProps } from './frame/EmbeddedShapeToolbar.tsx'
 export { EmbeddedShapeUtil } from './frame/EmbeddedShapeUtil.ts'

@@ -7,6 +7,7 @@ export class PendingEdits {
   readonly #write: () => void
   #timer: ReturnType<typeof setTimeout> | undefined
   #since = 0
+  #quiet = QUIET_MS
 
   constructor(write: () => void) {
     this.#write = write
@@ -22,13 +23,16 @@ export class PendingEdits {
     if (!this.isPending) this.#since = now
     clearTimeout(this.#timer)
     const rest = this.#since + MAX_DELAY_MS - now
-    this.#timer = setTimeout(this.flush, Math.max(0, isHeld ? rest : Math.min(rest, QUIET_MS)))
+    this.#timer = setTimeout(this.flush, Math.max(0, isHeld ? rest : Math.min(rest, this.#quiet)))
   }
 
   readonly flush = (): void => {
     if (!this.isPending) return
     this.discard()
+    const start = performance.now()
     this.#write()
+    // What takes long waits for a longer pause: it must not fall between two letters.
+    this.#quiet = Math.max(QUIET_MS, (performance.now() - start) * 20)
   }
 
   discard(): void {

@@ -1,4 +1,4 @@
-import { type ComponentProps, type RefObject, useEffect, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 import type { Editor } from 'tldraw'
 import { cn } from '../../controls/cn.ts'
 
@@ -24,9 +24,25 @@ export function CanvasElementToolbar({
       role="toolbar"
       aria-label={label}
       className={cn('canvas-element-toolbar', className)}
+      onKeyDown={returnToCanvas}
+      onMouseDown={event => {
+        // Whoever presses a button goes on with the shape: Delete is meant for it.
+        if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+      }}
       {...props}
     />
   )
+}
+
+function returnToCanvas({ currentTarget, key, target }: KeyboardEvent<HTMLElement>): void {
+  // The keys of its menus come by here, too.
+  if (key !== 'Escape' || !currentTarget.contains(target as Node)) return
+  currentTarget.closest<HTMLElement>('.tl-container')?.focus({ preventScroll: true })
+}
+
+/** The way into the bar for whoever works with the keyboard. */
+export function focusElementToolbar(editor: Editor): void {
+  editor.getContainer().querySelector<HTMLElement>('.canvas-element-toolbar button')?.focus()
 }
 
 const passedOn = new WeakSet<Event>()

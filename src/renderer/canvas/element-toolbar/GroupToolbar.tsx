@@ -23,6 +23,7 @@ import { FloatingToolbarButton } from '../controls.tsx'
 import { CanvasAiToolbarSlot } from './CanvasAiToolbarSlot.tsx'
 import { CanvasElementToolbar } from './CanvasElementToolbar.tsx'
 import { groupToolbarMode } from './group-toolbar-mode.ts'
+import { PanelButton } from './ShapeStyleToolbar.tsx'
 
 interface ToolbarAction {
   icon: LucideIcon
@@ -45,8 +46,13 @@ const DISTRIBUTE_ACTIONS: readonly ToolbarAction[] = [
   { icon: AlignVerticalSpaceAroundIcon, id: 'distribute-vertical', label: 'Distribute vertically' },
 ]
 
+export interface GroupToolbarProps {
+  isPropertiesOpen: boolean
+  onToggleProperties: () => void
+}
+
 /** Stands above several selected shapes, or above one group. */
-export function GroupToolbar() {
+export function GroupToolbar({ isPropertiesOpen, onToggleProperties }: GroupToolbarProps) {
   const editor = useEditor()
   const mode = useValue(
     'group toolbar',
@@ -76,6 +82,7 @@ export function GroupToolbar() {
               <ToolbarActionMenu actions={DISTRIBUTE_ACTIONS} label="Distribute" />
             </>
           )}
+          <PanelButton isOpen={isPropertiesOpen} label="Element settings" onOpenChange={onToggleProperties} />
         </CanvasAiToolbarSlot>
       </CanvasElementToolbar>
     </TldrawUiContextualToolbar>

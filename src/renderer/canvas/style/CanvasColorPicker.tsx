@@ -1,5 +1,5 @@
 import { XIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { DefaultDashStyle, DefaultFillStyle, type StyleProp, useEditor } from 'tldraw'
 import {
   type FillImageAdjustments,
@@ -75,7 +75,7 @@ function fillModeOf({ type }: ShapeFill): FillMode {
 
 /** The panel in which a shape's colour, outline and fill are chosen. It only tells what was chosen. */
 export function CanvasColorPicker(props: CanvasColorPickerProps) {
-  const { extraContent, geoFill, kind, onClose, showHeader = true, showStrokeControls = true } = props
+  const { geoFill, kind, onClose, showHeader = true, showStrokeControls = true } = props
   const { title = kind === 'stroke' ? 'Stroke' : 'Fill' } = props
   const mode = geoFill ? fillModeOf(geoFill.fill) : 'color'
   return (
@@ -106,7 +106,6 @@ export function CanvasColorPicker(props: CanvasColorPickerProps) {
         />
       )}
       {mode === 'color' && <ColorMode {...props} />}
-      {mode === 'color' && extraContent}
     </div>
   )
 }
@@ -133,6 +132,7 @@ function ColorMode({
   currentColor,
   currentFill,
   displayColor,
+  extraContent,
   geoFill,
   kind,
   onApplyColor,
@@ -143,7 +143,7 @@ function ColorMode({
   const editor = useEditor()
   const picker = usePickerState(themeColors, displayColor ?? currentColor ?? 'grey')
   const [recentColors, setRecentColors] = useState(readRecentColors)
-  const [mixed, setMixed] = useState<string>()
+  const mixed = useRef<string>(undefined)
 
   const apply = (color: string) => {
     if (geoFill) geoFill.onChange({ fill: 'solid', fillColor: color, fillType: 'color' }, 'fill-color')
@@ -162,13 +162,13 @@ function ColorMode({
         state={picker.state}
         onChange={change => {
           const color = picker.mix(change)
-          setMixed(color)
+          mixed.current = color
           apply(color)
         }}
         onEnd={() => {
           picker.end()
-          setMixed(undefined)
-          if (mixed) setRecentColors(pushRecentColor(mixed))
+          if (mixed.current) setRecentColors(pushRecentColor(mixed.current))
+          mixed.current = undefined
         }}
         onStart={() => {
           // What is mixed for a shape without a fill should be seen.
@@ -186,6 +186,7 @@ function ColorMode({
           />
         ))}
       </div>
+      {extraContent}
       <div className="canvas-color-picker__value">
         <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
         <span>{Math.round(picker.state.alpha * 100)}%</span>

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useContainer } from 'tldraw'
 import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
 
@@ -14,13 +15,14 @@ export function ColorMenu({
   label: string
   side: 'bottom' | 'top'
 }) {
+  const container = useContainer()
   const [isOpen, setIsOpen] = useState(false)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
       <PopoverTrigger asChild>
         <FloatingToolbarButton label={label}>{icon}</FloatingToolbarButton>
       </PopoverTrigger>
-      <PopoverContent className="w-auto" side={side} sideOffset={10}>
+      <PopoverContent className="w-auto" collisionBoundary={container} side={side} sideOffset={10}>
         {children(() => setIsOpen(false))}
       </PopoverContent>
     </Popover>

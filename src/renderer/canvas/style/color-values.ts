@@ -3,6 +3,7 @@ import {
   type FrameFillType,
   type GradientStop,
   type QuarterTurn,
+  type ShapeFill,
 } from '../../../shared/canvas/fill-model.ts'
 import { hexToHsv, hsvToHex } from '../../controls/hsv-color.ts'
 
@@ -140,6 +141,15 @@ export function gradientToCss(
   const list = stops.map(stop => `${gradientStopCssColor(stop)} ${stop.offset}%`).join(', ')
   if (type === 'radial') return `radial-gradient(circle, ${list})`
   return `linear-gradient(${(GRADIENT_ANGLES[type] ?? 90) + rotation}deg, ${list})`
+}
+
+/** A shape's gradient, in the colours that its canvas has. */
+export function fillToCss(
+  { gradientRotation, gradientStops, type }: ShapeFill,
+  palette: CanvasPalette,
+): string {
+  const stops = gradientStops.map(stop => ({ ...stop, color: resolveColor(palette, stop.color) }))
+  return gradientToCss(type, stops, gradientRotation)
 }
 
 /** Which of these colours comes nearest. */

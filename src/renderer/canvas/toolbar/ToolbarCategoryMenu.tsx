@@ -18,6 +18,9 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import type { ToolbarCategory } from './toolbar-categories.ts'
@@ -83,9 +86,29 @@ export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: Toolbar
   )
 }
 
+/** The tools that stand behind one of the list, in a menu of their own. */
+const submenuOf = ({ meta }: TLUiToolItem): string[] => (meta?.submenuToolIds as string[] | undefined) ?? []
+
 function ToolbarCategoryMenuItem({ isSelected, tool }: { isSelected: boolean; tool: TLUiToolItem }) {
   const msg = useTranslation()
   const container = useContainer()
+  const registry = useTools()
+  const submenu = submenuOf(tool).flatMap(id => registry[id] ?? [])
+  if (submenu.length > 0) {
+    return (
+      <DropdownMenuSub>
+        <DropdownMenuSubTrigger>
+          <TldrawUiButtonIcon icon={tool.icon} />
+          {msg(tool.label)}
+        </DropdownMenuSubTrigger>
+        <DropdownMenuSubContent className="canvas-toolbar-menu">
+          {submenu.map(item => (
+            <ToolbarCategoryMenuItem key={item.id} isSelected={false} tool={item} />
+          ))}
+        </DropdownMenuSubContent>
+      </DropdownMenuSub>
+    )
+  }
   return (
     <DropdownMenuItem
       aria-current={isSelected || undefined}

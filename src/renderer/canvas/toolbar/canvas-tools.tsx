@@ -1,7 +1,18 @@
-import { BrainIcon, FileTextIcon, type LucideIcon, MousePointer2Icon, Table2Icon } from 'lucide-react'
+import {
+  BrainIcon,
+  ComponentIcon,
+  FileTextIcon,
+  LayersIcon,
+  type LucideIcon,
+  MousePointer2Icon,
+  Table2Icon,
+  WorkflowIcon,
+} from 'lucide-react'
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
-import { hasView } from '../extensions.ts'
+import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
+import { newFlowNodeProps } from '../flow/flow-edges.ts'
+import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import { unlockToolLockOnSelect } from './toolbar-categories.ts'
 
@@ -19,17 +30,50 @@ const INSERTED: readonly { icon: LucideIcon; id: string; label: string; type: Ca
 ]
 
 function insertTools(editor: Editor): Record<string, TLUiToolItem> {
-  const tools = INSERTED.filter(({ type }) => hasView(type)).map(({ icon, id, label, type }) => [
+  const tools = INSERTED.map(({ icon, id, label, type }) => [
     id,
     { icon: iconOf(icon), id, label, onSelect: () => void insertCanvasShape(editor, type) },
   ])
   return Object.fromEntries(tools)
 }
 
+/** Cards, and the container that holds material for them. */
+function flowTools(editor: Editor): Record<string, TLUiToolItem> {
+  const insertCard = (designSystemTabId?: string) => () =>
+    void insertCanvasShape(editor, 'flow-node', newFlowNodeProps('prompt', designSystemTabId))
+  const tools: TLUiToolItem[] = [
+    { icon: iconOf(FileTextIcon), id: 'corvana-flow-text', label: 'Text', onSelect: insertCard() },
+    {
+      icon: iconOf(ComponentIcon),
+      id: 'corvana-flow-component',
+      label: 'Component',
+      onSelect: insertCard(STANDALONE_COMPONENT),
+    },
+    {
+      icon: iconOf(LayersIcon),
+      id: 'corvana-flow-context',
+      label: 'Context',
+      onSelect: () => void insertCanvasShape(editor, 'context-node'),
+    },
+    {
+      icon: iconOf(WorkflowIcon),
+      id: 'corvana-flow-chart',
+      label: 'Flow chart',
+      meta: { submenuToolIds: ['corvana-flow-text', 'corvana-flow-component', 'corvana-flow-context'] },
+      onSelect: () => undefined,
+    },
+  ]
+  return Object.fromEntries(tools.map(tool => [tool.id, tool]))
+}
+
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
-  actions(_editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    return actions
+  actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
+    const { 'adjust-shape-styles': adjust } = actions
+    return {
+      ...actions,
+      ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
+    }
   },
   /** Told when such a shape is selected. */
   translations: {
@@ -44,6 +88,7 @@ export const canvasUiOverrides: TLUiOverrides = {
       ...(select && { select: { ...select, icon: iconOf(MousePointer2Icon, 1.55) } }),
       'corvana-add': { icon: 'plus', id: 'corvana-add', label: 'Add', onSelect: () => undefined },
       ...insertTools(editor),
+      ...flowTools(editor),
     }
   },
 }

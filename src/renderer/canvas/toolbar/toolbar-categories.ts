@@ -33,7 +33,7 @@ export const CANVAS_TOOLBAR_CATEGORIES = {
   add: {
     id: 'add',
     defaultTool: 'corvana-add',
-    tools: ['note', 'corvana-document', 'corvana-multi-table', 'corvana-mind-map'],
+    tools: ['note', 'corvana-document', 'corvana-multi-table', 'corvana-mind-map', 'corvana-flow-chart'],
   },
 } as const satisfies Record<string, ToolbarCategory>
 

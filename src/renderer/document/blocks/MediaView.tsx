@@ -1,63 +1,135 @@
-import { FileBlockWrapper, ResizableFileBlockWrapper, useResolveUrl } from '@blocknote/react'
-import { FileXIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { AddFileButton } from '@blocknote/react'
+import { FileIcon, FileTextIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { useDocumentEditor } from '../use-document-editor.ts'
+import { DeferredBlockView } from './DeferredBlockView.tsx'
+import { isPdfFile } from './file-name.ts'
+import { MediaCaption } from './MediaCaption.tsx'
+import { MediaFrame } from './MediaFrame.tsx'
+import {
+  FileNameWithExtension,
+  ImagePreview,
+  MediaErrorView,
+  type MediaProps,
+  PdfPreview,
+  VideoPreview,
+} from './MediaParts.tsx'
+import { MediaDownloadButton } from './MediaToolbar.tsx'
+import { useMediaAddress } from './media-address.ts'
+import { canDownload, downloadMedia } from './media-download.ts'
+import { useIsUploading } from './uploads.ts'
 
-type FrameProps = ComponentProps<typeof FileBlockWrapper>
-
-/** The kit types its frames for its own file block; pictures, videos and sounds have the same props and more. */
-export interface MediaViewProps {
-  block: {
-    type: string
-    props: { caption: string; name: string; previewWidth?: number; showPreview: boolean; url: string }
-  }
-  editor: unknown
+export interface MediaBlock {
+  id: string
+  props: MediaProps
+  type: string
 }
 
-const ICONS = { audio: MusicIcon, image: ImageIcon, video: VideoIcon }
+const ICONS: Record<string, typeof FileIcon> = {
+  audio: MusicIcon,
+  file: FileIcon,
+  image: ImageIcon,
+  pdf: FileTextIcon,
+  video: VideoIcon,
+}
 
-/** A picture, a video or a sound, or the button that chooses its file. */
-export function MediaView(view: MediaViewProps) {
-  const { previewWidth, name, showPreview, url } = view.block.props
-  const type = view.block.type as keyof typeof ICONS
-  const { downloadUrl, loadingState } = useResolveUrl(url)
-  const [brokenAddress, setBrokenAddress] = useState<string>()
-  const isBroken = loadingState === 'error' || (downloadUrl !== undefined && downloadUrl === brokenAddress)
-  if (url && showPreview && isBroken) return <MediaErrorView name={name} />
+/** A picture, a video, a sound, a PDF or any other file, or the button that chooses it. */
+export function MediaView({ block }: { block: MediaBlock }) {
+  const editor = useDocumentEditor()
+  const isUploading = useIsUploading(block.id)
+  const { caption, name, showPreview, url } = block.props
+  const Icon = ICONS[block.type] ?? FileIcon
+  const isPdf = block.type === 'pdf' || (block.type === 'file' && isPdfFile(block.props))
+  // The page may read no PDF of the web.
+  const hasPreview =
+    showPreview !== false && (isPdf ? canDownload(url) : block.type !== 'file' && block.type !== 'pdf')
 
-  const Icon = ICONS[type]
-  const frame = { ...view, buttonIcon: <Icon className="size-5" /> } as unknown as FrameProps
-  const media = {
-    contentEditable: false,
-    draggable: false,
-    onError: () => setBrokenAddress(downloadUrl),
-    src: downloadUrl,
-  }
-  if (type === 'audio') {
+  if (isUploading) {
     return (
-      <FileBlockWrapper {...frame}>
-        <audio className="bn-audio" controls {...media} />
-      </FileBlockWrapper>
+      <PlainFrame>
+        <div className="bn-file-loading-preview">Loading...</div>
+      </PlainFrame>
     )
   }
-  const visual = { ...media, className: 'bn-visual-media', width: previewWidth }
+  if (!url) {
+    const kitProps = { block, buttonIcon: <Icon className="size-5" />, editor }
+    return (
+      <PlainFrame>
+        <AddFileButton {...(kitProps as unknown as ComponentProps<typeof AddFileButton>)} />
+      </PlainFrame>
+    )
+  }
+  if (hasPreview) return <ShownMedia key={url} block={block} isPdf={isPdf} />
   return (
-    // The kit's frame keeps the width that it started with, even when a change of it is undone.
-    <ResizableFileBlockWrapper key={previewWidth} {...frame}>
-      {type === 'image' ? <img alt={name} {...visual} /> : <video controls {...visual} />}
-    </ResizableFileBlockWrapper>
+    <PlainFrame>
+      <div className="document-file-row">
+        <FileNameWithExtension name={name || url} />
+        {canDownload(url) && (
+          <MediaDownloadButton
+            kind="file"
+            onClick={() => void downloadMedia(editor, { kind: 'file', name, url })}
+          />
+        )}
+      </div>
+      <MediaCaption caption={caption} />
+    </PlainFrame>
   )
 }
 
-function MediaErrorView({ name }: { name: string }) {
+function PlainFrame({ children }: { children: ReactNode }) {
+  return <figure className="bn-file-block-content-wrapper document-file-frame">{children}</figure>
+}
+
+const PDF_HEIGHT = 420
+
+/** Looks its file up when it comes near the view. */
+function ShownMedia({ block, isPdf }: { block: MediaBlock; isPdf: boolean }) {
+  const { caption, name, previewWidth, url } = block.props
+  const [isNear, setNear] = useState(false)
+  const { address, fail, isBroken } = useMediaAddress(isNear ? url : '')
+  if (isBroken) return <MediaErrorView name={name} />
+  const media = { address, onError: fail, props: block.props }
+  if (isPdf) {
+    return (
+      <PlainFrame>
+        <DeferredBlockView minHeight={PDF_HEIGHT} onMount={() => setNear(true)}>
+          <PdfPreview {...media} />
+        </DeferredBlockView>
+        <MediaCaption caption={caption} />
+      </PlainFrame>
+    )
+  }
+  if (block.type === 'audio') {
+    return (
+      <PlainFrame>
+        <DeferredBlockView onMount={() => setNear(true)}>
+          {/* biome-ignore lint/a11y/useMediaCaption: nobody has written any */}
+          <audio controls className="bn-audio" contentEditable={false} src={address} onError={fail} />
+        </DeferredBlockView>
+        <MediaCaption caption={caption} />
+      </PlainFrame>
+    )
+  }
+  const isImage = block.type === 'image'
   return (
-    <figure className="bn-file-block-content-wrapper">
-      <div className="bn-file-name-with-icon" contentEditable={false} role="status">
-        <div className="bn-file-icon">
-          <FileXIcon className="size-5" />
-        </div>
-        <p className="bn-file-name">{name || 'File'}</p>
-        <p className="document-media-error">File is corrupted or unavailable.</p>
-      </div>
-    </figure>
+    <MediaFrame address={address} block={block}>
+      {width => (
+        <DeferredBlockView
+          className={`document-media-preview ${width === undefined ? '' : 'document-media-preview--wide'}`}
+          minHeight={0}
+          placeholder={
+            <span
+              className={
+                isImage ? 'document-image-viewport-placeholder' : 'document-video-preview__placeholder'
+              }
+              style={{ width: previewWidth }}
+            />
+          }
+          onMount={() => setNear(true)}
+        >
+          {isImage ? <ImagePreview {...media} fills={width !== undefined} /> : <VideoPreview {...media} />}
+        </DeferredBlockView>
+      )}
+    </MediaFrame>
   )
 }

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createDefaultMultiTableDocument } from '../../../shared/multi-table/index.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { loadMultiTableEditor, useTableSelectionInChat } from '../../multi-table/index.ts'
@@ -25,11 +25,16 @@ const MOUSE_EVENTS = ['mousedown', 'mousemove', 'mouseup']
 /** A table inside a document. Its text is part of the document, and is saved with it. */
 export function MultiTableBlockView({ block, editor }: { block: TableBlock; editor: BlockEditor }) {
   const { id } = block
+  // On a canvas it may get the name that agents know it by.
+  const name = useRef(id)
+  useLayoutEffect(() => {
+    name.current = id
+  })
   const [table] = useState(
     () =>
       new BlockTable(
-        () => editor.getBlock(id)?.props.document ?? '',
-        text => editor.updateBlock(id, { props: { document: text }, type: 'multiTable' }),
+        () => editor.getBlock(name.current)?.props.document ?? '',
+        text => editor.updateBlock(name.current, { props: { document: text }, type: 'multiTable' }),
       ),
   )
   const selectInChat = useTableSelectionInChat(id)

@@ -24,7 +24,14 @@ export interface InlineMathItem {
   content?: undefined
 }
 
-export type InlineItem = TextItem | LinkItem | InlineMathItem
+/** A picture within a line. */
+export interface InlineImageItem {
+  type: 'inlineImage'
+  props: { caption: string; height: number; href: string; name: string; url: string; width: number }
+  content?: undefined
+}
+
+export type InlineItem = TextItem | LinkItem | InlineMathItem | InlineImageItem
 
 export interface TableCellRecord {
   type: 'tableCell'
@@ -66,6 +73,7 @@ function isInlineItem(value: unknown): value is InlineItem {
   if (!isRecord(value)) return false
   if (value.type === 'text') return typeof value.text === 'string' && isRecord(value.styles)
   if (value.type === 'inlineMath') return isRecord(value.props) && typeof value.props.expression === 'string'
+  if (value.type === 'inlineImage') return isRecord(value.props) && typeof value.props.url === 'string'
   return value.type === 'link' && typeof value.href === 'string' && Array.isArray(value.content)
     ? value.content.every(part => isInlineItem(part) && part.type === 'text')
     : false
@@ -83,6 +91,7 @@ export function toInlineItems(content: unknown): InlineItem[] {
       const label = toInlineItems(item.content).filter(part => part.type === 'text')
       return [{ type, href: String(href ?? ''), content: label }]
     }
+    if (type === 'inlineImage') return [inlineImage(isRecord(props) ? props : {})]
     if (type === 'inlineMath') {
       const expression = isRecord(props) ? String(props.expression ?? '') : ''
       return [{ type, props: { expression }, content: undefined }]
@@ -93,12 +102,24 @@ export function toInlineItems(content: unknown): InlineItem[] {
   })
 }
 
+export function inlineImage(props: Record<string, unknown>): InlineImageItem {
+  const text = (name: string) => (typeof props[name] === 'string' ? props[name] : '')
+  const size = (name: string) => Math.max(0, Number(props[name]) || 0)
+  const names = { caption: text('caption'), href: text('href'), name: text('name'), url: text('url') }
+  return {
+    type: 'inlineImage',
+    props: { ...names, height: size('height'), width: size('width') },
+    content: undefined,
+  }
+}
+
 /** The text of inline content as a person sees it. */
 export function inlineText(content: readonly InlineItem[]): string {
   return content
     .map(item => {
       if (item.type === 'text') return item.text
-      return item.type === 'link' ? inlineText(item.content) : item.props.expression
+      if (item.type === 'link') return inlineText(item.content)
+      return item.type === 'inlineImage' ? item.props.name : item.props.expression
     })
     .join('')
 }

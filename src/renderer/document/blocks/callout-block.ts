@@ -1,4 +1,5 @@
 import { createBlockSpec } from '@blocknote/core'
+import { toggleBlockPopover } from './block-popover.ts'
 import { DEFAULT_CALLOUT_EMOJI } from './callout.ts'
 
 export const createCalloutBlockSpec = createBlockSpec(
@@ -13,16 +14,29 @@ export const createCalloutBlockSpec = createBlockSpec(
       element.hasAttribute('data-corvana-callout')
         ? { emoji: element.getAttribute('data-emoji') || DEFAULT_CALLOUT_EMOJI }
         : undefined,
-    render: block => {
+    render: (block, editor) => {
+      const { emoji } = block.props
       const dom = document.createElement('div')
       dom.className = 'document-callout'
       const column = document.createElement('div')
       column.className = 'document-callout-icon-column'
       column.contentEditable = 'false'
+      const button = document.createElement('button')
+      button.type = 'button'
+      button.className = 'document-callout-icon-button'
+      button.ariaLabel = `${emoji} Change callout icon`
+      button.disabled = !editor.isEditable
       const icon = document.createElement('span')
       icon.className = 'document-callout-icon'
-      icon.textContent = block.props.emoji
-      column.append(icon)
+      icon.textContent = emoji
+      button.append(icon)
+      // The cursor stays where it is.
+      button.addEventListener('mousedown', event => {
+        event.preventDefault()
+        event.stopPropagation()
+      })
+      button.addEventListener('click', () => toggleBlockPopover(editor, 'emoji', block.id))
+      column.append(button)
       dom.append(column)
       return { dom }
     },

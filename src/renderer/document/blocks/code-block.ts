@@ -1,20 +1,17 @@
 import { createBlockSpec, createCodeBlockSpec } from '@blocknote/core'
 import { DOMParser } from 'prosemirror-model'
+import type { DocumentEditor } from '../document-schema.ts'
+import { inlineText, toInlineItems } from './block-record.ts'
+import { CodeBlockView } from './code-block-view.ts'
 import { codeElementLanguage } from './code-element.ts'
 import { CODE_BLOCK_LANGUAGES, DISPLAY_MATH_LANGUAGE } from './code-languages.ts'
+import { shownSource } from './shown-source.ts'
 
-const kitOptions = {
-  createHighlighter: () => import('./code-highlighter.ts').then(module => module.createCodeHighlighter()),
-  defaultLanguage: 'text',
-  supportedLanguages: CODE_BLOCK_LANGUAGES,
-}
+const kitOptions = { defaultLanguage: 'text', supportedLanguages: CODE_BLOCK_LANGUAGES }
 
 export function createDocumentCodeBlockSpec() {
-  // The kit keeps the first highlighter it was ever given for the whole page.
-  const page = globalThis as Record<symbol, unknown>
-  delete page[Symbol.for('blocknote.shikiParser')]
-  delete page[Symbol.for('blocknote.shikiHighlighterPromise')]
   const kit = createCodeBlockSpec(kitOptions)
+  const kitExtensions = (kit.extensions ?? []) as (() => { key: string })[]
   return createBlockSpec(
     {
       type: 'codeBlock' as const,
@@ -39,18 +36,22 @@ export function createDocumentCodeBlockSpec() {
         // Pages end the last line of a code, too.
         return content.lastChild?.text?.endsWith('\n') ? content.cut(0, content.size - 1) : content
       },
-      render: (block, editor) => {
-        const dom = document.createDocumentFragment()
+      render(block, editor) {
+        if (this.renderType === 'nodeView') {
+          const text = inlineText(toInlineItems(block.content))
+          const view = new CodeBlockView(block, editor as unknown as DocumentEditor, text)
+          return {
+            contentDOM: view.contentDOM,
+            destroy: () => view.destroy(),
+            dom: view.dom,
+            stopEvent: (event: Event) => view.stopEvent(event),
+            ignoreMutation: mutation => view.ignoreMutation(mutation),
+          }
+        }
         const pre = document.createElement('pre')
         const code = document.createElement('code')
         pre.append(code)
-        dom.append(
-          languageSelect(block.props.language, editor.isEditable, language => {
-            editor.updateBlock(block.id, { type: 'codeBlock', props: { language, displayMath: false } })
-          }),
-          pre,
-        )
-        return { dom, contentDOM: code }
+        return { dom: pre, contentDOM: code }
       },
       toExternalHTML: ({ props }) => {
         const pre = document.createElement('pre')
@@ -64,31 +65,7 @@ export function createDocumentCodeBlockSpec() {
         return { dom: pre, contentDOM: code }
       },
     },
-    kit.extensions,
+    // Its colours are elements, all of them made anew at every letter.
+    [...kitExtensions.filter(extension => extension().key !== 'code-block-highlighter'), shownSource()],
   )()
-}
-
-function languageSelect(
-  language: string,
-  isEditable: boolean,
-  onChange: (language: string) => void,
-): HTMLElement {
-  const wrapper = document.createElement('div')
-  wrapper.contentEditable = 'false'
-  const select = document.createElement('select')
-  select.disabled = !isEditable
-  select.setAttribute('aria-label', 'Code language')
-  select.append(new Option(CODE_BLOCK_LANGUAGES[language]?.name ?? language, language))
-  // 260 options for every code block would make long documents slow to open.
-  const addLanguages = () => {
-    if (select.options.length > 1) return
-    for (const [id, { name }] of Object.entries(CODE_BLOCK_LANGUAGES)) {
-      if (id !== language) select.append(new Option(name, id))
-    }
-  }
-  select.addEventListener('pointerdown', addLanguages)
-  select.addEventListener('focus', addLanguages)
-  select.addEventListener('change', () => onChange(select.value))
-  wrapper.append(select)
-  return wrapper
 }

@@ -1,16 +1,24 @@
 import { createBlockSpec, createDividerBlockConfig, createExtension } from '@blocknote/core'
+import { blockMenuActive } from '../active-block.ts'
+import type { DocumentEditor } from '../document-schema.ts'
+import { dragBlock } from '../dragged-block.ts'
 
 export const createDocumentDividerBlockSpec = createBlockSpec(
   createDividerBlockConfig(),
   {
     meta: { isolating: false },
     parse: element => (element.tagName === 'HR' ? {} : undefined),
-    render: () => {
+    render: (block, anyEditor) => {
+      const editor = anyEditor as unknown as DocumentEditor
       const dom = document.createElement('div')
       dom.className = 'document-draggable-divider'
       dom.contentEditable = 'false'
       dom.append(document.createElement('hr'))
-      return { dom }
+      dom.draggable = editor.isEditable
+      dom.addEventListener('click', () => editor.getExtension(blockMenuActive)?.setActiveBlock(block.id))
+      dom.addEventListener('dragstart', event => dragBlock(editor, event, block.id))
+      // The text would drag what is selected in it.
+      return { dom, stopEvent: (event: Event) => event.type === 'dragstart' }
     },
     toExternalHTML: () => ({ dom: document.createElement('hr') }),
   },

@@ -3,10 +3,10 @@ import { codeElementLanguage, codeElementOf, findCodeElement } from './code-elem
 import {
   LINK_PREVIEW_DISPLAYS,
   type LinkPreviewDisplay,
-  linkPreviewDisplay,
   parseLinkPreviewJson,
   writeLinkPreviewJson,
 } from './link-preview.ts'
+import { linkPreviewView } from './link-preview-view.ts'
 
 export const LINK_PREVIEW_LANGUAGE = 'link-preview'
 
@@ -29,26 +29,7 @@ export const createLinkPreviewBlockSpec = createBlockSpec(
       if (!code || codeElementLanguage(code) !== LINK_PREVIEW_LANGUAGE) return undefined
       return parseLinkPreviewJson(code.textContent ?? '')
     },
-    render: ({ props }) => {
-      const dom = document.createElement('div')
-      dom.className = 'document-link-preview'
-      dom.contentEditable = 'false'
-      const link = document.createElement('a')
-      link.dataset.linkPreviewStyle = linkPreviewDisplay(props.display)
-      link.href = props.url
-      link.target = '_blank'
-      link.rel = 'noopener noreferrer nofollow'
-      if (props.display !== 'link') link.append(textElement('strong', props.title || props.url))
-      if (props.display !== 'mention') link.append(textElement('span', props.url))
-      dom.append(link)
-      return { dom }
-    },
+    render: (block, editor) => linkPreviewView(block, editor),
     toExternalHTML: ({ props }) => codeElementOf(LINK_PREVIEW_LANGUAGE, writeLinkPreviewJson(props)),
   },
 )
-
-function textElement(name: string, text: string): HTMLElement {
-  const element = document.createElement(name)
-  element.textContent = text
-  return element
-}

@@ -7,7 +7,7 @@ import {
   fileParse,
   videoParse,
 } from '@blocknote/core'
-import { createReactBlockSpec, FileBlockWrapper } from '@blocknote/react'
+import { createReactBlockSpec } from '@blocknote/react'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
 import { MediaView } from './MediaView.tsx'
 import { type FencedMediaType, MEDIA_FENCES, readMediaFence, writeMediaFence } from './media-fences.ts'
@@ -50,7 +50,7 @@ export function createDocumentVideoBlockSpec() {
 }
 
 export function createDocumentFileBlockSpec() {
-  const kit = createFileBlockSpec()
+  const kit = withMediaView(createFileBlockSpec())
   const parseElement = fileParse()
   return {
     ...kit,
@@ -82,8 +82,7 @@ const createPdfSpec = createReactBlockSpec(
     meta: { fileBlockAccept: ['application/pdf', '.pdf'] },
     runsBefore: ['file'],
     parse: element => parseFence('pdf', element),
-    // The kit's frame is typed for its own file block, whose props a PDF has too.
-    render: props => <FileBlockWrapper {...(props as unknown as Parameters<typeof FileBlockWrapper>[0])} />,
+    render: MediaView,
   },
 )
 

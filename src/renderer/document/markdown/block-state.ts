@@ -79,11 +79,10 @@ function sparseList(items: unknown[]): unknown[] | null {
   return items.some(item => item !== null) ? items : null
 }
 
+const INLINE_TYPES = new Set(['text', 'link', 'inlineImage', 'inlineMath'])
+
 function isInlineContent(value: unknown[]): value is InlineItem[] {
-  return (
-    value.length > 0 &&
-    value.every(item => isRecord(item) && ['text', 'link', 'inlineMath'].includes(item.type as string))
-  )
+  return value.length > 0 && value.every(item => isRecord(item) && INLINE_TYPES.has(item.type as string))
 }
 
 /**

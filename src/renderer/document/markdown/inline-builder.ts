@@ -1,11 +1,18 @@
-import type { InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
+import { type InlineItem, type InlineStyles, inlineImage, type TextItem } from '../blocks/block-record.ts'
 import { isAllowedLinkAddress } from '../blocks/link-address.ts'
 
-/** Something that no line of text can hold: the text splits around it. */
+/** A picture, which is a block where it has a line to itself, or a video or sound, around which the text splits. */
 export interface MediaPiece {
   type: 'media'
   blockType: 'image' | 'video' | 'audio'
   props: Record<string, unknown> & { url: string; name: string }
+  /** Where a click on a picture leads. */
+  href?: string
+}
+
+/** The picture as part of a line. */
+export function pictureInLine({ href = '', props }: MediaPiece): InlineItem {
+  return inlineImage({ ...props, href, width: props.previewWidth })
 }
 
 export type InlinePiece = InlineItem | MediaPiece
@@ -68,7 +75,8 @@ export class InlineBuilder {
     const last = this.pieces.at(-1)
     if (last?.type === 'text') return last.text.at(-1)
     if (last?.type === 'link') return last.content.at(-1)?.text.at(-1)
-    return last?.type === 'inlineMath' ? '$' : undefined
+    // Anything that is no blank.
+    return last ? '$' : undefined
   }
 
   text(text: string): void {
@@ -122,6 +130,12 @@ export class InlineBuilder {
   }
 
   media(piece: MediaPiece): void {
+    if (piece.blockType === 'image' && piece.props.url) {
+      const { href } = this.#formats.at(-1)!
+      const picture = href === undefined ? piece : { ...piece, href }
+      this.pieces.push(this.mediaAsLinks ? pictureInLine(picture) : picture)
+      return
+    }
     if (!this.mediaAsLinks) {
       this.pieces.push(piece)
       return
@@ -140,7 +154,9 @@ export class InlineBuilder {
   /** Adds finished content, such as that of another block. Line breaks go to the item before them here too. */
   add(items: readonly InlineItem[], keepStyle: (style: string) => boolean = () => true): void {
     for (const item of items) {
-      if (item.type === 'inlineMath') {
+      if (item.type === 'inlineImage') {
+        this.pieces.push(item)
+      } else if (item.type === 'inlineMath') {
         this.math(item.props.expression)
       } else if (item.type === 'link') {
         const depth = this.depth
@@ -196,10 +212,12 @@ export class InlineBuilder {
     }
   }
 
-  /** A link around nothing but a picture would vanish with its address: it gets the picture's name as its text. */
+  /** A link around nothing but a video would vanish with its address: it gets the video's name as its text. */
   #nameMediaLink({ href, linkStart }: Format): void {
     const inside = this.pieces.slice(linkStart)
     if (inside.some(piece => piece.type === 'link' && piece.href === href)) return
+    if (inside.some(piece => piece.type === 'inlineImage' || (piece.type === 'media' && piece.href === href)))
+      return
     const media = inside.findLast(piece => piece.type === 'media' || piece.type === 'link')
     if (!media) return
     if (media.type === 'link') this.pieces.push({ type: 'text', text: ' ', styles: {} })

@@ -32,6 +32,7 @@ export function plainText(tokens: Token[]): string {
     .map(piece => {
       if (piece.type === 'text') return piece.text
       if (piece.type === 'link') return piece.content.map(item => item.text).join('')
+      if (piece.type === 'inlineImage') return piece.props.name
       return piece.type === 'inlineMath' ? `$${piece.props.expression}$` : ''
     })
     .join('')
@@ -147,7 +148,10 @@ export function openTag(builder: InlineBuilder, tag: HtmlTag): void {
 }
 
 function imageOfTag(tag: HtmlTag): MediaPiece {
-  const width = Number(tag.attribute('width')?.replace(/px$/, ''))
+  const size = (name: string) => {
+    const pixels = Number(tag.attribute(name)?.replace(/px$/, ''))
+    return pixels > 0 && Number.isFinite(pixels) ? pixels : undefined
+  }
   return {
     type: 'media',
     blockType: 'image',
@@ -155,7 +159,8 @@ function imageOfTag(tag: HtmlTag): MediaPiece {
       url: tag.attribute('src') ?? '',
       name: tag.attribute('alt') ?? '',
       caption: tag.attribute('title'),
-      previewWidth: width > 0 && Number.isFinite(width) ? width : undefined,
+      height: size('height'),
+      previewWidth: size('width'),
     },
   }
 }

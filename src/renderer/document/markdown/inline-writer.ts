@@ -1,5 +1,5 @@
 import type { Token, Tokens } from 'marked'
-import type { InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
+import type { InlineImageItem, InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import type { DocumentLexer } from './document-lexer.ts'
 import { haveSameStyles } from './inline-builder.ts'
@@ -68,7 +68,7 @@ export class InlineWriter {
   #readsBack(text: string, items: readonly InlineItem[], place: TextPlace): boolean {
     // In a cell, a backslash before a pipe is the cell's own escape.
     if (place === 'cell' && /(?:^|[^\\])(?:\\\\)*\\\|/.test(text)) return false
-    return isSameContent(readInline(this.lexer.inline(text)) as InlineItem[], items)
+    return isSameContent(readInline(this.lexer.inline(text), true) as InlineItem[], items)
   }
 
   #compose(
@@ -83,6 +83,7 @@ export class InlineWriter {
     for (const item of items) {
       if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') text += this.#writeLink(item, escapes, bareLinks, writeText)
+      else if (item.type === 'inlineImage') text += this.#writeImage(item)
       else return undefined
     }
     // Blanks at either end, and a line break there, don't survive as they are.
@@ -103,6 +104,16 @@ export class InlineWriter {
         return mark + written + mark
       })
       .join(lineEnd)
+  }
+
+  #writeImage({ props }: InlineImageItem): string {
+    const image = this.writeImage(props)
+    return props.href ? `[${image}](${writeAddress(props.href)})` : image
+  }
+
+  writeImage({ caption, name, url }: { caption: string; name: string; url: string }): string {
+    const title = caption && ` "${escapeTitle(caption)}"`
+    return `![${this.writeLabel(name)}](${(url || title) && writeAddress(url)}${title})`
   }
 
   #writeLink(
@@ -151,6 +162,7 @@ function isPlainText({ text, styles }: TextItem): boolean {
 
 function needsHtml(item: InlineItem): boolean {
   if (item.type === 'inlineMath') return true
+  if (item.type === 'inlineImage') return item.props.width > 0 || item.props.height > 0
   if (item.type === 'link') return item.content.some(needsHtml)
   const styles = Object.keys(item.styles)
   return (
@@ -207,6 +219,13 @@ export function writeAddress(address: string): string {
   return isBare ? encoded : `<${encoded.replace(/[<>\\]/g, '\\$&')}>`
 }
 
+function escapeTitle(title: string): string {
+  return title
+    .replace(/["\\]/g, '\\$&')
+    .replace(/&(?=#?\w+;)/g, '&amp;')
+    .replace(/\n/g, '&#10;')
+}
+
 function withoutEscapes(text: string): string {
   return text.replace(/\\[\s\S]/g, '')
 }
@@ -238,9 +257,16 @@ function isSameContent(a: readonly InlineItem[], b: readonly InlineItem[]): bool
       if (item.type === 'link') {
         return other.type === 'link' && item.href === other.href && isSameContent(item.content, other.content)
       }
+      if (item.type === 'inlineImage') {
+        return other.type === item.type && haveSameProps(item.props, other.props)
+      }
       return other.type === 'inlineMath' && item.props.expression === other.props.expression
     })
   )
+}
+
+function haveSameProps(a: InlineImageItem['props'], b: InlineImageItem['props']): boolean {
+  return (Object.keys(a) as (keyof typeof a)[]).every(name => a[name] === b[name])
 }
 
 const ALERT_START = /^\[!(?:NOTE|TIP|IMPORTANT|WARNING|CAUTION)\]/
@@ -315,10 +341,20 @@ function itemHtml(item: InlineItem): string {
   if (item.type === 'inlineMath') {
     return `<span data-corvana-inline-math="${escapeAttribute(item.props.expression)}"></span>`
   }
+  if (item.type === 'inlineImage') return imageHtml(item.props)
   if (item.type === 'link') {
     return `<a href="${escapeAttribute(item.href)}">${item.content.map(itemHtml).join('')}</a>`
   }
   return styledHtml(item.text, item.styles)
+}
+
+function imageHtml({ caption, height, href, name, url, width }: InlineImageItem['props']): string {
+  const attributes = { src: url, alt: name, title: caption, width: width || '', height: height || '' }
+  const written = Object.entries(attributes)
+    .filter(([, value]) => value !== '')
+    .map(([key, value]) => ` ${key}="${escapeAttribute(String(value))}"`)
+  const image = `<img${written.join('')}>`
+  return href ? `<a href="${escapeAttribute(href)}">${image}</a>` : image
 }
 
 function styledHtml(text: string, styles: InlineStyles): string {

@@ -294,7 +294,9 @@ function readParagraphLines(raw: string, context: DocumentContext, pieces: Piece
       let count = 1
       for (let joined = 1; joined > 0 && index + count < lines.length; count += joined) {
         const last = index + count - 1
-        joined = HARD_BREAK.test(lines[last]!) ? 1 : linkedLineCount(lines.slice(last), lexer) - 1
+        const isOneRow =
+          HARD_BREAK.test(lines[last]!) || (isBadges(lines[last]!) && isBadges(lines[last + 1]!))
+        joined = isOneRow ? 1 : linkedLineCount(lines.slice(last), lexer) - 1
       }
       blocks.push(...readLine(lines.slice(index, index + count), context))
       index += count
@@ -303,6 +305,11 @@ function readParagraphLines(raw: string, context: DocumentContext, pieces: Piece
     pieces.add(lines.slice(start, index).join('\n') + end, blocks)
   }
 }
+
+/** Small pictures with links stand side by side on a page, whatever lines they are written in. */
+const isBadges = (line: string) =>
+  /^[ \t]*\[!\[/.test(line) &&
+  /^(?:\s*\[!\[[^\]]*\](?:\([^)]*\)|\[[^\]]*\])\](?:\([^)]*\)|\[[^\]]*\]))+\s*$/.test(line)
 
 const ASSET_LINE = /^(!?)\[((?:\\.|[^\]\\])*)\]\((asset:[^\s)]+)\)\s*$/
 

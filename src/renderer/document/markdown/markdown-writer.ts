@@ -15,7 +15,7 @@ import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { writeFencePayload } from './fence-payload.ts'
 import { linkedLineCount } from './inline-reader.ts'
-import { InlineWriter, writeAddress } from './inline-writer.ts'
+import { InlineWriter } from './inline-writer.ts'
 import { storedForm } from './stored-form.ts'
 
 export interface DocumentSource extends BlockSchemaSource {
@@ -180,16 +180,15 @@ export class BlockWriter {
   }
 
   #writeImage({ caption, name, url }: Record<string, unknown>): string {
-    const label = this.#inline.writeLabel(String(name ?? ''))
     const address = String(url ?? '')
-    if (!caption) {
-      const image = `![${label}](${address && writeAddress(address)})`
-      // One that is named like a video would be read as a video.
-      return address.startsWith(ASSET_URL_PREFIX) && VIDEO_NAME.test(String(name))
-        ? bracketAddress(image)
-        : image
-    }
-    return `![${label}](${writeAddress(address)} "${escapeTitle(String(caption))}")`
+    const image = this.#inline.writeImage({
+      caption: String(caption ?? ''),
+      name: String(name ?? ''),
+      url: address,
+    })
+    // One that is named like a video would be read as a video.
+    const isVideo = !caption && address.startsWith(ASSET_URL_PREFIX) && VIDEO_NAME.test(String(name))
+    return isVideo ? bracketAddress(image) : image
   }
 }
 
@@ -288,11 +287,4 @@ function writeCodeBlock(language: string, isDisplayMath: boolean, code: string):
 
 function writeFence(language: string, text: string): string {
   return `\`\`\`${language}\n${text.trim()}\n\`\`\``
-}
-
-function escapeTitle(title: string): string {
-  return title
-    .replace(/["\\]/g, '\\$&')
-    .replace(/&(?=#?\w+;)/g, '&amp;')
-    .replace(/\n/g, '&#10;')
 }

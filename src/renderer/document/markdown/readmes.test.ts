@@ -77,7 +77,10 @@ function contentOf(blocks: readonly BlockRecord[]): string {
       const texts = Array.isArray(content)
         ? [content]
         : (content?.rows.flatMap(row => row.cells.map(cell => cell.content)) ?? [])
-      const addresses = texts.flat().map(item => (item.type === 'link' ? item.href : ''))
+      const addresses = texts.flat().flatMap(item => {
+        if (item.type === 'inlineImage') return [item.props.href, item.props.url]
+        return item.type === 'link' ? [item.href] : []
+      })
       return [
         ...texts.map(inlineText),
         ...addresses.map(decodeAddress),

@@ -207,7 +207,7 @@ function isInStoredForm(item: InlineItem, index: number, content: readonly Inlin
     if (before?.type === 'text' && haveSameStyles(before.styles, styles)) return false
     return !Object.values(styles).includes(false)
   }
-  if (item.type === 'inlineMath') return true
+  if (item.type === 'inlineMath' || item.type === 'inlineImage') return true
   const { content: label, href } = item
   if (before?.type === 'link' && before.href === href) return false
   return label.length > 0 && isAllowedLinkAddress(href) && label.every(isInStoredForm)

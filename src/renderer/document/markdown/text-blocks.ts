@@ -1,8 +1,14 @@
 import type { BlockMaker, BlockRecord, InlineItem } from '../blocks/block-record.ts'
-import { InlineBuilder, type InlinePiece, type MediaPiece } from './inline-builder.ts'
+import { InlineBuilder, type InlinePiece, type MediaPiece, pictureInLine } from './inline-builder.ts'
 
-/** Text with pictures in it, as the row of texts and media that blocks can hold. */
-function splitAtMedia(pieces: readonly InlinePiece[]): (InlineItem[] | MediaPiece)[] {
+/** Text with media in it, as the row of texts and media that blocks can hold. */
+function splitAtMedia(all: readonly InlinePiece[]): (InlineItem[] | MediaPiece)[] {
+  // A picture with a line to itself is a block, which has no place for a link.
+  const [only, ...others] = all.some(piece => piece.type === 'media') ? trimInline(all) : []
+  if (only?.type === 'media' && others.length === 0 && only.href === undefined) return [only]
+  const pieces = all.map(piece =>
+    piece.type === 'media' && piece.blockType === 'image' && piece.props.url ? pictureInLine(piece) : piece,
+  )
   if (!pieces.some(piece => piece.type === 'media')) return pieces.length > 0 ? [pieces as InlineItem[]] : []
   const parts: (InlineItem[] | MediaPiece)[] = []
   let text: InlineItem[] = []
@@ -59,7 +65,8 @@ export function textBlocks(
 function mediaBlock(piece: MediaPiece, make: BlockMaker, props: Record<string, unknown> = {}): BlockRecord {
   const { textAlignment } = props
   const canAlign = piece.blockType !== 'audio'
-  return make(piece.blockType, { ...(canAlign && { textAlignment }), ...piece.props })
+  const { height: _, ...own } = piece.props
+  return make(piece.blockType, { ...(canAlign && { textAlignment }), ...own })
 }
 
 /** The text that a list item begins with, and the blocks below it. */

@@ -10,7 +10,7 @@ import {
 import { beforeEach, expect, it } from 'vitest'
 import { plainBox } from '../../PlainBoxShapeUtil.tsx'
 import { DocumentShapeUtil } from '../document/DocumentShapeUtil.tsx'
-import { selectedContextItems } from './selection-context.ts'
+import { deselectContextItem, selectedContextItems } from './selection-context.ts'
 
 let editor: Editor
 const id = createShapeId
@@ -54,7 +54,8 @@ beforeEach(() => {
 it('tells of what a container holds once, and not of the container', () => {
   editor.select(id('outer'))
   expect(selectedContextItems(editor)!.map(item => item.label)).toEqual(['Document: A', 'Document: B'])
-  editor.selectNone()
+  // As from the chat's list.
+  deselectContextItem(editor, id('a'))
   expect(selectedContextItems(editor)).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-import type { Editor, TLShape } from 'tldraw'
+import type { Editor, TLShape, TLShapeId } from 'tldraw'
 import type { ContextItem } from '../../../../shared/chat-context/index.ts'
 import type { ImageAttachmentRef } from '../../../../shared/conversation.ts'
 import { ASSET_ID_PATTERN } from '../../../../shared/workspace-record.ts'
@@ -92,6 +92,13 @@ export function selectedContextItems(editor: Editor): CanvasContextItem[] | unde
     .flatMap(shape => (shape.type === 'context-node' ? contextNodeContents(editor, shape) : [shape]))
   const distinct = new Map(shapes.map(shape => [shape.id, shape]))
   return [...distinct.values()].map(shape => canvasContextItemForShape(editor, shape))
+}
+
+/** The user has taken it out of the chat. What a container holds goes with the container. */
+export function deselectContextItem(editor: Editor, itemId: string): void {
+  const selected = editor.getSelectedShapeIds()
+  const rest = selected.filter(id => id !== itemId && !editor.hasAncestor(itemId as TLShapeId, id))
+  if (rest.length < selected.length) editor.setSelectedShapes(rest)
 }
 
 export function chatItemOf({ id, image, label, text }: CanvasContextItem): ContextItem {

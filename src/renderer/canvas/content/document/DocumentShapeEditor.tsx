@@ -13,7 +13,7 @@ const INTERACTIVE =
   'a, button, input, select, textarea, [contenteditable="true"], [role="button"], [role="textbox"], .bn-block-content'
 
 /** The bar beside selected words comes back with them, so it may stay. */
-const MENUS = '[data-corvana-slash-menu], .bn-panel, .bn-form-popover, .bn-suggestion-menu'
+const MENUS = '[role="menu"], [data-corvana-slash-menu], .bn-panel, .bn-form-popover, .bn-suggestion-menu'
 
 export function DocumentShapeEditor({ editor, shape }: { editor: Editor; shape: DocumentShape }) {
   const state = useEmbeddedShape(editor, shape)

@@ -86,3 +86,20 @@ it('takes in what an agent has renamed while somebody writes', async () => {
   written.store()
   expect(propsOf().markdown).toBe('# Idea\n\nText\nMine\n')
 })
+
+it('keeps the names by which agents know its blocks', async () => {
+  const named = (id: string, content: string) => ({ content, id, type: 'paragraph' })
+  const title = { content: 'Plan', id: 'title', props: { level: 1 }, type: 'heading' }
+  await open({ document: [title, named('a', 'One')], markdown: '# Plan\n\nOne\n' })
+  const ids = () => (propsOf().document as { id: string }[]).map(({ id }) => id)
+  type('Mine')
+  written.store()
+  expect(ids().slice(0, 2)).toEqual(['title', 'a'])
+  const document = [title, named('b', 'Two'), named('a', 'One'), named(ids()[2]!, 'Mine')]
+  const markdown = '# Plan\n\nTwo\nOne\nMine\n'
+  canvas.updateShape({ id, props: { document, markdown }, type: 'blocknote' } as never)
+  written.follow(propsOf())
+  type('More')
+  written.store()
+  expect(ids().slice(0, 4)).toEqual(['title', 'b', 'a', document[3]!.id])
+})

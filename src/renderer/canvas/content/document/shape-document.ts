@@ -3,12 +3,15 @@ import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
 import { PendingEdits } from '../pending-edits.ts'
+import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
 export type DocumentShape = CanvasShape<'blocknote'>
 
 type DocumentEditor = ReturnType<DocumentKit['createLiveEditor']>
 type ShapeProps = DocumentShape['props']
+
+const NEW_DOCUMENT = '# Untitled'
 
 export interface ShapeDocumentOptions {
   canvas: Editor
@@ -35,6 +38,8 @@ export class ShapeDocument {
   /** The text and the blocks that the shape holds, as far as the editor knows. */
   #markdown: string
   #blocks: string
+  /** The same blocks as the shape has them. */
+  #stored: ShapeProps['document']
   #content: DocumentEditor['prosemirrorState']['doc']
   #isApplying = false
 
@@ -45,7 +50,9 @@ export class ShapeDocument {
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new kit.ShownText(this.editor, change => this.#change(change))
     this.#markdown = markdown?.trim() ? markdown : this.#markdownOf(document)
+    this.#stored = document
     this.#text.show(this.#markdown)
+    this.#takeNames(document)
     this.#blocks = this.#readBlocks()
   }
 
@@ -60,11 +67,15 @@ export class ShapeDocument {
   }
 
   /** Brings what others have made of the shape into the editor, beside what is being written there. */
-  follow({ markdown }: ShapeProps): void {
-    if (markdown === undefined || markdown === this.#markdown) return
+  follow({ document, markdown = this.#markdown }: ShapeProps): void {
+    if (document === this.#stored && markdown === this.#markdown) return
+    this.#stored = document
     const isEdited = this.edits.isPending
-    this.#text.merge(this.#markdown, markdown, { isEdited })
-    this.#markdown = markdown
+    if (markdown !== this.#markdown) {
+      this.#text.merge(this.#markdown, markdown, { isEdited })
+      this.#markdown = markdown
+    }
+    this.#takeNames(document)
     if (!isEdited) this.#blocks = this.#readBlocks()
   }
 
@@ -81,11 +92,35 @@ export class ShapeDocument {
     const isInText = pointer && view.dom.contains(document.elementFromPoint(pointer.x, pointer.y))
     const found = isInText ? view.posAtCoords({ left: pointer.x, top: pointer.y }) : null
     if (found) editor._tiptapEditor.commands.setTextSelection(found.pos)
+    else if (this.#markdown.trim() === NEW_DOCUMENT) this.#selectTitle()
     editor.focus()
+  }
+
+  /** What is typed next is the name that it lacks. */
+  #selectTitle(): void {
+    const title = this.#options.kit.titleOf(this.editor.prosemirrorState.doc)
+    if (!title) return
+    const { contentEnd, contentStart } = title
+    this.editor._tiptapEditor.commands.setTextSelection({ from: contentStart, to: contentEnd })
   }
 
   get #shape(): DocumentShape | undefined {
     return this.#options.canvas.getShape(this.#options.id) as DocumentShape | undefined
+  }
+
+  #takeNames(stored: unknown): void {
+    const names = storedBlockNames(this.editor.document, stored)
+    for (const name of names.values()) if (this.editor.getBlock(name)) return
+    if (names.size === 0) return
+    this.#change(() =>
+      this.editor.transact(transaction =>
+        transaction.doc.descendants((node, position) => {
+          const name = names.get(node.attrs.id)
+          if (name !== undefined) transaction.setNodeAttribute(position, 'id', name)
+          return !node.isTextblock
+        }),
+      ),
+    )
   }
 
   #markdownOf(stored: unknown): string {
@@ -140,7 +175,8 @@ export class ShapeDocument {
 
   #update(): void {
     const { canvas, id } = this.#options
-    const props = { document: JSON.parse(this.#blocks), markdown: this.#markdown }
+    this.#stored = JSON.parse(this.#blocks)
+    const props = { document: this.#stored, markdown: this.#markdown }
     // Who locks a shape while somebody writes in it doesn't mean the last words.
     canvas.run(() => canvas.updateShape<DocumentShape>({ id, props, type: 'blocknote' }), {
       ignoreShapeLock: true,

@@ -1,3 +1,4 @@
+import type { ReactElement } from 'react'
 import { BaseBoxShapeUtil, Rectangle2d, type SvgExportContext, type TLResizeInfo } from 'tldraw'
 import { getScaledShapeSize } from '../../../../shared/canvas/shape-scale.ts'
 import { resizeScaledShape, type ScaledCanvasShape } from './resize-scaled-shape.ts'
@@ -31,7 +32,7 @@ export abstract class EmbeddedShapeUtil<Shape extends ScaledCanvasShape> extends
     return resizeScaledShape(shape, info as never) as ReturnType<BaseBoxShapeUtil<Shape>['onResize']>
   }
 
-  override toSvg(shape: Shape, context: SvgExportContext) {
+  override toSvg(shape: Shape, context: SvgExportContext): ReactElement | Promise<ReactElement> {
     const lines = (this.getText(shape) ?? '').split('\n').filter(line => line.trim() !== '')
     return shapePicture(this.editor, shape, lines, context)
   }

@@ -38,7 +38,13 @@ function copyOfSurface(editor: Editor, { id }: ScaledCanvasShape): Node | undefi
   const surface = box?.querySelector('.tl-html-container')
   if (!surface?.textContent?.trim()) return undefined
   const copy = surface.cloneNode(true) as Element
-  // The kit would give buttons the edges that they have without any style.
+  // The kit leaves out what an element has in common with the one around it. These look otherwise without any style.
+  for (const heading of copy.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6')) {
+    heading.style.fontSize = 'inherit'
+  }
+  for (const header of copy.querySelectorAll<HTMLElement>('[data-corvana-multi-table] th')) {
+    header.style.fontWeight = 'inherit'
+  }
   for (const button of copy.querySelectorAll('button')) {
     const box = document.createElement('div')
     for (const { name, value } of button.attributes) box.setAttribute(name, value)

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type PointerEvent,
   type SyntheticEvent,
+  useCallback,
   useEffect,
   useRef,
 } from 'react'
@@ -23,7 +24,7 @@ export interface SurfaceInputOptions {
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
-  /** What Escape closes first, wherever on the canvas it is. */
+  /** What Escape closes first, where the surface takes that key in any case. */
   menus?: string
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
@@ -33,6 +34,16 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const { editor, shape, state } = options
   const cancelMove = useRef<() => void>(undefined)
   useEffect(() => () => cancelMove.current?.(), [])
+  const box = useRef<HTMLElement>(null)
+  const ref = useCallback((element: HTMLElement | null) => {
+    box.current = element
+    return keepWheel(element)
+  }, [])
+  const { expanded, isActive } = state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: going into full screen and back ends the button that was pressed
+  useEffect(() => {
+    if (isActive && document.activeElement === document.body) box.current?.focus()
+  }, [expanded, isActive])
 
   const mark = (event: SyntheticEvent) => editor.markEventAsHandled(event)
   const stop = (event: ClipboardEvent | KeyboardEvent) => {
@@ -53,6 +64,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!isDelete || state.expanded || !(event.target instanceof Element)) return
     // In a menu, too, nobody means the shape.
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
+    // It has the keyboard only because nothing in it has.
+    if (event.target === event.currentTarget) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
     // Whoever takes it back wants all that was written. A save that fails has its own message.
@@ -65,7 +78,10 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const leaveByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
     if (!event.currentTarget.contains(event.target as Node)) return
-    if (options.menus && editor.getContainer().querySelector(options.menus)) return
+    const isTaken = options.menus
+      ? editor.getContainer().querySelector(options.menus) !== null
+      : event.defaultPrevented
+    if (isTaken) return
     event.preventDefault()
     state.stopEditing()
   }
@@ -89,7 +105,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     },
     onPaste: stop,
     onPointerDownCapture: press,
-    ref: keepWheel,
+    ref,
+    tabIndex: -1,
   }
 }
 
@@ -106,7 +123,7 @@ function isOnScrollbar(element: HTMLElement, { offsetX, offsetY }: MouseEvent): 
 }
 
 /** The kit takes every drop in its box to the canvas, except those that it has sent there itself. */
-function markDrag(editor: Editor) {
+export function markDrag(editor: Editor) {
   return (event: DragEvent) => {
     editor.markEventAsHandled(event)
     Object.assign(event.nativeEvent, { isSpecialRedispatchedEvent: true })

@@ -25,6 +25,8 @@ export class ShapeTable {
   /** The table that the shape holds, as far as it is known here, and its text. */
   #stored: MultiTableDocument
   #text: string
+  /** The same as the shape has it. */
+  #given: TableShape['props']['document']
   /** It has to be written as it is. */
   #isOutdated: boolean
 
@@ -34,6 +36,7 @@ export class ShapeTable {
     this.#id = id
     this.#stored = document
     this.#text = textOf(props.document)
+    this.#given = props.document
     this.#isOutdated = migrated || props.document === undefined
     this.state = new ValueStore<TableState>({ document, loadError })
   }
@@ -67,6 +70,8 @@ export class ShapeTable {
 
   /** Brings what others have made of the shape into the table, beside what is being edited there. */
   follow({ document: given }: TableShape['props']): void {
+    if (given === this.#given) return
+    this.#given = given
     const text = textOf(given)
     if (text === this.#text) return
     this.#text = text
@@ -106,7 +111,8 @@ export class ShapeTable {
 
   #update(text: string): void {
     this.#text = text
-    const props = { document: JSON.parse(text) }
+    this.#given = JSON.parse(text)
+    const props = { document: this.#given }
     // Who locks a shape while somebody types in it doesn't mean the last words.
     this.#canvas.run(
       () => this.#canvas.updateShape<TableShape>({ id: this.#id, props, type: 'multi-table' }),

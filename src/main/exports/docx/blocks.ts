@@ -1,0 +1,208 @@
+import {
+  BorderStyle,
+  ExternalHyperlink,
+  HeadingLevel,
+  ImageRun,
+  LineRuleType,
+  Paragraph,
+  Table,
+  TextRun,
+} from 'docx'
+import { CODE_FONT, colorOf, fill, fontOf, HEADING_SIZES, LINK_COLOR, TEXT_SIZE } from './looks.ts'
+import {
+  inlineRuns,
+  isMembers,
+  isWebLink,
+  itemText,
+  listOf,
+  type Members,
+  membersOf,
+  textOf,
+  textRuns,
+} from './runs.ts'
+import { alignmentOf, boxOf, documentTable, embeddedTable } from './tables.ts'
+
+export interface LoadedImage {
+  data: Uint8Array
+  height: number
+  type: 'jpg' | 'png'
+  width: number
+}
+
+export interface DocxSource {
+  font: string
+  /** How deep the box lies that is being filled: what is in it begins at its edge. */
+  boxDepth?: number
+  images: ReadonlyMap<string, LoadedImage>
+}
+
+type Element = Paragraph | Table
+
+/** What is nested deeper is left out. */
+const MAX_DEPTH = 32
+const HEADINGS = [
+  HeadingLevel.HEADING_1,
+  HeadingLevel.HEADING_2,
+  HeadingLevel.HEADING_3,
+  HeadingLevel.HEADING_4,
+  HeadingLevel.HEADING_5,
+  HeadingLevel.HEADING_6,
+]
+
+/** Blocks one below the other, what is nested in a block right after it. */
+export function convertBlocks(blocks: unknown, source: DocxSource, depth = 0, prefix = ''): Element[] {
+  if (depth > MAX_DEPTH) return []
+  let number = 0
+  let mark = prefix
+  return listOf(blocks)
+    .filter(isMembers)
+    .flatMap((block, index) => {
+      const props = membersOf(block.props)
+      const start = typeof props.start === 'number' && props.start > 0 ? props.start : number + 1
+      number = block.type === 'numberedListItem' ? start : 0
+      const place = { depth, isFirst: depth === 0 && index === 0, number, prefix: mark }
+      mark = ''
+      const isCallout = block.type === 'callout'
+      const element = isCallout ? calloutBox(block, source, depth) : convertBlock(block, props, source, place)
+      const nested = isCallout ? [] : convertBlocks(block.children, source, depth + 1)
+      return [...(element instanceof Table ? [element, gap()] : element ? [element] : []), ...nested]
+    })
+}
+
+/** Tables right below one another would become one, and text would stick to them. */
+const gap = () => new Paragraph({ spacing: { after: 0, line: 160, lineRule: LineRuleType.EXACT } })
+
+interface Place {
+  depth: number
+  isFirst: boolean
+  number: number
+  /** What stands before the text of the first block. */
+  prefix: string
+}
+
+function convertBlock(block: Members, props: Members, source: DocxSource, place: Place): Element | undefined {
+  switch (block.type) {
+    case 'paragraph':
+    case 'heading':
+    case 'bulletListItem':
+    case 'numberedListItem':
+    case 'checkListItem':
+    case 'toggleListItem':
+    case 'quote':
+      return textParagraph(block, props, source, place)
+    case 'table':
+      return documentTable(block, source.font)
+    case 'multiTable':
+      return embeddedTable(block)
+    case 'linkPreview':
+      return linkPreview(props)
+    case 'image':
+      return picture(block, props, source)
+    case 'codeBlock': {
+      const code =
+        typeof block.content === 'string'
+          ? block.content
+          : listOf(block.content)
+              .map(item => itemText(membersOf(item)))
+              .join('')
+      const children = textRuns(code, { font: fontOf(CODE_FONT), size: 20 })
+      return boxOf([new Paragraph({ children, spacing: { after: 0, line: 300 } })], 'F5F5F5')
+    }
+    case 'divider':
+      return new Paragraph({
+        border: { bottom: { color: 'D9D9D9', size: 6, space: 1, style: BorderStyle.SINGLE } },
+        spacing: { after: 120, before: 120 },
+      })
+    default:
+      return new Paragraph(nameOf(props) || textOf(block.content))
+  }
+}
+
+const nameOf = ({ caption, name }: Members) => textOf(name) || textOf(caption)
+
+function markerOf(type: unknown, props: Members, number: number): string {
+  if (type === 'bulletListItem') return '•  '
+  if (type === 'numberedListItem') return `${number}.  `
+  if (type === 'checkListItem') return props.checked ? '☑  ' : '☐  '
+  return type === 'toggleListItem' ? '▸  ' : ''
+}
+
+function textParagraph(
+  { content, type }: Members,
+  props: Members,
+  { boxDepth = 0, font }: DocxSource,
+  { depth, isFirst, number, prefix }: Place,
+): Paragraph {
+  const isHeading = type === 'heading'
+  const isQuote = type === 'quote'
+  const marker = markerOf(type, props, number)
+  const level = isHeading && typeof props.level === 'number' ? Math.min(6, Math.max(1, props.level)) : 1
+  const look = {
+    bold: isHeading,
+    color: colorOf(props.textColor, 'text') ?? (isQuote ? '666666' : undefined),
+    font,
+    size: isHeading ? HEADING_SIZES[level - 1]! : TEXT_SIZE,
+  }
+  const indent = (marker || isQuote ? 360 : 0) + (depth - boxDepth) * 360
+  const spacing = isHeading
+    ? { after: isFirst ? 420 : 180, before: isFirst ? 180 : 420, line: 300 }
+    : { after: marker ? 140 : 200, before: isQuote ? 160 : 0, line: 360 }
+  return new Paragraph({
+    ...fill(colorOf(props.backgroundColor, 'background')),
+    alignment: alignmentOf(props.textAlignment),
+    ...(isQuote && { border: { left: { color: 'BDBDBD', size: 18, space: 8, style: BorderStyle.SINGLE } } }),
+    children: [
+      ...(prefix + marker ? [new TextRun({ font: fontOf(font), text: prefix + marker })] : []),
+      ...inlineRuns(content, look),
+    ],
+    ...(isHeading && { heading: HEADINGS[level - 1]!, keepNext: true }),
+    ...(indent > 0 && { indent: { left: indent } }),
+    spacing,
+  })
+}
+
+/** One box around the sign and the text. */
+function calloutBox(block: Members, source: DocxSource, depth: number): Table {
+  const emoji = textOf(membersOf(block.props).emoji)
+  const inside = { ...source, boxDepth: depth + 1 }
+  const children = convertBlocks(block.children, inside, depth + 1, emoji && `${emoji}  `)
+  return boxOf(children.length > 0 ? children : [new Paragraph(emoji)], 'F5F5F5')
+}
+
+function picture({ id }: Members, props: Members, { images }: DocxSource): Paragraph {
+  const image = images.get(textOf(id))
+  const name = textOf(props.name)
+  if (!image) return new Paragraph(nameOf(props) || '[Image]')
+  const { data, height, type, width } = image
+  return new Paragraph({
+    alignment: alignmentOf(props.textAlignment),
+    children: [
+      new ImageRun({
+        altText: { description: name, name: name || 'Image', title: name },
+        data,
+        transformation: { height, width },
+        type,
+      }),
+    ],
+    spacing: { after: 100 },
+  })
+}
+
+function linkPreview({ display, title, url }: Members): Element {
+  const link = textOf(url)
+  const label = textOf(title) || link
+  const font = fontOf('Arial')
+  const run = isWebLink(link)
+    ? new ExternalHyperlink({
+        children: [new TextRun({ color: LINK_COLOR, font, text: label, underline: {} })],
+        link,
+      })
+    : new TextRun({ font, text: label })
+  if (display !== 'card') return new Paragraph({ children: [run], spacing: { after: 100 } })
+  const address = new TextRun({ color: '757575', font, size: 18, text: link })
+  const lines = [
+    new Paragraph({ children: [run], spacing: { after: 40 } }),
+    new Paragraph({ children: [address], spacing: { after: 0 } }),
+  ]
+  return boxOf(lines, 'F7F7F7', 150)
+}

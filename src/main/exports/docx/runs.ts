@@ -1,0 +1,66 @@
+import { ExternalHyperlink, type ParagraphChild, TextRun } from 'docx'
+import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR } from './looks.ts'
+
+export type Members = Record<string, unknown>
+
+export const isMembers = (value: unknown): value is Members =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const membersOf = (value: unknown): Members => (isMembers(value) ? value : {})
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export interface BaseLook {
+  bold?: boolean
+  color?: string
+  font: string
+  size: number
+  underline?: boolean
+}
+
+export const isWebLink = (address: string) => /^https?:\/\//i.test(address)
+
+/** Text runs, with a break wherever the text has a line end. */
+export function textRuns(text: string, look: ConstructorParameters<typeof TextRun>[0] & object): TextRun[] {
+  return text
+    .split(/\r?\n/)
+    .map((line, index) => new TextRun({ ...look, text: line, ...(index > 0 && { break: 1 }) }))
+}
+
+export function inlineRuns(content: unknown, base: BaseLook): ParagraphChild[] {
+  const items = typeof content === 'string' ? [{ text: content, type: 'text' }] : listOf(content)
+  return items.filter(isMembers).flatMap(item => {
+    if (item.type !== 'link') return styledRuns(item, base)
+    const runs = inlineRuns(item.content, { ...base, color: LINK_COLOR, underline: true })
+    const link = textOf(item.href)
+    return isWebLink(link) ? [new ExternalHyperlink({ children: runs, link })] : runs
+  })
+}
+
+/** What an item reads as. A picture or a formula within a line is told by its name. */
+export function itemText({ props, text }: Members): string {
+  const { caption, expression, name } = membersOf(props)
+  return textOf(text) || textOf(expression) || textOf(name) || textOf(caption)
+}
+
+function styledRuns(item: Members, base: BaseLook): TextRun[] {
+  const text = itemText(item)
+  if (!text) return []
+  const styles = membersOf(item.styles)
+  const isCode = Boolean(styles.code)
+  const ground = colorOf(styles.backgroundColor, 'background')
+  const ownFill = isCode ? 'EEEDEA' : styles.highlight ? 'FFF2A8' : undefined
+  const ownColor = isCode ? 'EB5757' : (base.color ?? TEXT_COLOR)
+  return textRuns(text, {
+    bold: styles.bold === true || base.bold === true,
+    color: colorOf(styles.textColor, 'text') ?? ownColor,
+    font: fontOf(isCode ? CODE_FONT : base.font),
+    italics: styles.italic === true,
+    size: base.size,
+    strike: styles.strike === true,
+    subScript: styles.subscript === true,
+    superScript: styles.superscript === true,
+    ...(styles.underline === true || base.underline ? { underline: {} } : {}),
+    ...fill(ground ?? ownFill),
+  })
+}

@@ -1,0 +1,155 @@
+import {
+  AlignmentType,
+  Paragraph,
+  type ParagraphChild,
+  Table,
+  TableCell,
+  TableLayoutType,
+  TableRow,
+  WidthType,
+} from 'docx'
+import {
+  optionColorOf,
+  PRINTED_OPTION_COLORS,
+  parseMultiTableDocument,
+} from '../../../shared/multi-table/index.ts'
+import { exportedValue } from '../exported-cell.ts'
+import {
+  CELL_MARGINS,
+  colorOf,
+  fill,
+  fontOf,
+  HEADER_FILL,
+  NO_BORDERS,
+  PAGE_WIDTH,
+  TABLE_BORDERS,
+  TABLE_TEXT_SIZE,
+  TEXT_COLOR,
+} from './looks.ts'
+import { inlineRuns, isMembers, listOf, type Members, membersOf, textRuns } from './runs.ts'
+
+const FULL_WIDTH = { size: 100, type: WidthType.PERCENTAGE }
+
+export function alignmentOf(value: unknown) {
+  if (value === 'center') return AlignmentType.CENTER
+  if (value === 'right') return AlignmentType.RIGHT
+  return value === 'justify' ? AlignmentType.JUSTIFIED : AlignmentType.LEFT
+}
+
+/** Something in a box of its own. */
+export function boxOf(children: (Paragraph | Table)[], color: string, margin = 160): Table {
+  const margins = { bottom: margin, left: 180, right: 180, top: margin }
+  const cell = new TableCell({ ...fill(color), children, margins })
+  return new Table({
+    borders: NO_BORDERS,
+    columnWidths: [PAGE_WIDTH],
+    layout: TableLayoutType.FIXED,
+    rows: [new TableRow({ children: [cell] })],
+    width: FULL_WIDTH,
+  })
+}
+
+/** A table of the text. Nothing for one without cells. */
+export function documentTable({ content }: Members, font: string): Table | undefined {
+  const { columnWidths: widths, headerRows, rows: given } = membersOf(content)
+  const rows = listOf(given).map(row => listOf(membersOf(row).cells).map(readCell))
+  const columnCount = Math.max(0, ...rows.map(cells => cells.reduce((sum, { span }) => sum + span, 0)))
+  if (columnCount === 0) return undefined
+  const columnWidths = Array.isArray(widths)
+    ? Array.from({ length: columnCount }, (_, index) => twipsOf(widths[index]))
+    : new Array<number>(columnCount).fill(Math.floor(PAGE_WIDTH / columnCount))
+  const headerCount = typeof headerRows === 'number' ? Math.max(0, headerRows) : 0
+  return new Table({
+    borders: TABLE_BORDERS,
+    columnWidths,
+    rows: rows.map((cells, index) => {
+      const isHeader = index < headerCount
+      return new TableRow({
+        cantSplit: true,
+        children: cells.map(({ inline, props, rows: rowSpan, span }) => {
+          const look = {
+            bold: isHeader,
+            color: colorOf(props.textColor, 'text'),
+            font,
+            size: TABLE_TEXT_SIZE,
+          }
+          const ground = colorOf(props.backgroundColor, 'background')
+          const alignment = alignmentOf(props.textAlignment)
+          return new TableCell({
+            ...fill(ground ?? (isHeader ? HEADER_FILL : undefined)),
+            children: [
+              new Paragraph({ alignment, children: inlineRuns(inline, look), spacing: { after: 0 } }),
+            ],
+            ...(span > 1 && { columnSpan: span }),
+            margins: CELL_MARGINS,
+            ...(rowSpan > 1 && { rowSpan }),
+          })
+        }),
+        tableHeader: isHeader,
+      })
+    }),
+    width: FULL_WIDTH,
+  })
+}
+
+const twipsOf = (pixels: unknown) =>
+  typeof pixels === 'number' && Number.isFinite(pixels) && pixels > 0 ? Math.round(pixels * 15) : 2400
+
+/** Cells of older documents are their text alone. */
+function readCell(cell: unknown) {
+  const props = isMembers(cell) ? membersOf(cell.props) : {}
+  const countOf = (value: unknown) => (typeof value === 'number' && value > 1 ? value : 1)
+  return {
+    inline: isMembers(cell) ? cell.content : cell,
+    props,
+    rows: countOf(props.rowspan),
+    span: countOf(props.colspan),
+  }
+}
+
+/** A table with records, every field and record of it. Nothing where its text is none. */
+export function embeddedTable({ props }: Members): Table | undefined {
+  const outcome = parseMultiTableDocument(String(membersOf(props).document ?? ''))
+  if (outcome.kind === 'invalid' || outcome.document.fields.length === 0) return undefined
+  const { fields, rows } = outcome.document
+  const widths = fields.map(({ width = 180 }) => Math.max(80, width))
+  const all = widths.reduce((sum, width) => sum + width, 0)
+  const cellOf = (text: string, look: { bold?: boolean; color?: string; fill?: string }) =>
+    new TableCell({
+      ...fill(look.fill),
+      children: [paragraphOf(tableRuns(text, look))],
+      margins: CELL_MARGINS,
+    })
+  return new Table({
+    borders: TABLE_BORDERS,
+    columnWidths: widths.map(width => Math.round((width / all) * PAGE_WIDTH)),
+    rows: [
+      new TableRow({
+        cantSplit: true,
+        children: fields.map(({ name }) => cellOf(name, { bold: true, fill: HEADER_FILL })),
+        tableHeader: true,
+      }),
+      ...rows.map(
+        row =>
+          new TableRow({
+            cantSplit: true,
+            children: fields.map(field => {
+              const value = exportedValue(field, row)
+              const text = typeof value === 'boolean' ? (value ? '✓' : '') : String(value)
+              const isOption = field.type === 'select' && text !== ''
+              const option = isOption ? PRINTED_OPTION_COLORS[optionColorOf(field, text)] : undefined
+              return cellOf(text, { color: option?.text, fill: option?.fill })
+            }),
+          }),
+      ),
+    ],
+    width: FULL_WIDTH,
+  })
+}
+
+const paragraphOf = (children: ParagraphChild[]) => new Paragraph({ children, spacing: { after: 0 } })
+
+const tableRuns = (text: string, { bold, color }: { bold?: boolean; color?: string }) =>
+  text
+    ? textRuns(text, { bold, color: color ?? TEXT_COLOR, font: fontOf('Arial'), size: TABLE_TEXT_SIZE })
+    : []

@@ -1,0 +1,55 @@
+import type { CSSProperties } from 'react'
+import {
+  type Editor,
+  isEqual,
+  NoteShapeUtil,
+  type NoteShapeUtilDisplayValues,
+  type TLNoteShape,
+} from 'tldraw'
+import {
+  NOTE_BACKGROUND_COLOR_KEY,
+  NOTE_TEXT_COLOR_KEY,
+  NOTE_TEXT_STYLE_KEY,
+  readNoteTextStyle,
+  readText,
+} from '../../../shared/canvas/shape-style.ts'
+
+const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
+
+/** The kit's notes have few colours and sizes. These have any. */
+function noteDisplayValues(_editor: Editor, note: TLNoteShape): Partial<NoteShapeUtilDisplayValues> {
+  const { fontSize, fontWeight, lineHeight, textAlign } = readNoteTextStyle(note)
+  const values: Partial<NoteShapeUtilDisplayValues> = {
+    labelColor: readText(note.meta, NOTE_TEXT_COLOR_KEY),
+    labelFontSize: fontSize,
+    labelFontWeight: fontWeight,
+    labelHorizontalAlign: textAlign && ALIGNMENTS[textAlign],
+    labelLineHeight: lineHeight,
+    noteBackgroundColor: readText(note.meta, NOTE_BACKGROUND_COLOR_KEY),
+  }
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+}
+
+const ConfiguredNoteShapeUtil = NoteShapeUtil.configure({ getCustomDisplayValues: noteDisplayValues })
+
+export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
+  override component(note: TLNoteShape) {
+    const { fontWeight, letterSpacing } = readNoteTextStyle(note)
+    const style = {
+      '--corvana-note-font-weight': fontWeight ?? 'normal',
+      '--corvana-note-letter-spacing': `${letterSpacing ?? 0}px`,
+    }
+    return (
+      <div className="corvana-note-text-style contents" style={style as CSSProperties}>
+        {super.component(note)}
+      </div>
+    )
+  }
+
+  override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {
+    const changed = super.onBeforeUpdate(before, after)
+    if (changed || isEqual(before.meta[NOTE_TEXT_STYLE_KEY], after.meta[NOTE_TEXT_STYLE_KEY])) return changed
+    // Larger text needs a higher note, which the kit only works out for a new one.
+    return this.onBeforeCreate(after)
+  }
+}

@@ -1,0 +1,40 @@
+import { useMemo, useState } from 'react'
+import { useStoreValue } from '../controls/value-store.ts'
+import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
+import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useResource } from '../surface/use-resource.ts'
+import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { DesignSystemSession } from './design-system-session.ts'
+import { tokensToStyle } from './design-tokens.ts'
+import { RegistryApp } from './registry/RegistryApp.tsx'
+import { TokenPanel } from './TokenPanel.tsx'
+
+/** A Task of kind `design-system`: all controls in its colours, and the colours to be changed. */
+export function DesignSystemSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
+  const [session] = useState(() => new DesignSystemSession(tab))
+  const { status } = useResource(session.resource, { active, tab })
+  return (
+    <>
+      <WorkspaceTabHeader tab={tab} />
+      <SaveFailure session={session.resource} />
+      {status === 'loading' && (
+        <p className="flex flex-1 animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
+          Loading design system…
+        </p>
+      )}
+      {status === 'error' && <LoadFailure session={session.resource} />}
+      {status === 'ready' && (
+        <div className="flex min-h-0 flex-1">
+          <LiveRegistry session={session} />
+          {active && <TokenPanel session={session} />}
+        </div>
+      )}
+    </>
+  )
+}
+
+function LiveRegistry({ session }: { session: DesignSystemSession }) {
+  const tokens = useStoreValue(session.tokens)
+  const style = useMemo(() => tokensToStyle(tokens), [tokens])
+  return <RegistryApp style={style} tokenValues={tokens} />
+}

@@ -1,0 +1,137 @@
+import { parseMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { buildPrintTable } from '../../multi-table/index.ts'
+import { createPrintRoot, waitForPrintMedia } from '../../surface/print-root.ts'
+import type { DocumentEditor } from '../document-schema.ts'
+
+const MEDIA_TIME_MS = 15_000
+/** What waits until somebody is about to see it. */
+const WAITING = '[data-node-view-hydrated="false"], .document-image-preview[data-loading="true"]'
+
+/**
+ * Puts a copy of the document into the page, as a PDF is to show it: everything loaded and unfolded, and nothing there to
+ * edit it. The answered function takes it out again.
+ */
+export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<() => void> {
+  const source = editor.domElement
+  const container = source?.closest<HTMLElement>('.workspace-document-editor')
+  if (!source || !container) throw new Error('The document is not ready for PDF export.')
+  const root = createPrintRoot('document')
+  try {
+    container.dispatchEvent(new Event('corvana-document-print-hydrate'))
+    await loaded(container)
+    const copy = copyOf(source, container)
+    replaceTables(copy, editor)
+    root.element.append(copy)
+    await waitForPrintMedia(root)
+    nameBrokenImages(copy)
+    return root.remove
+  } catch (error) {
+    root.remove()
+    throw error
+  }
+}
+
+async function loaded(container: HTMLElement): Promise<void> {
+  const end = performance.now() + MEDIA_TIME_MS
+  const frame = () => new Promise(resolve => requestAnimationFrame(resolve))
+  while (container.querySelector(WAITING)) {
+    if (performance.now() > end) throw new Error('Document media did not finish loading for PDF export.')
+    await frame()
+  }
+  await frame()
+}
+
+/** The text with what is around it as far as styles ask for it, but without the menus. */
+function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
+  const text = source.cloneNode(true) as HTMLElement
+  copyPictures(source, text)
+  delete text.dataset.longDocument
+  for (const element of [text, ...text.querySelectorAll<HTMLElement>('[contenteditable]')]) {
+    element.contentEditable = 'false'
+  }
+  for (const name of ['data-is-empty-and-focused', 'data-is-only-empty-block']) {
+    for (const element of text.querySelectorAll(`[${name}]`)) element.removeAttribute(name)
+  }
+  for (const name of [
+    'ProseMirror-selectednode',
+    'bn-block-menu-active',
+    'corvana-persistent-selection',
+    'selectedCell',
+  ]) {
+    for (const element of text.querySelectorAll(`.${name}`)) element.classList.remove(name)
+  }
+  for (const toggle of text.querySelectorAll<HTMLElement>('[data-show-children]')) {
+    toggle.dataset.showChildren = 'true'
+  }
+  for (const table of text.querySelectorAll<HTMLTableElement>('.tableWrapper table')) separateHeader(table)
+  for (const status of text.querySelectorAll('[aria-label="Fetching page metadata"]')) status.remove()
+  for (const media of text.querySelectorAll('audio, video')) media.replaceWith(nameOf(media))
+  let copy = text
+  for (let around = source.parentElement!; around !== container; around = around.parentElement!) {
+    const frame = around.cloneNode() as HTMLElement
+    frame.removeAttribute('style')
+    frame.classList.remove('dark')
+    if (frame.dataset.colorScheme) frame.dataset.colorScheme = 'light'
+    frame.append(copy)
+    copy = frame
+  }
+  const page = document.createElement('div')
+  page.className = 'blocknote-document-preview workspace-document-editor'
+  page.append(copy)
+  return page
+}
+
+/** Only a header of its own comes again on each page. */
+function separateHeader(table: HTMLTableElement): void {
+  const rows = [...table.rows]
+  const count = rows.findIndex(({ cells }) => [...cells].some(({ tagName }) => tagName !== 'TH'))
+  const header = rows.slice(0, Math.max(0, count))
+  const reachesOut = header.some(({ cells }, index) =>
+    [...cells].some(({ rowSpan }) => index + rowSpan > header.length),
+  )
+  if (header.length > 0 && !reachesOut) table.createTHead().append(...header)
+}
+
+/** What was drawn isn't copied with its canvas. */
+function copyPictures(source: HTMLElement, copy: HTMLElement): void {
+  const drawn = source.querySelectorAll('canvas')
+  for (const [index, canvas] of [...copy.querySelectorAll('canvas')].entries()) {
+    const image = new Image()
+    image.className = canvas.className
+    image.style.cssText = canvas.style.cssText
+    try {
+      image.src = drawn[index]!.toDataURL()
+    } catch {
+      // A picture of the web in it may not be read.
+      continue
+    }
+    canvas.replaceWith(image)
+  }
+}
+
+function nameOf(media: Element): HTMLElement {
+  const name = document.createElement('p')
+  const block = media.closest<HTMLElement>('[data-name]')
+  name.textContent = media.getAttribute('title') || block?.dataset.name || 'Media file'
+  return name
+}
+
+/** Each shows all of its records, however much of them the page does. */
+function replaceTables(copy: HTMLElement, editor: DocumentEditor): void {
+  for (const element of copy.querySelectorAll<HTMLElement>('[data-multi-table-block]')) {
+    const id = element.closest<HTMLElement>('.bn-block-outer')?.dataset.id
+    const block = id === undefined ? undefined : editor.getBlock(id)
+    const outcome = block?.type === 'multiTable' && parseMultiTableDocument(block.props.document)
+    if (!outcome || outcome.kind === 'invalid') {
+      throw new Error('An embedded table could not be prepared for PDF export.')
+    }
+    element.replaceChildren(buildPrintTable(outcome.document))
+  }
+}
+
+function nameBrokenImages(copy: HTMLElement): void {
+  for (const image of copy.querySelectorAll('img')) {
+    if (image.complete && image.naturalWidth > 0) continue
+    image.replaceWith(image.alt || image.closest<HTMLElement>('[data-name]')?.dataset.name || 'Image')
+  }
+}
