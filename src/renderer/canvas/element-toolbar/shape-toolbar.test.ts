@@ -4,6 +4,7 @@ import {
   DefaultDashStyle,
   defaultAddFontsFromNode,
   defaultBindingUtils,
+  defaultShapeTools,
   defaultShapeUtils,
   defaultTools,
   Editor,
@@ -70,7 +71,7 @@ beforeEach(() => {
     },
     store: createTLStore(options),
     themes: canvasThemes([]),
-    tools: defaultTools,
+    tools: [...defaultTools, ...defaultShapeTools],
   })
 })
 
