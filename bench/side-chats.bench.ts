@@ -105,6 +105,9 @@ async function slowestLetter(): Promise<number> {
 
 it('types on while two chats that nobody sees are written', async () => {
   await page.getByRole('treeitem', { name: 'Budget' }).click()
+  // Its own chat, one message of 200 KB, is drawn first.
+  await dock().getByRole('article').first().waitFor()
+  await page.waitForTimeout(1500)
   const baseline = await slowestLetter()
   for (const title of ['Plan', 'Venues']) {
     await page.getByRole('treeitem', { name: title }).click()

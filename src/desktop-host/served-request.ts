@@ -4,6 +4,7 @@ import { Readable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { fromBrowserAddress, isServedFile, widenPolicy } from './addresses.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
+import { LARGE_BODY, offerLargeBody } from './large-bodies.ts'
 
 export type SchemeHandler = (request: Request) => Response | Promise<Response>
 
@@ -79,10 +80,16 @@ export async function answerRequest(
     }
     const bytes = Buffer.from(await response.arrayBuffer())
     const isPage = /^text\/html/i.test(response.headers.get('content-type') ?? '')
+    const headers = responseHeaders(response, request, address)
+    if (bytes.length > LARGE_BODY && !isPage) {
+      const url = await offerLargeBody({ body: bytes, headers, status: response.status })
+      session.tell('Fetch.continueRequest', { method: 'GET', requestId, url })
+      return
+    }
     session.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: response.status,
-      responseHeaders: responseHeaders(response, request, address),
+      responseHeaders: headers,
       body: (isPage ? widenPageText(bytes) : bytes).toString('base64'),
     })
   } catch (error) {

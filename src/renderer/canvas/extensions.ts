@@ -19,6 +19,7 @@ import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.tsx'
 import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
 import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
 import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
+import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { SelectionTools } from './panels/SelectionTools.tsx'
@@ -53,7 +54,7 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   image: ImageEffectsShapeUtil,
 
-  'mind-elixir': plainBox('mind-elixir'),
+  'mind-elixir': MindMapShapeUtil,
 
   'multi-table': MultiTableShapeUtil,
 

@@ -73,8 +73,8 @@ export function defaultShapeProps<Type extends CanvasShapeType>(type: Type): Can
   return DEFAULTS[type]()
 }
 
-export function newMindMapData() {
-  return { nodeData: { id: createPrefixedId('topic'), topic: 'Central topic', children: [] } }
+export function newMindMapData(topic = 'Central topic') {
+  return { nodeData: { id: createPrefixedId('topic'), topic, children: [] } }
 }
 
 /** What a new geometric shape has beside the kit's own defaults. */

@@ -95,8 +95,10 @@ test('whatever a drag changes on its way is one step', () => {
   for (const color of ['#111111', '#222222', '#333333']) applyShapeColor(editor, id, 'fill', color)
   endStyleDrag(editor)
   applyShapeColor(editor, id, 'stroke', 'red')
+  // An outline that nobody could see gets a width, too.
+  expect(props()).toMatchObject({ strokeColor: 'red', strokeWidth: 2 })
   editor.undo()
-  expect(props()).toMatchObject({ fillColor: '#333333', strokeColor: 'transparent' })
+  expect(props()).toMatchObject({ fillColor: '#333333', strokeColor: 'transparent', strokeWidth: 0 })
   editor.undo()
   expect(props().fillColor).toBeUndefined()
   editor.redo()

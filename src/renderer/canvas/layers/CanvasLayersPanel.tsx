@@ -4,15 +4,20 @@ import { useMemo, useRef, useState } from 'react'
 import { type TLShapeId, useEditor, useValue } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
+import { useCoveredEdge } from '../covered-edges.ts'
 import { LayerRow } from './LayerRow.tsx'
 import { layerRows } from './layer-rows.ts'
 import { useLayerDrag } from './use-layer-drag.ts'
+import { useLayerKeys } from './use-layer-keys.ts'
 
 const ROW_HEIGHT = 40
+/** As `canvas.css` has it. */
+const PANEL_WIDTH = 264
 
 /** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
 export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
+  useCoveredEdge('left', PANEL_WIDTH)
   const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
   const [isOpen, setIsOpen] = useState(true)
   const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [
@@ -37,6 +42,13 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
       if (!after.delete(id)) after.add(id)
       return after
     })
+  const { tabStopId, treeProps } = useLayerKeys({
+    editor,
+    list,
+    onToggle: toggle,
+    reveal: index => virtual.scrollToIndex(index),
+    rows,
+  })
   const markOf = (id: TLShapeId) => {
     if (!target || target.kind === 'append' || target.shapeId !== id) return undefined
     return target.kind === 'inside' ? 'inside' : target.indicatorPosition
@@ -77,6 +89,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
               role="tree"
               aria-label="Layers"
               style={{ height: virtual.getTotalSize(), position: 'relative' }}
+              {...treeProps}
             >
               {virtual.getVirtualItems().map(({ index, key, size, start }) => {
                 const row = rows[index]!
@@ -86,6 +99,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
                     {...row}
                     dropMark={markOf(row.id)}
                     isDragged={drag?.id === row.id}
+                    isTabStop={row.id === tabStopId}
                     style={{ height: size, position: 'absolute', top: start, width: '100%' }}
                     wasDragged={() => hasDragged.current}
                     onPress={startDrag}

@@ -16,6 +16,8 @@ import type { LayerRowPlace } from './layer-rows.ts'
 export interface LayerRowProps extends LayerRowPlace {
   dropMark: 'after' | 'before' | 'inside' | undefined
   isDragged: boolean
+  /** Tab leads to this row and its buttons, the arrow keys to all others. */
+  isTabStop: boolean
   onPress: (id: TLShapeId, event: PointerEvent) => void
   onToggle: (id: TLShapeId) => void
   style: CSSProperties
@@ -36,6 +38,7 @@ function Row({
   id,
   isDragged,
   isExpanded,
+  isTabStop,
   onPress,
   onToggle,
   parentIsSelected,
@@ -48,6 +51,7 @@ function Row({
   const isHidden = useValue('hidden', () => editor.isShapeHidden(id), [editor, id])
   const lockState = useValue('lock', () => layerLockState(editor, id), [editor, id])
   const [isRenaming, setIsRenaming] = useState(false)
+  const tabIndex = isTabStop ? 0 : -1
   const text = editor.getShapeUtil(shape).getText(shape)
   const name = layerName(shape, text)
   return (
@@ -65,12 +69,16 @@ function Row({
       data-layer-id={id}
       data-locked={lockState === 'unlocked' ? undefined : lockState}
       style={{ ...style, paddingLeft: 7 + depth * 14 }}
-      tabIndex={-1}
+      tabIndex={tabIndex}
+      onKeyDown={event => {
+        if (event.key === 'F2') setIsRenaming(true)
+      }}
     >
       {hasChildren ? (
         <Button
           aria-label={`${isExpanded ? '折叠' : '展开'} ${name}`}
           size="icon-xs"
+          tabIndex={-1}
           title={isExpanded ? '折叠' : '展开'}
           variant="ghost"
           onClick={() => onToggle(id)}
@@ -83,6 +91,7 @@ function Row({
       <button
         type="button"
         className="canvas-layers__main"
+        tabIndex={-1}
         title={`${name} - ${layerTypeLabel(shape)}`}
         onClick={({ ctrlKey, metaKey, shiftKey }) => {
           if (wasDragged()) return
@@ -110,6 +119,7 @@ function Row({
           aria-label={`${isHidden ? 'Show' : 'Hide'} ${name}`}
           className="canvas-layers__control"
           size="icon-xs"
+          tabIndex={tabIndex}
           title={isHidden ? 'Show' : 'Hide'}
           variant="ghost"
           onClick={() => toggleLayerVisibility(editor, shape)}
@@ -130,6 +140,7 @@ function Row({
           aria-pressed={lockState === 'locked'}
           className="canvas-layers__control"
           size="icon-xs"
+          tabIndex={tabIndex}
           title={lockState === 'locked' ? 'Unlock' : 'Lock'}
           variant="ghost"
           onClick={() => toggleLayerLock(editor, shape)}
@@ -162,8 +173,10 @@ function NameField({ name, onClose }: { name: string; onClose: (typed: string | 
       onFocus={event => event.target.select()}
       onKeyDown={event => {
         event.stopPropagation()
-        if (event.key === 'Enter') event.currentTarget.blur()
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
         if (event.key === 'Escape') close()
+        // Leaving the field takes its name over.
+        event.currentTarget.closest<HTMLElement>('[data-layer-id]')?.focus()
       }}
       onKeyDownCapture={event => editor.markEventAsHandled(event)}
     />

@@ -76,6 +76,8 @@ export const canvasUiOverrides: TLUiOverrides = {
       ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
     }
   },
+  /** Told when such a shape is selected. */
+  translations: { en: { 'tool.mind-elixir': 'Mind map' } },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
     const { note, select } = tools

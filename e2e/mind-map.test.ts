@@ -1,0 +1,86 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { mindMapTopics } from '../src/shared/canvas/mind-map-data.ts'
+import { shareApplication } from './support/shared-application.ts'
+
+const shared = shareApplication()
+const sketch = { id: 'canvas-1', kind: 'canvas', title: 'Sketch' } as const
+
+interface MapShape {
+  props: { data: unknown; h: number; w: number }
+  type: string
+}
+
+const mapsIn = (folder: string) => {
+  const { data } = JSON.parse(readFileSync(path.join(folder, '.corvana/tabs/canvas-1.json'), 'utf8'))
+  return Object.values<MapShape>(data.document.store).filter(({ type }) => type === 'mind-elixir')
+}
+const topic = (page: Page, text: string) =>
+  page.locator('me-tpc').filter({ has: page.getByText(text, { exact: true }) })
+const topics = (page: Page) => page.locator('me-tpc .text').allTextContents()
+
+test('a map grows by the keyboard, its topics are cut and pasted, and what was undone stays undone', async () => {
+  const { application, folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
+  await page.getByRole('button', { exact: true, name: 'Add' }).click()
+  await page.getByRole('menuitem', { name: 'Mind map' }).click()
+  await topic(page, 'Central topic').click()
+  await page.getByRole('toolbar', { name: 'Node toolbar' }).waitFor()
+
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Costs')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Time')
+  await page.keyboard.press('Enter')
+  expect(await topics(page)).toEqual(['Central topic', 'Costs', 'Time'])
+  await page.getByRole('button', { name: /^Select/, pressed: true }).waitFor()
+
+  await page.keyboard.press('Control+x')
+  expect(await topics(page)).toEqual(['Central topic', 'Costs'])
+  await topic(page, 'Costs').click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs', 'Time'])
+  await page.getByRole('button', { name: 'Collapse 1 child nodes' }).click()
+  await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs'])
+
+  await topic(page, 'Costs').click()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Undone')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+z')
+  await topic(page, 'Costs').dblclick()
+  // It isn't entered, and the window closes all the same.
+  await page.keyboard.type(' and')
+  await application.quit()
+  const maps = mapsIn(folder)
+  expect(maps.map(({ props }) => mindMapTopics(props.data))).toEqual(['Central topic\nCosts and\nTime'])
+  expect(maps[0]!.props).toMatchObject({ h: 420, w: 640 })
+
+  const again = await shared.startAgain()
+  await topic(again.page, 'Costs and').waitFor()
+  expect(await again.page.getByRole('button', { name: 'Expand 1 child nodes' }).last().textContent()).toBe(
+    '1',
+  )
+  await topic(again.page, 'Central topic').click()
+  await again.page.keyboard.press('Delete')
+  await expect.poll(() => topics(again.page)).toEqual([])
+  await again.page.keyboard.press('Control+z')
+  await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
+})
+
+test('a file that is no picture changes no topic, and says so', async () => {
+  const { folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
+  await page.getByRole('button', { exact: true, name: 'Add' }).click()
+  await page.getByRole('menuitem', { name: 'Mind map' }).click()
+  await topic(page, 'Central topic').click()
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Insert image' }).click(),
+  ])
+  await chooser.setFiles({ buffer: Buffer.from('no picture'), mimeType: 'image/png', name: 'a.png' })
+  await page.getByText('Unable to load image.').waitFor()
+  await expect.poll(() => mapsIn(folder).length).toBe(1)
+  expect(JSON.stringify(mapsIn(folder))).not.toContain('image')
+})

@@ -1,0 +1,119 @@
+import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
+import type { MindMap } from './mind-map.ts'
+import { kitDataOf, type Topic } from './mind-map-kit.ts'
+import { deleteTopics } from './topic-actions.ts'
+
+/** A map that has the keyboard keeps it: no letter chooses a tool, and Ctrl+X means topics and not the whole map. */
+
+/** What the kit has commands for. It would keep all others from the application's menu. */
+const KIT_KEYS = new Set([
+  'ArrowDown',
+  'ArrowLeft',
+  'ArrowRight',
+  'ArrowUp',
+  'Enter',
+  'F1',
+  'F2',
+  'PageDown',
+  'PageUp',
+  'Tab',
+])
+
+const TOPICS_TYPE = 'application/x-corvana-mind-map-topics'
+
+const isInText = ({ target }: Event) => target instanceof Element && target.closest('#input-box') !== null
+
+export function installTopicKeys(map: MindMap): () => void {
+  const { container, el } = map.kit
+  const kitKeys = container.onkeydown
+  container.onkeydown = event => {
+    if (isInText(event) || event.isComposing) return
+    if (runKey(map, event)) event.preventDefault()
+    else if (KIT_KEYS.has(event.key)) {
+      kitKeys?.call(container, event)
+      const topic = map.kit.currentNode
+      if (topic && !map.writing.isOpen) map.bringIntoView(topic)
+    }
+  }
+  const listening = new AbortController()
+  const { signal } = listening
+  const keep = (event: KeyboardEvent) => {
+    if (!isCanvasZoom(event)) event.stopPropagation()
+  }
+  el.addEventListener('keydown', keep, { signal })
+  el.addEventListener('keyup', keep, { signal })
+  for (const type of ['copy', 'cut', 'paste'] as const) {
+    // The kit has listeners of its own further in.
+    const run = (event: ClipboardEvent) => {
+      event.stopPropagation()
+      if (isInText(event) || !event.clipboardData) return
+      event.preventDefault()
+      if (type === 'paste') pasteTopics(map, event.clipboardData)
+      else copyTopics(map, event.clipboardData, type === 'cut')
+    }
+    el.addEventListener(type, run, { capture: true, signal })
+  }
+  return () => {
+    listening.abort()
+    container.onkeydown = null
+  }
+}
+
+const hasCommand = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
+
+const isCanvasZoom = (event: KeyboardEvent) => hasCommand(event) && ['+', '-', '0', '='].includes(event.key)
+
+/** Whether the key was one of ours. */
+function runKey(map: MindMap, event: KeyboardEvent): boolean {
+  const { kit } = map
+  const key = event.key.toLowerCase()
+  if (key === 'z' && hasCommand(event)) {
+    if (event.shiftKey) map.redo()
+    else map.undo()
+  } else if (key === 'y' && hasCommand(event)) map.redo()
+  else if (key === 'delete' || key === 'backspace') {
+    if (kit.currentArrow) kit.removeArrow()
+    else if (kit.currentSummary) kit.removeSummary(kit.currentSummary.summaryObj.id)
+    else deleteTopics(map, kit.currentNodes)
+  } else if (key === 'escape') {
+    map.clearSelection()
+    map.editor.getContainer().focus({ preventScroll: true })
+  } else return false
+  return true
+}
+
+/** A topic that lies below another one goes along with it. */
+function topmost(topics: readonly Topic[]): Topic['nodeObj'][] {
+  const nodes = new Set(topics.map(({ nodeObj }) => nodeObj))
+  return [...nodes].filter(({ parent }) => {
+    for (let above = parent; above; above = above.parent) if (nodes.has(above)) return false
+    return true
+  })
+}
+
+function copyTopics(map: MindMap, clipboard: DataTransfer, isCut: boolean): void {
+  const { kit } = map
+  const nodes = topmost(kit.currentNodes)
+  if (nodes.length === 0) return
+  clipboard.setData(TOPICS_TYPE, kit.stringifyData(nodes))
+  clipboard.setData('text/plain', nodes.map(node => outlineOf(node)).join('\n'))
+  // The root stays: without it there is no map to paste into.
+  if (isCut && nodes.every(({ parent }) => parent)) deleteTopics(map, kit.currentNodes)
+}
+
+/** For every other program. */
+function outlineOf({ children = [], topic }: Topic['nodeObj'], indent = ''): string {
+  return [indent + topic, ...children.map(child => outlineOf(child, `${indent}\t`))].join('\n')
+}
+
+function pasteTopics(map: MindMap, clipboard: DataTransfer): void {
+  const { kit } = map
+  const copied = clipboard.getData(TOPICS_TYPE)
+  if (!copied || !kit.currentNode) return
+  const topics = (JSON.parse(copied) as unknown[]).flatMap(nodeData => {
+    // Anybody can have put it there.
+    const readable = readableMindMap({ nodeData })
+    return readable ? [{ nodeObj: kitDataOf(readable).nodeData } as Topic] : []
+  })
+  void kit.copyNodes(topics, kit.currentNode)
+}
