@@ -47,7 +47,7 @@ async function open(page: Page, name: string): Promise<void> {
   await page.getByRole('treeitem', { name }).click()
   await page
     .locator('.bn-editor:visible')
-    .getByRole('heading', { name: name.split(' ')[0] })
+    .getByRole('heading', { name: name.split(/[ .]/)[0] })
     .waitFor()
   await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
 }
@@ -66,6 +66,10 @@ test('code, diagrams, formulas and links in documents', async () => {
     })
   }
   compare('Open 2,000 lines of code', { ...(await openInTurns('Code', 'Plain')), limit: 1.5 })
+  compare('Open 100 diagrams, 100 formulas and 200 links', {
+    ...(await openInTurns('Blocks', 'Words')),
+    limit: 1.2,
+  })
   await open(page, 'Code 0.md')
   const editor = page.locator('.bn-editor:visible')
   await editor.locator('code').click({ position: { x: 20, y: 30 } })
@@ -73,8 +77,4 @@ test('code, diagrams, formulas and links in documents', async () => {
   await page.waitForTimeout(1000)
   within('A letter in 2,000 lines of code', await timeKeys(page, [...'abcdefghijklmnopqrstuvwxyz']), 50)
   expect(await editor.locator('code').textContent()).toContain('xyz')
-  compare('Open 100 diagrams, 100 formulas and 200 links', {
-    ...(await openInTurns('Blocks', 'Words')),
-    limit: 1.2,
-  })
 })
