@@ -23,7 +23,12 @@ export const coveredEdges = (editor: Editor): CoveredEdges => edgesOf(editor).ge
 export function useCoveredEdge(side: keyof CoveredEdges, width: number): void {
   const editor = useEditor()
   useEffect(() => {
-    edgesOf(editor).update(now => ({ ...now, [side]: width }))
-    return () => void edgesOf(editor).update(now => ({ ...now, [side]: 0 }))
+    const cover = (pixels: number) => {
+      edgesOf(editor).update(now => ({ ...now, [side]: pixels }))
+      // For what the kit lays out itself.
+      editor.getContainer().style.setProperty(`--canvas-covered-${side}`, `${pixels}px`)
+    }
+    cover(width)
+    return () => cover(0)
   }, [editor, side, width])
 }
