@@ -20,6 +20,7 @@ beforeAll(async () => {
   projects = new ProjectStore(new GlobalRoot(path.join(folder, 'project-store')))
   store = new ConversationStore({
     appVersion: '0',
+    askWhetherMoved: async () => true,
     logFile: path.join(folder, 'save.ndjson'),
     projects,
     recoveryFolder: path.join(folder, 'recovery'),

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
@@ -180,6 +180,24 @@ test('an agent that breaks costs one answer, and a crash of the application leav
   expect(await again.getByText(/running/i).count()).toBe(0)
   await send(again, 'Still there?')
   await log(again).getByText('You wrote: Still there?').waitFor()
+})
+
+test('a crash right after a message was sent costs neither it nor what was typed since', async () => {
+  const page = await startChat([
+    { name: 'default', steps: [{ repeat: 10_000, steps: [{ text: 'word ' }, { wait: 20 }] }] },
+  ])
+  await send(page, 'Keep this')
+  const stored = () =>
+    existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined
+  // Far sooner than the first pause of an agent that never makes one.
+  await expect.poll(stored, { interval: 20, timeout: 3000 }).toBe('Keep this')
+  await page.getByRole('textbox').pressSequentially('And this')
+  const kept = () => page.evaluate(() => Object.values(localStorage).some(text => text.includes('And this')))
+  await expect.poll(kept).toBe(true)
+  await application.kill()
+  const { page: again } = await shared.startAgain()
+  await log(again).getByText('Keep this').waitFor()
+  await expect.poll(() => again.getByRole('textbox').inputValue()).toBe('And this')
 })
 
 test('what an agent has written is there after quitting in the middle of it', async () => {

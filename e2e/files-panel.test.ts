@@ -480,3 +480,20 @@ test('files show what is in them, as long as they are there', async () => {
   await panelRow('Files').click()
   await expect.poll(() => record().layout?.workspaceSidebarSection).toBe('files')
 })
+
+test('an HTML file of a folder from somebody else shows as code until it is opened here', async () => {
+  const { folder, page } = await shared.open({ files: { 'page.html': '<h1>A page</h1>' } })
+  const file = { name: 'page.html', path: path.join(folder, 'page.html') }
+  const shown = () => page.frameLocator('iframe[title="page.html"]').getByRole('heading', { name: 'A page' })
+  const open = (file: object) =>
+    dispatchEvent(new CustomEvent('corvana:workspace-open-file-in-new-task', { detail: { file } }))
+  await page.evaluate(open, file)
+  await shown().waitFor()
+  // On another computer nobody has opened it.
+  await page.evaluate(() => localStorage.removeItem('corvana:begun-tasks'))
+  await page.reload()
+  await page.getByRole('radio', { checked: true, name: 'Code' }).waitFor()
+  expect(await page.locator('iframe').count()).toBe(0)
+  await page.getByRole('radio', { name: 'Preview' }).click()
+  await shown().waitFor()
+})

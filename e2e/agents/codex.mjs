@@ -10,6 +10,7 @@ import { piecesOf, StandIn, scenarioOf } from './stand-in.mjs'
  * Stands in for the Codex program. `CODEX_BIN` names it, and `CODEX_HOME` its home folder, which also holds:
  *
  * - `threads/`, the sessions. Deleting one, or the folder, makes lost sessions.
+ * - `terminals.json`, the commands that still ran when the last one was ended.
  * - `server.pid`, which names the process that serves at the moment.
  *
  * A turn plays the scenario that its message names as "scenario:<name>"; see `scenarios` below.
@@ -38,6 +39,7 @@ function serve() {
   const waiting = new Map()
   const turns = new Map()
   let lastRequest = 0
+  const terminals = []
 
   /** Asks the application and waits for its answer. */
   const ask = (method, params) =>
@@ -83,6 +85,10 @@ function serve() {
     }
     say(text, options) {
       this.stream('agentMessage', text, options)
+    }
+    runOn(name) {
+      this.start({ ...shell, id: name, command: name, status: 'inProgress' })
+      terminals.push({ itemId: name, processId: `process of ${name}`, command: name })
     }
     usage(tokens) {
       const one = { inputTokens: tokens, outputTokens: 1, totalTokens: tokens + 1 }
@@ -190,6 +196,16 @@ function serve() {
       turn.start({ ...shell, status: 'inProgress' })
       turn.complete({ ...shell, status: 'completed', aggregatedOutput: 'ok', exitCode: 0 })
       turn.say('Passed.')
+    },
+    /** A command that goes on after the turn. */
+    server(turn) {
+      turn.runOn('server')
+      turn.say('It runs.')
+    },
+    /** The same, in a turn that goes on until the user stops it. */
+    build(turn) {
+      turn.runOn('build')
+      return new Promise(() => {})
     },
     usage(turn) {
       turn.usage(10)
@@ -303,6 +319,13 @@ function serve() {
       turn.steered.push(textOf(input))
       turn.thread.inputs.push(textOf(input))
       return { result: { turnId: turn.id } }
+    },
+    'thread/backgroundTerminals/list': () => ({ result: { data: terminals, nextCursor: null } }),
+    'thread/backgroundTerminals/terminate': ({ processId }) => {
+      const index = terminals.findIndex(terminal => terminal.processId === processId)
+      if (index >= 0) terminals.splice(index, 1)
+      writeFileSync(agent.file('terminals.json'), JSON.stringify(terminals.map(({ itemId }) => itemId)))
+      return { result: { terminated: index >= 0 } }
     },
     'turn/interrupt': ({ threadId }) => {
       turns.get(threadId)?.interrupt()

@@ -41,9 +41,14 @@ export class StandIn {
   }
 
   async login() {
+    console.log(
+      'Listening on http://localhost:1455.\nOpen \x1b[94mhttps://example.com/authorize?state=1\x1b[0m',
+    )
     const answerFile = this.file('login-answer')
-    while (!existsSync(answerFile)) await wait(20)
-    const accepted = readFileSync(answerFile, 'utf8').trim() === 'accept'
+    const answer = () => (existsSync(answerFile) ? readFileSync(answerFile, 'utf8').trim() : '')
+    // The file is there a moment before its text.
+    while (answer() === '') await wait(20)
+    const accepted = answer() === 'accept'
     rmSync(answerFile)
     if (accepted) writeFileSync(this.signInFile, JSON.stringify({ signedInAt: Date.now() }))
     process.exitCode = accepted ? 0 : 1

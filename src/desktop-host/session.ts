@@ -73,6 +73,8 @@ export class Session extends EventEmitter {
     })
     await this.#cookies?.save()
   }
+  /** Nobody can ask the browser for it. It writes everything when it ends, also after the host was killed. */
+  flushStorageData(): void {}
   clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
   /** Only a page of the session reaches what the session has stored. */
   async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {

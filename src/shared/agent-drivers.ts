@@ -98,4 +98,6 @@ export interface RuntimeReadiness {
   version?: string
   requirement?: string
   detail?: string
+  /** Where the sign-in that is under way goes on, for when no browser opens. */
+  link?: string
 }

@@ -141,6 +141,7 @@ export const agentReadinessDialogRequestSchema = z.object({
     'ready',
   ]),
   detail: text(512).optional(),
+  link: text(2048).optional(),
   version: text(128).optional(),
   canConfigure: z.boolean(),
 })

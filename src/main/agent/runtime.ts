@@ -28,6 +28,7 @@ import { agentServices } from './drivers/services.ts'
 import { closeUserInputs, respondToUserInput } from './drivers/user-input-broker.ts'
 import { reportGatewayFailure } from './gateway-diagnostics.ts'
 import { ModelCatalogs } from './model-catalogs.ts'
+import { doubtReadiness } from './programs/readiness.ts'
 import { ConversationTurns, RunAdmission } from './run-admission.ts'
 import {
   checkWorkspace,
@@ -93,9 +94,25 @@ async function storeArtifact(
   return { ...descriptor, id: artifact.id, prompt: artifact.prompt }
 }
 
+class ReadinessDoubt implements RunObserver {
+  constructor(private readonly request: AgentRunRequest) {}
+  started(): void {}
+  ended(): void {}
+  failed(): void {
+    doubtReadiness(this.request.driverId)
+  }
+  observe({ type }: AgentRunEvent): void {
+    if (type === 'error') this.failed()
+  }
+}
+
 function observersOf(request: AgentRunRequest): RunObserver[] {
   const directory = traceDirectory()
-  return [new RunTelemetry(request, agentServices), ...(directory ? [new RunTrace(request, directory)] : [])]
+  return [
+    new RunTelemetry(request, agentServices),
+    new ReadinessDoubt(request),
+    ...(directory ? [new RunTrace(request, directory)] : []),
+  ]
 }
 
 /** The agent router's procedures, on inputs that are checked already. */

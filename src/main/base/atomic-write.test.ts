@@ -5,6 +5,7 @@ import {
   mkdtemp,
   readdir,
   readFile,
+  realpath,
   rename,
   rm,
   stat,
@@ -103,4 +104,13 @@ it('writes a file whose name leaves no room for a suffix', async () => {
   const file = path.join(folder, `${'文'.repeat(84)}.md`)
   await writeFileAtomically(file, 'new')
   expect(await readFile(file, 'utf8')).toBe('new')
+})
+
+it('puts nothing behind a link that has taken the place of a checked folder', async () => {
+  const real = await realpath(folder)
+  await mkdir(path.join(real, 'outside'))
+  await symlink(path.join(real, 'outside'), path.join(real, 'notes'), 'junction')
+  const write = writeFileAtomically(path.join(real, 'notes', 'a.md'), 'new', { isChecked: true })
+  await expect(write).rejects.toThrow('exchanged for a link')
+  expect(await readdir(path.join(real, 'outside'))).toEqual([])
 })

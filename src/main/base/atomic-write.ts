@@ -1,15 +1,22 @@
-import { randomUUID } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, copyFile, lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { isProcessAlive, processName } from './living-process.ts'
+import { UserError } from './user-error.ts'
 
 export interface AtomicWriteOptions {
   /** Creates the missing folders above the file. */
   createFolder?: boolean
   /** Permissions of a file that does not exist yet; an existing one keeps its own. */
   mode?: number
+  /**
+   * The path was checked and has no links in it. Whoever exchanges a folder on it for a link after the check must not have
+   * the text elsewhere.
+   */
+  isChecked?: boolean
   /** The file is the user's: tags, comments and the date of its creation, which he gave it in the Finder, stay. */
   isOfUser?: boolean
 }
@@ -26,6 +33,7 @@ export async function writeFileAtomically(
   if (options.createFolder) await mkdir(path.dirname(filePath), { recursive: true })
   const { existingMode, target } = await fileToReplace(filePath)
   const temporary = temporaryPathFor(target)
+  if (options.isChecked) await assertUnmoved(target)
   try {
     // Only macOS copies what belongs to a file beside its content.
     const isCopy = options.isOfUser === true && process.platform === 'darwin' && (await isWritable(target))
@@ -43,6 +51,7 @@ export async function writeFileAtomically(
     } finally {
       await file.close()
     }
+    if (options.isChecked) await assertUnmoved(target)
     await renameWhenFree(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
@@ -50,6 +59,12 @@ export async function writeFileAtomically(
     })
     throw error
   }
+}
+
+async function assertUnmoved(filePath: string): Promise<void> {
+  const folder = path.dirname(filePath)
+  if ((await realpath(folder)) !== folder)
+    throw new UserError('The folder was exchanged for a link while the file was saved.')
 }
 
 /** The copy of a locked file would be locked too, and could not even be deleted. */
@@ -90,12 +105,18 @@ export function serialiseRecord(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`
 }
 
-const UUID = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'
-const TEMPORARY_NAME = new RegExp(`(?:^\\.upload-|\\.)(\\d+)[.-]${UUID}\\.tmp$`)
+const TEMPORARY_NAME =
+  /(?:^\.upload-\d+-|\.\d+\.|^\..+\.migration-)([0-9a-f]{8}(?:-[0-9a-f]{4}){3})-[0-9a-f]{12}\.tmp$/
+
+/** The last part of a temporary file's name: an id of its own, which begins with the name of the process that writes it. */
+export function newTemporaryId(): string {
+  const groups = /^(.{8})(.{4})(.{4})(.{4})$/.exec(processName())!.slice(1)
+  return [...groups, randomBytes(6).toString('hex')].join('-')
+}
 
 /** Hidden, so that the file list doesn't show every save of a document as a file that comes and goes. */
 function temporaryPathFor(target: string): string {
-  const name = `.${shortenedFileName(target)}.${process.pid}.${randomUUID()}.tmp`
+  const name = `.${shortenedFileName(target)}.${process.pid}.${newTemporaryId()}.tmp`
   return path.join(path.dirname(target), name)
 }
 
@@ -105,10 +126,20 @@ export function shortenedFileName(filePath: string): string {
   return Buffer.byteLength(name) > 180 ? name.slice(0, 60) : name
 }
 
-/** The id of the process that writes a record or an asset upload under this temporary name, or undefined. */
-export function temporaryFileOwner(fileName: string): number | undefined {
-  const match = TEMPORARY_NAME.exec(fileName)
-  return match ? Number(match[1]) : undefined
+/** The name of the process that writes a record or an asset upload under this temporary name, or undefined. */
+export function temporaryFileOwner(fileName: string): string | undefined {
+  return TEMPORARY_NAME.exec(fileName)?.[1]?.replaceAll('-', '')
+}
+
+/** What another machine began is its own business, until it has plainly been given up. */
+const ABANDONED_AFTER_MS = 24 * 60 * 60 * 1000
+
+/** Whether whoever began this change has ended without finishing it. The file tells when it last got on with it. */
+export async function isAbandoned(owner: string, filePath: string): Promise<boolean> {
+  const isAlive = await isProcessAlive(owner)
+  if (isAlive !== undefined) return !isAlive
+  const entry = await lstat(filePath).catch(() => undefined)
+  return entry !== undefined && Date.now() - entry.mtimeMs > ABANDONED_AFTER_MS
 }
 
 /** The file itself, or the one that a link names, with its permissions when it exists. */

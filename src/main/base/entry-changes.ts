@@ -1,20 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import {
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  realpath,
-  rm,
-  rmdir,
-  unlink,
-  writeFile,
-} from 'node:fs/promises'
+import { lstat, mkdir, open, readdir, realpath, rm, rmdir, unlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { nameCompareKey } from '../../shared/entry-names.ts'
-import { renameWhenFree } from './atomic-write.ts'
+import { isAbandoned, renameWhenFree } from './atomic-write.ts'
 import {
   copyExclusively,
   createFileExclusively,
@@ -27,6 +16,8 @@ import {
 } from './exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { entryVersion } from './file-version.ts'
+import { processName } from './living-process.ts'
+import { readFileText } from './read-file.ts'
 import { UserError } from './user-error.ts'
 import {
   isPathInside,
@@ -108,7 +99,12 @@ async function flush(filePath: string): Promise<void> {
 }
 
 /** One entry on its way to a new name. The paths are relative, because the project's folder may move before it is read. */
-const NoteSchema = z.object({ from: z.string().min(1), to: z.string().min(1) })
+const NoteSchema = z.object({
+  from: z.string().min(1),
+  to: z.string().min(1),
+  /** The process that is working on it. */
+  by: z.string().optional(),
+})
 type Note = z.infer<typeof NoteSchema>
 
 /** What this process is still working on. */
@@ -118,13 +114,17 @@ function notesFolder(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'entry-changes')
 }
 
-async function noted(workspacePath: string, { from, to }: Note, work: () => Promise<void>): Promise<void> {
+async function noted(
+  workspacePath: string,
+  { from, to }: Omit<Note, 'by'>,
+  work: () => Promise<void>,
+): Promise<void> {
   // An empty entry under a noted name will be taken for one that was made to hold it, so it can't be the user's.
   if (await lstat(to).catch(() => undefined)) throw nameTakenError(to)
   const noteFile = path.join(notesFolder(workspacePath), `${randomUUID()}.json`)
   // Callers come with the paths as the page has them, or with the real ones.
   const root = isPathInside(workspacePath, to) ? workspacePath : await realpath(workspacePath)
-  const note: Note = { from: path.relative(root, from), to: path.relative(root, to) }
+  const note: Note = { by: processName(), from: path.relative(root, from), to: path.relative(root, to) }
   openNotes.add(noteFile)
   try {
     await mkdir(path.dirname(noteFile)).catch(() => {
@@ -149,7 +149,8 @@ export async function finishEntryChanges(workspacePath: string): Promise<void> {
   for (const noteFile of names.map(name => path.join(folder, name))) {
     if (openNotes.has(noteFile)) continue
     try {
-      const note = NoteSchema.safeParse(parseNote(await readFile(noteFile, 'utf8')))
+      const note = NoteSchema.safeParse(parseNote(await readFileText(noteFile)))
+      if (note.data?.by !== undefined && !(await isAbandoned(note.data.by, noteFile))) continue
       if (note.success) await finishChange(workspacePath, note.data)
       await rm(noteFile, { force: true })
     } catch (error) {

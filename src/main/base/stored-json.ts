@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { z } from 'zod'
 import { renameWhenFree } from './atomic-write.ts'
 import { isNotFound } from './file-errors.ts'
+import { NotAFileError, readFileText } from './read-file.ts'
 import { UserError } from './user-error.ts'
 
 /**
@@ -16,9 +16,10 @@ export async function readStoredJson<T>(
 ): Promise<T | undefined> {
   let text: string
   try {
-    text = await readFile(filePath, 'utf8')
+    text = await readFileText(filePath)
   } catch (error) {
     if (isNotFound(error)) return undefined
+    if (error instanceof NotAFileError) throw new InvalidRecordError(filePath, error)
     throw error
   }
   let value: unknown

@@ -60,7 +60,7 @@ export async function realpathAllowingMissing(target: string): Promise<string> {
   const missing: string[] = []
   for (let current = path.resolve(target); ; current = path.dirname(current)) {
     try {
-      return path.join(await realpath(current), ...missing)
+      return path.join(await realpathOfNew(current), ...missing)
     } catch (error) {
       if (!isNotFound(error)) throw error
       // A link to nowhere would let whoever creates its target choose where the file lands.
@@ -72,6 +72,14 @@ export async function realpathAllowingMissing(target: string): Promise<string> {
       throw new WorkspacePathBoundaryError(notForWindows(name))
     missing.unshift(name)
   }
+}
+
+/** Somebody else may be making the entry at this moment, such as a folder for a file beside this one. */
+async function realpathOfNew(target: string): Promise<string> {
+  return realpath(target).catch(async error => {
+    if (isNotFound(error) && (await entryExists(target))) return realpath(target)
+    throw error
+  })
 }
 
 function notForWindows(name: string): string {

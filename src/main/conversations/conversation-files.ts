@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, readFile, rename, rm } from 'node:fs/promises'
+import { readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import {
@@ -9,6 +9,7 @@ import {
 } from '../../shared/conversation.ts'
 import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { readFileText } from '../base/read-file.ts'
 import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 import { projectDataDirectoryOf, resolveProjectDataPath } from '../base/workspace-paths.ts'
 import { writeProjectRecord } from '../project/project-directory.ts'
@@ -43,7 +44,7 @@ export async function conversationFilePath(workspacePath: string, id: string): P
 export async function readConversationFile(filePath: string): Promise<StoredConversation> {
   let text: string
   try {
-    text = await readFile(filePath, 'utf8')
+    text = await readFileText(filePath)
   } catch (error) {
     if (isNotFound(error)) return { kind: 'missing' }
     throw error

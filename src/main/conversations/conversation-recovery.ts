@@ -7,10 +7,14 @@ import { writeFileAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
 
+/** `folder`: what tells the folder that it was meant for from a copy of it. */
+const WaitingSaveSchema = CONVERSATION_SAVE_SCHEMA.extend({ folder: z.string().optional() })
+export type WaitingSave = ConversationSaveRequest & { folder?: string }
+
 const RecoveryFileSchema = z.object({
   version: z.literal(1),
   projectId: z.string(),
-  saves: z.array(CONVERSATION_SAVE_SCHEMA),
+  saves: z.array(WaitingSaveSchema),
 })
 
 /**
@@ -25,7 +29,7 @@ export class ConversationRecovery {
   }
 
   /** Keeps the newest save of each conversation and writer. */
-  async add(projectId: string, request: ConversationSaveRequest): Promise<void> {
+  async add(projectId: string, request: WaitingSave): Promise<void> {
     const saves = await this.#read(projectId)
     const { id, revision, revisionWriterId } = request.conversation
     const index = saves.findIndex(
@@ -37,10 +41,7 @@ export class ConversationRecovery {
   }
 
   /** Offers every waiting save. One that is not settled stays for the next time and keeps no other waiting. */
-  async replay(
-    projectId: string,
-    settle: (request: ConversationSaveRequest) => Promise<boolean>,
-  ): Promise<void> {
+  async replay(projectId: string, settle: (request: WaitingSave) => Promise<boolean>): Promise<void> {
     let waiting = await this.#read(projectId)
     for (const request of waiting) {
       if (!(await settle(request))) continue
@@ -49,7 +50,7 @@ export class ConversationRecovery {
     }
   }
 
-  async #read(projectId: string): Promise<ConversationSaveRequest[]> {
+  async #read(projectId: string): Promise<WaitingSave[]> {
     const filePath = this.#fileOf(projectId)
     let text: string
     try {
@@ -74,7 +75,7 @@ export class ConversationRecovery {
     }
   }
 
-  async #write(projectId: string, saves: ConversationSaveRequest[]): Promise<void> {
+  async #write(projectId: string, saves: WaitingSave[]): Promise<void> {
     const filePath = this.#fileOf(projectId)
     if (saves.length === 0) return rm(filePath, { force: true })
     await mkdir(this.#folder, { recursive: true, mode: 0o700 })

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -14,11 +14,17 @@ let workspace: string
 let projects: ProjectStore
 let store: ConversationStore
 const released: unknown[] = []
+const asked: unknown[] = []
+let isMoved = false
 
 function createStore(): ConversationStore {
   projects = new ProjectStore(new GlobalRoot(path.join(folder, 'project-store')))
   return new ConversationStore({
     appVersion: '1.2.3',
+    askWhetherMoved: async folders => {
+      asked.push(folders)
+      return isMoved
+    },
     logFile: path.join(folder, 'logs', 'conversation-save.ndjson'),
     projects,
     recoveryFolder: path.join(folder, 'recovery'),
@@ -118,6 +124,21 @@ describe('two writers', () => {
 
 describe('a project folder that is moved away', () => {
   const away = () => path.join(folder, 'elsewhere')
+
+  test('gets what was meant for it, and a copy of it only if the user says so', async () => {
+    const copy = path.join(folder, 'colleague')
+    await cp(away(), copy, { recursive: true })
+    await projects.openProject(copy)
+    for (const answer of [false, true]) {
+      isMoved = answer
+      // As after a restart, which forgets the answer.
+      store = createStore()
+      await store.recover(copy)
+      const own = { from: workspace, to: copy }
+      expect(asked.splice(0)).toEqual([own])
+      expect(textsOf(await store.list(copy))).toEqual([answer ? 'Plans: away 3' : 'Plans: first'])
+    }
+  })
 
   beforeEach(async () => {
     await save({ text: 'first', revision: 1, writer: 'a' })

@@ -22,6 +22,7 @@ import {
   saveConversationFile,
   withConversationFileLock,
 } from './conversation-files.ts'
+import { type AskWhetherMoved, ConversationFolders } from './conversation-folders.ts'
 import {
   ConversationProjectConflict,
   ConversationProjects,
@@ -48,6 +49,7 @@ export interface ConversationStoreOptions {
   projects: ConversationProjectStore
   /** Holds the saves whose project is away. */
   recoveryFolder: string
+  askWhetherMoved: AskWhetherMoved
   logFile: string
   appVersion: string
   /** Lets an agent forget its session of a deleted conversation. */
@@ -66,12 +68,14 @@ export class ConversationStore {
   readonly #options: ConversationStoreOptions
   readonly #projects: ConversationProjects
   readonly #recovery: ConversationRecovery
+  readonly #folders: ConversationFolders
   readonly #summaries = new ConversationSummaries()
 
   constructor(options: ConversationStoreOptions) {
     this.#options = options
     this.#projects = new ConversationProjects(() => options.projects.listProjects())
     this.#recovery = new ConversationRecovery(options.recoveryFolder)
+    this.#folders = new ConversationFolders(options.askWhetherMoved)
   }
 
   /** For a project that is just opened: brings back what could not be saved while it was away. */
@@ -200,7 +204,11 @@ export class ConversationStore {
   ): Promise<T> {
     return this.#projects.run(projectPath, async project => {
       if (!project) return operation(projectPath)
-      if (await isMissing(project.workspacePath)) throw await this.#missingProject(project, save)
+      const isAway =
+        (await isMissing(project.workspacePath)) ||
+        (save !== undefined && !(await this.#folders.isSame(projectPath, project.workspacePath)))
+      if (isAway) throw await this.#missingProject(project, save)
+      await this.#folders.reached(project.workspacePath)
       try {
         await this.#replay(project)
         return await operation(project.workspacePath)
@@ -217,7 +225,7 @@ export class ConversationStore {
   ): Promise<ConversationSaveError> {
     if (save && !save.conversation.archivedAt) {
       try {
-        await this.#recovery.add(projectId, save)
+        await this.#recovery.add(projectId, { ...save, folder: this.#folders.markOf(save.projectPath) })
       } catch (error) {
         return toSaveError(error, { stage: 'conversation-write' })
       }
@@ -227,7 +235,8 @@ export class ConversationStore {
 
   async #replay({ projectId, workspacePath }: RegisteredProject): Promise<void> {
     try {
-      await this.#recovery.replay(projectId, async request => {
+      await this.#recovery.replay(projectId, async ({ folder, ...request }) => {
+        if (!(await this.#folders.isSame(request.projectPath, workspacePath, folder))) return false
         const progress: SaveProgress = { stage: 'project-lookup' }
         try {
           await this.#saveUnlocked(workspacePath, request, progress)

@@ -1,8 +1,9 @@
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
 import { z } from 'zod'
 import { ConversationSummarySchema, type SavedConversation } from '../../shared/conversation.ts'
+import { readFileText } from '../base/read-file.ts'
 import { listConversationFiles } from './conversation-files.ts'
 
 interface Known {
@@ -43,7 +44,7 @@ async function read(file: string, known: Known | undefined): Promise<Known | und
     const { ino, mtimeMs, size } = await stat(file)
     const version = `${ino}:${mtimeMs}:${size}`
     if (known?.version === version) return known
-    const text = await readFile(file, 'utf8')
+    const text = await readFileText(file)
     // Each file blocks the process for as long as it is parsed; windows and agents get their turn between two.
     await otherWork()
     const stored: unknown = JSON.parse(text)

@@ -1,5 +1,6 @@
 import { isUtf8 } from 'node:buffer'
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
+import { readFileBytes } from '../base/read-file.ts'
 import { UserError } from '../base/user-error.ts'
 
 /** More than this keeps a page busy for seconds, and some ten times more than it can hold. */
@@ -10,7 +11,7 @@ export async function readPreviewText(filePath: string): Promise<string> {
   if ((await stat(filePath)).size > MAX_TEXT_BYTES) {
     throw new UserError('This file is too large to preview.', { code: 'PAYLOAD_TOO_LARGE' })
   }
-  const content = await readFile(filePath)
+  const content = await readFileBytes(filePath, { isChecked: true })
   return new TextDecoder(encodingOf(content)).decode(content)
 }
 

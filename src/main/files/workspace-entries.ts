@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { lstat, mkdir, readdir, readFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { isTitledAsFile, setMarkdownTitle } from '../../shared/document/index.ts'
 import type { EntryNameConflict } from '../../shared/entry-names.ts'
@@ -9,6 +9,7 @@ import { serialiseRecord, writeFileAtomically } from '../base/atomic-write.ts'
 import { createFile, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
+import { readFileBytes } from '../base/read-file.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
@@ -163,7 +164,7 @@ async function moveDocument(
 }
 
 async function writeTitle(filePath: string, oldTitle: string, title: string): Promise<void> {
-  const content = await readFile(filePath)
+  const content = await readFileBytes(filePath)
   // In another encoding the text would not survive being read and written.
   if (!isUtf8(content)) return
   const text = content.toString('utf8')

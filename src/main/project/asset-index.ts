@@ -1,10 +1,11 @@
-import { type FileHandle, mkdir, open, readFile, rm } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
+import { readFileText } from '../base/read-file.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
@@ -54,6 +55,7 @@ export class AssetIndex {
   #logSize = 0
   /** Why the index file can't be used. Text is saved all the same; assets are neither stored nor deleted. */
   #damage: unknown
+  #isRebuilt = false
   /** No asset has been unused for longer than this, so that most clean-ups need not look. */
   #oldestUnused = Number.POSITIVE_INFINITY
 
@@ -65,6 +67,30 @@ export class AssetIndex {
   /** Fails when the index file can't be used. Ask before `get`, which would call every asset in it unknown. */
   assertWhole(): void {
     if (this.#damage !== undefined) throw this.#damage
+  }
+
+  /** There are no files, or none that can be read, though there may be assets. */
+  get isLost(): boolean {
+    if (this.#isRebuilt) return false
+    return this.#damage instanceof InvalidRecordError || this.#version === 'none none'
+  }
+
+  /** Goes on with what was found in the project, and with what the log still tells. */
+  async rebuild(
+    assets: ReadonlyMap<string, AssetIndexEntry>,
+    sources: ReadonlyMap<string, Iterable<string>>,
+    now: Date,
+  ): Promise<void> {
+    // Once a run: where it can't be written, it is as lost afterwards.
+    this.#isRebuilt = true
+    if (assets.size === 0 && this.#damage === undefined) return
+    for (const [id, refs] of sources) this.#setSource(id, new Set(refs), now.toISOString())
+    for (const [id, entry] of assets) if (!this.#assets.has(id)) this.#setEntry(id, entry)
+    if (this.#damage !== undefined) await rename(this.#indexFile, `${this.#indexFile}.damaged`)
+    await this.#compact()
+    this.#damage = undefined
+    this.#repairedLog = undefined
+    this.#version = await this.#versionOnDisk()
   }
 
   get(id: string): Readonly<AssetIndexEntry> | undefined {
@@ -165,14 +191,14 @@ export class AssetIndex {
       sources: Object.fromEntries(this.#sources),
     })
     // A crash before this line is harmless: the records only say again what the index holds.
-    await rm(this.#logFile)
+    await rm(this.#logFile, { force: true })
     this.#logSize = 0
   }
 
   async #replayLog(): Promise<void> {
     let text: string
     try {
-      text = await readFile(this.#logFile, 'utf8')
+      text = await readFileText(this.#logFile)
     } catch (error) {
       if (isNotFound(error)) return
       throw error

@@ -1,10 +1,13 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { open, rm } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { open, readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { renameWhenFree } from '../base/atomic-write.ts'
+import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
+import { newTemporaryId, renameWhenFree } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { SIGNATURE_LENGTH, sniffMediaType } from '../base/media-types.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
+import type { AssetIndexEntry } from './asset-index.ts'
 import { createProjectFolder, entryOf } from './project-directory.ts'
 
 /** Large enough to copy fast, small enough that hashing one chunk does not hold up other work. */
@@ -23,6 +26,41 @@ export function objectPathOf(workspacePath: string, assetId: string): string {
   return path.join(objectsFolder(workspacePath), ...folders, assetId)
 }
 
+/** The assets that are there, for an index that has to be made anew. */
+export async function findStoredAssets(
+  workspacePath: string,
+  now: Date,
+): Promise<Map<string, AssetIndexEntry>> {
+  const assets = new Map<string, AssetIndexEntry>()
+  const folder = objectsFolder(workspacePath)
+  for (const name of await readdir(folder, { recursive: true }).catch(() => [])) {
+    const id = path.basename(name)
+    const filePath = path.join(folder, name)
+    if (!ASSET_ID_PATTERN.test(id) || objectPathOf(workspacePath, id) !== filePath) continue
+    const entry = await entryOf(filePath)
+    if (!entry?.isFile()) continue
+    const mimeType = sniffMediaType(await readStart(filePath))
+    assets.set(id, {
+      createdAt: entry.mtime.toISOString(),
+      ...(mimeType && { mimeType }),
+      refCount: 0,
+      size: entry.size,
+      unusedSince: now.toISOString(),
+    })
+  }
+  return assets
+}
+
+async function readStart(filePath: string): Promise<Uint8Array> {
+  const file = await open(filePath)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(SIGNATURE_LENGTH))
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
 /** Entries that are links are refused, as anywhere in the data directory. */
 export async function isRegularFile(filePath: string, size?: number): Promise<boolean> {
   const entry = await entryOf(filePath)
@@ -36,7 +74,7 @@ export async function writeUpload(
   maxBytes: number,
 ): Promise<{ path: string; id: string; size: number }> {
   const folder = objectsFolder(workspacePath)
-  const temporary = path.join(folder, `.upload-${process.pid}-${randomUUID()}.tmp`)
+  const temporary = path.join(folder, `.upload-${process.pid}-${newTemporaryId()}.tmp`)
   const file = await withFolder(workspacePath, folder, () => open(temporary, 'wx'))
   const hash = createHash('sha256')
   let size = 0

@@ -1,16 +1,18 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
-import { ASSET_ID_PATTERN, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { ASSET_ID_PATTERN, closedDraftTabs, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
+import { readFileText } from '../base/read-file.ts'
 import { isNewerRecord } from '../base/stored-json.ts'
 import {
   projectDataDirectoryOf,
   resolveWorkspaceEntryPath,
   WorkspacePathBoundaryError,
 } from '../base/workspace-paths.ts'
+import { readWorkspaceRecord } from './stored-workspace.ts'
 
 /** Documents keep the pictures of callouts and toggles inside an encoded value, where the colon is escaped. */
 const CITATION = /asset(?::|%3[Aa])(sha256-[0-9a-f]{64})/g
@@ -79,7 +81,7 @@ export async function readFileReferences(
     const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, filePath, {
       allowMissing: true,
     })
-    const text = await readFile(canonicalPath, 'utf8').catch(error => {
+    const text = await readFileText(canonicalPath).catch(error => {
       if (isNotFound(error)) return ''
       throw error
     })
@@ -94,20 +96,38 @@ export async function readFileReferences(
 }
 
 /**
- * The project's documents, canvases and tables that cite one of the assets, by source id. Their claims are noted under
- * the paths at which the application last saw them, and other programs move files too.
+ * Everything in the project that cites assets, by source id, as it stands there now. The index may have lost a claim, and
+ * other programs move files, whose claims are noted under the paths at which the application last saw them.
  */
-export async function findCitingFiles(
-  workspacePath: string,
-  assetIds: Iterable<string>,
-): Promise<Map<string, Set<string>>> {
-  const wanted = new Set(assetIds)
-  const sources = new Map<string, Set<string>>()
+export async function findCitations(workspacePath: string): Promise<Map<string, Set<string>>> {
+  const sources = new Map([
+    ...(await readTabSources(workspacePath)),
+    ...(await readConversationSources(workspacePath)),
+  ])
   for (const file of await buildFileSearchIndex(workspacePath)) {
     if (!file.fileType) continue
     // What cannot be read now could not be read by the user either.
-    const refs = assetReferencesIn(await readFile(file.path, 'utf8').catch(() => ''))
-    if ([...refs].some(id => wanted.has(id))) sources.set(fileSourceId(workspacePath, file.path), refs)
+    const refs = assetReferencesIn(await readFileText(file.path).catch(() => ''))
+    if (refs.size > 0) sources.set(fileSourceId(workspacePath, file.path), refs)
+  }
+  return sources
+}
+
+async function readTabSources(workspacePath: string): Promise<Map<string, Set<string>>> {
+  const sources = new Map<string, Set<string>>()
+  const folder = path.join(projectDataDirectoryOf(workspacePath), 'tabs')
+  for (const name of await readdir(folder).catch(() => [])) {
+    const id = /^([^.].*)\.(?:json|md)$/.exec(name)?.[1]
+    if (id === undefined) continue
+    const refs = assetReferencesIn(await readFileText(path.join(folder, name)).catch(() => ''))
+    if (refs.size > 0) sources.set(tabSourceId(id), refs)
+  }
+  const record = await readWorkspaceRecord(workspacePath).catch(() => undefined)
+  const closed = record?.closedDrafts?.flatMap(closedDraftTabs) ?? []
+  for (const { id, sessionAsset } of [...(record?.tabs ?? []), ...closed]) {
+    if (!sessionAsset) continue
+    const sourceId = tabSourceId(id)
+    sources.set(sourceId, new Set([...(sources.get(sourceId) ?? []), sessionAsset.assetRef]))
   }
   return sources
 }
@@ -121,8 +141,8 @@ export function conversationFile(workspacePath: string, id: string): string {
 }
 
 /** What the stored conversations cite, by source id. Files that hold no conversation are skipped. */
-export async function readConversationSources(workspacePath: string): Promise<Map<string, Iterable<string>>> {
-  const sources = new Map<string, Iterable<string>>()
+export async function readConversationSources(workspacePath: string): Promise<Map<string, Set<string>>> {
+  const sources = new Map<string, Set<string>>()
   const folder = conversationsFolder(workspacePath)
   const names = await readdir(folder).catch(error => {
     if (isNotFound(error) || fileErrorCode(error) === 'ENOTDIR') return []
@@ -131,7 +151,7 @@ export async function readConversationSources(workspacePath: string): Promise<Ma
   for (const name of names) {
     if (!name.endsWith('.json')) continue
     const id = name.slice(0, -'.json'.length)
-    const refs = await readFile(path.join(folder, name), 'utf8').then(
+    const refs = await readFileText(path.join(folder, name)).then(
       text => conversationAssetReferences(parseJson(text), id),
       () => undefined,
     )

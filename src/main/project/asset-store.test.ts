@@ -107,24 +107,35 @@ it('reads a log whose last line was cut off, and repairs it with the next change
   for (const { sha256 } of [first, third]) expect(await isStored(sha256)).toBe(true)
 })
 
-it('goes on saving text while the index is damaged, and loses no asset', async () => {
-  const index = path.join(root, '.corvana', 'assets', 'index.json')
-  const [before, after] = [await store('before'), await store('after')]
-  await fixture.store.saveTabData(projectId, 'canvas-1', { src: before.src })
-  await writeFile(index, '{')
-  fixture.restart()
-  await fixture.open()
-  await fixture.store.saveTabData(projectId, 'canvas-1', { src: after.src })
-  await expect(store('new')).rejects.toThrow(`Invalid JSON data in ${index}.`)
-  await expect(isStored(after.sha256)).rejects.toThrow(`Invalid JSON data in ${index}.`)
+it.each(['{', undefined])(
+  'makes a lost index anew, and deletes nothing that is still cited: %s',
+  async left => {
+    const file = (name: string) => path.join(root, '.corvana', 'assets', name)
+    const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+    const picture = (await fixture.store.saveAsset(projectId, { content: png, mimeType: 'image/png' })).sha256
+    const [unused, cited] = [await store('unused'), await store('cited')]
+    await fixture.store.saveTabData(projectId, 'note', `![](asset:${picture})`, { tabKind: 'document' })
+    await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), cited.src)
+    await rm(file('index.log'))
+    if (left === undefined) await rm(file('index.json'), { force: true })
+    else await writeFile(file('index.json'), left)
+    fixture.restart()
+    expect((await fixture.store.resolveAsset(projectId, picture))?.mimeType).toBe('image/png')
+    await store('new')
+    fixture.passDays(16)
+    await save()
+    const kept = [picture, cited.sha256, unused.sha256]
+    expect(await Promise.all(kept.map(isStored))).toEqual([true, true, false])
+  },
+)
+
+it("looks into Tasks' data before it deletes what the index calls unused", async () => {
+  const { sha256, src } = await store('picture')
+  await fixture.store.saveTabData(projectId, 'note', src, { tabKind: 'document' })
+  await fixture.store.setWorkspaceAssetSource(root, 'tab:note', [])
   fixture.passDays(16)
   await save()
-  expect(await readFile(before.filePath, 'utf8')).toBe('before')
-
-  await writeFile(index, JSON.stringify({ assets: {}, schemaVersion: 1, sources: {} }))
-  fixture.passDays(1)
-  await save()
-  expect([await isStored(before.sha256), await isStored(after.sha256)]).toEqual([false, true])
+  expect(await isStored(sha256)).toBe(true)
 })
 
 it('leaves the index of a newer version and its log alone, and saves text all the same', async () => {

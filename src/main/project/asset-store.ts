@@ -8,6 +8,7 @@ import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { AssetIndex, type AssetIndexLogRecord } from './asset-index.ts'
 import {
   COPY_CHUNK,
+  findStoredAssets,
   flushObject,
   isRegularFile,
   objectPathOf,
@@ -18,7 +19,7 @@ import {
 import {
   conversationFile,
   fileSourceId,
-  findCitingFiles,
+  findCitations,
   readConversationSources,
   readFileReferences,
   tabSourceId,
@@ -290,7 +291,11 @@ export class ProjectAssetStore extends ProjectAccess {
     const index = await this.assetIndex(lock, workspacePath)
     const expired = index.unusedSinceBefore(new Date(now.getTime() - UNUSED_ASSET_LIFETIME_MS))
     if (expired.length === 0) return
-    await this.setAssetSources(index, await findCitingFiles(workspacePath, expired), now)
+    const isExpired = new Set(expired)
+    const citing = [...(await findCitations(workspacePath))].filter(([, refs]) =>
+      [...refs].some(id => isExpired.has(id)),
+    )
+    await this.setAssetSources(index, new Map(citing), now)
     const unused = expired.filter(id => index.get(id)?.refCount === 0)
     if (unused.length > 0) await this.#removeAssets(workspacePath, index, unused)
   }
@@ -301,7 +306,18 @@ export class ProjectAssetStore extends ProjectAccess {
     const index = this.#indexes.get(folder) ?? new AssetIndex(folder)
     this.#indexes.set(folder, index)
     await index.refresh()
+    if (index.isLost) await this.#rebuild(index, workspacePath)
     return index
+  }
+
+  async #rebuild(index: AssetIndex, workspacePath: string): Promise<void> {
+    const now = this.now()
+    const assets = await findStoredAssets(workspacePath, now)
+    const sources = assets.size > 0 ? await findCitations(workspacePath) : new Map<string, Set<string>>()
+    await index.rebuild(assets, sources, now).catch(error => {
+      // Text can be saved all the same.
+      console.warn(`[corvana] The list of attachments of ${workspacePath} could not be made anew:`, error)
+    })
   }
 
   /** Sources that already cite the same assets are left out, so that most saves write nothing here. */
@@ -343,7 +359,7 @@ export class ProjectAssetStore extends ProjectAccess {
     filePaths: readonly string[],
     now: Date,
   ): Promise<void> {
-    const sources = await readConversationSources(workspacePath)
+    const sources: Map<string, Iterable<string>> = await readConversationSources(workspacePath)
     for (const filePath of filePaths) {
       const references = await readFileReferences(workspacePath, filePath)
       if (references) sources.set(references.sourceId, references.refs)

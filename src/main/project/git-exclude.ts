@@ -1,6 +1,7 @@
-import { appendFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
+import { appendFile, mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { isNotFound } from '../base/file-errors.ts'
+import { readFileText } from '../base/read-file.ts'
 import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from '../base/workspace-paths.ts'
 
 /** Keeps the user's conversations and drafts out of commits, without touching a file that the repository shares. */
@@ -13,7 +14,7 @@ export async function excludeDataDirectoryFromGit(workspacePath: string): Promis
   try {
     // Where the repository comes from a stranger, a link in it could lead to the user's shell profile.
     await resolveContainedPath(repository.gitDirectory, excludeFile, { allowMissing: true })
-    const text = await readFile(excludeFile, 'utf8').catch(error => {
+    const text = await readFileText(excludeFile).catch(error => {
       if (isNotFound(error)) return ''
       throw error
     })
@@ -37,7 +38,7 @@ async function findRepository(
 ): Promise<{ workingTree: string; gitDirectory: string } | undefined> {
   for (let current = folder; ; current = path.dirname(current)) {
     const gitDirectory = await gitDirectoryAt(current)
-    if (gitDirectory) return { workingTree: current, gitDirectory: await commonDirectory(gitDirectory) }
+    if (gitDirectory) return { workingTree: current, gitDirectory }
     if (path.dirname(current) === current) return undefined
   }
 }
@@ -47,12 +48,34 @@ async function gitDirectoryAt(folder: string): Promise<string | undefined> {
   if (await isDirectory(dotGit)) return dotGit
   const pointer = /^gitdir: (.+)$/m.exec(await readPointer(dotGit))?.[1]
   const target = pointer && followPointer(folder, pointer)
-  return target && (await isDirectory(target)) ? target : undefined
+  if (!target || !(await isDirectory(target))) return undefined
+  return (
+    (await mainRepositoryOf(target, dotGit)) ?? ((await isSubmodule(target, folder)) ? target : undefined)
+  )
 }
 
-/** Linked worktrees share one exclude file, in the main repository. */
-async function commonDirectory(gitDirectory: string): Promise<string> {
-  return followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'commondir'))) ?? gitDirectory
+/*
+ * A stranger's folder may point anywhere. Only a repository that points back has a place for the entry: nothing is written
+ * into a folder that knows nothing of this one.
+ */
+
+/** Linked worktrees share one exclude file, in the main repository, which lists them. */
+async function mainRepositoryOf(gitDirectory: string, dotGit: string): Promise<string | undefined> {
+  const common = followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'commondir')))
+  const back = followPointer(gitDirectory, await readPointer(path.join(gitDirectory, 'gitdir')))
+  if (!common || !back || !(await isSame(back, dotGit))) return undefined
+  return (await isSame(path.dirname(gitDirectory), path.join(common, 'worktrees'))) ? common : undefined
+}
+
+async function isSubmodule(gitDirectory: string, folder: string): Promise<boolean> {
+  const config = await readPointer(path.join(gitDirectory, 'config'))
+  const back = followPointer(gitDirectory, /^\s*worktree\s*=\s*"?([^"\r\n]+)/m.exec(config)?.[1] ?? '')
+  return back !== undefined && (await isSame(back, folder))
+}
+
+async function isSame(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map(name => realpath(name).catch(() => undefined)))
+  return a !== undefined && a === b
 }
 
 /** Not to another machine, which a stranger's repository may name: Windows would sign in to it. */
@@ -71,5 +94,5 @@ async function isDirectory(target: string): Promise<boolean> {
 
 /** A pointer that is missing or cannot be read names no repository. */
 function readPointer(filePath: string): Promise<string> {
-  return readFile(filePath, 'utf8').catch(() => '')
+  return readFileText(filePath).catch(() => '')
 }

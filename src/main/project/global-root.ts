@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { appPaths, userDataPath } from '../base/app-paths.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { readStoredJson } from '../base/stored-json.ts'
+import { removeLeftoverTemporaryFiles } from './project-directory.ts'
 import { ProjectRegistryFileSchema } from './project-records.ts'
 
 export const GlobalSettingsFileSchema = z.object({
@@ -44,6 +45,11 @@ export class GlobalRoot {
   }
 
   async #migrateOnce(): Promise<void> {
+    // Those of killed runs, here and beside it. What else lies there is the browser's.
+    for (const folder of [this.path, path.dirname(this.path)])
+      await removeLeftoverTemporaryFiles(folder, { isDeep: false }).catch(() => {
+        // There is none yet, or it can't be tidied now.
+      })
     if (this.#legacyPath === undefined) return
     try {
       await this.#migrate(this.#legacyPath, this.path)

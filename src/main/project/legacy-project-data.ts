@@ -1,8 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { copyFile, readdir, rm, rmdir } from 'node:fs/promises'
 import path from 'node:path'
-import { renameWhenFree } from '../base/atomic-write.ts'
+import { newTemporaryId, renameWhenFree } from '../base/atomic-write.ts'
 import { renameExclusively } from '../base/exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { UserError } from '../base/user-error.ts'
@@ -78,7 +77,10 @@ async function copyMissingFiles(workspacePath: string, source: string, target: s
 
 /** Whether the file was copied. The target appears whole, and an existing one is left alone. */
 async function copyIfMissing(source: string, target: string): Promise<boolean> {
-  const temporary = path.join(path.dirname(target), `.${path.basename(target)}.migration-${randomUUID()}.tmp`)
+  const temporary = path.join(
+    path.dirname(target),
+    `.${path.basename(target)}.migration-${newTemporaryId()}.tmp`,
+  )
   try {
     await copyFile(source, temporary, constants.COPYFILE_EXCL)
     await renameExclusively(temporary, target)

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { isPermissionDenied } from '../base/file-errors.ts'
 import { entryVersion } from '../base/file-version.ts'
 import { NewerRecordError } from '../base/stored-json.ts'
@@ -90,7 +91,11 @@ export class ProjectAccess {
     return this.registry.change(projects => projects.filter(project => project.projectId !== projectId))
   }
 
-  async getProjectAvailability(entry: ProjectRegistryEntry): Promise<ProjectAvailability> {
+  getProjectAvailability(entry: ProjectRegistryEntry): Promise<ProjectAvailability> {
+    return answerInTime(entry.workspacePath, () => this.#availabilityOf(entry), 'unavailable')
+  }
+
+  async #availabilityOf(entry: ProjectRegistryEntry): Promise<ProjectAvailability> {
     try {
       await this.assertProjectIdentity(entry)
       return 'available'
@@ -196,9 +201,25 @@ export async function entryAtFolder(
   return projects.find((_, index) => paths[index] === canonical)
 }
 
-/** A folder that may not be looked at cannot be the one that the caller has open. */
-function reachablePathOf(project: ProjectRegistryEntry): Promise<string> {
-  return canonicalPathOf(project.workspacePath).catch(() => project.workspacePath)
+/** A folder that can't be looked at cannot be the one that the caller has open. */
+function reachablePathOf({ workspacePath }: ProjectRegistryEntry): Promise<string> {
+  const find = () => canonicalPathOf(workspacePath).catch(() => workspacePath)
+  return answerInTime(workspacePath, find, workspacePath)
+}
+
+const FOLDER_PATIENCE_MS = 3000
+/** Each question to a drive that is gone keeps one of the process's few threads, so there is no second one. */
+const unanswered = new Set<string>()
+
+/** No project's folder may keep the user from the others. */
+async function answerInTime<T>(folder: string, ask: () => Promise<T>, otherwise: T): Promise<T> {
+  if (unanswered.has(folder)) return otherwise
+  const answer = ask()
+  if (await settlesWithin(answer, FOLDER_PATIENCE_MS)) return answer
+  unanswered.add(folder)
+  const answered = () => unanswered.delete(folder)
+  answer.then(answered, answered)
+  return otherwise
 }
 
 export async function assertRegistration(

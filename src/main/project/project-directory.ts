@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { z } from 'zod'
 import {
   type AtomicWriteOptions,
+  isAbandoned,
   serialiseRecord,
   temporaryFileOwner,
   writeFileAtomically,
@@ -213,40 +214,17 @@ export async function requireManifest(workspacePath: string, projectId: string):
   return manifest
 }
 
-const MIGRATION_LEFTOVER = /^\..+\.migration-[0-9a-f-]{36}\.tmp$/
-
-/**
- * Removes the temporary files that a killed run left behind. This run, or another instance, may be writing one right
- * now: the file of a running process is only a leftover when it is older than this one, and its id was used before.
- */
-export async function removeLeftoverTemporaryFiles(dataDirectory: string): Promise<void> {
-  for (const entry of await readdir(dataDirectory, { withFileTypes: true })) {
-    const target = path.join(dataDirectory, entry.name)
+/** Removes the temporary files that a killed run left behind. Another instance may be writing one right now. */
+export async function removeLeftoverTemporaryFiles(directory: string, { isDeep = true } = {}): Promise<void> {
+  for (const entry of await readdir(directory, { withFileTypes: true })) {
+    const target = path.join(directory, entry.name)
     if (entry.isDirectory()) {
       // Asset objects are written beside their folders, not inside them: there may be thousands.
-      const isObjectFolder = path.basename(dataDirectory) === 'objects' && /^[0-9a-f]{2}$/.test(entry.name)
-      if (!isObjectFolder) await removeLeftoverTemporaryFiles(target)
+      const isObjectFolder = path.basename(directory) === 'objects' && /^[0-9a-f]{2}$/.test(entry.name)
+      if (isDeep && !isObjectFolder) await removeLeftoverTemporaryFiles(target)
       continue
     }
     const owner = temporaryFileOwner(entry.name)
-    const isLeftover =
-      MIGRATION_LEFTOVER.test(entry.name) ||
-      (owner !== undefined && (!isRunning(owner) || (await isOlderThanThisProcess(target))))
-    if (isLeftover) await rm(target, { force: true })
+    if (owner !== undefined && (await isAbandoned(owner, target))) await rm(target, { force: true })
   }
-}
-
-function isRunning(processId: number): boolean {
-  try {
-    process.kill(processId, 0)
-    return true
-  } catch (error) {
-    // It runs, but belongs to somebody else.
-    return fileErrorCode(error) === 'EPERM'
-  }
-}
-
-async function isOlderThanThisProcess(filePath: string): Promise<boolean> {
-  const entry = await entryOf(filePath)
-  return entry !== undefined && entry.mtimeMs < performance.timeOrigin
 }

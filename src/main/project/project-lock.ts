@@ -1,4 +1,5 @@
 import { KeyedQueue } from '../../shared/queue.ts'
+import { inTurnOfProcesses } from '../base/living-process.ts'
 
 /**
  * Proof that its holder is the project's only writer. What may only run under the lock takes it as its first argument,
@@ -25,18 +26,19 @@ class ProjectLock {
 // As a type alone: nobody else can make one.
 export type { ProjectLock }
 
-/** One writer a project. Not re-entrant: who holds the lock passes it on instead of asking for it again. */
+/** One writer a project, on the whole machine. Not re-entrant: who holds the lock passes it on instead of asking for it again. */
 export class ProjectLocks {
   readonly #queue = new KeyedQueue()
 
   run<T>(projectId: string, work: (lock: ProjectLock) => Promise<T>): Promise<T> {
-    return this.#queue.run(projectId, async () => {
+    const locked = async () => {
       const lock = new ProjectLock(projectId)
       try {
         return await work(lock)
       } finally {
         lock.release()
       }
-    })
+    }
+    return this.#queue.run(projectId, () => inTurnOfProcesses(`project ${projectId}`, locked))
   }
 }

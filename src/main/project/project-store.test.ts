@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, readFile, rename, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { withDraftDeleted } from '../../shared/tasks/closed-drafts.ts'
 import type { ClosedDraft, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { newTemporaryId } from '../base/atomic-write.ts'
 import { StoreFixture, temporaryFilesIn, workspaceOf } from '../testing/store-fixture.ts'
 
 let fixture: StoreFixture
@@ -96,18 +97,27 @@ describe('identity', () => {
 
   it('opens a project whose very first open was killed, and removes what killed runs left', async () => {
     const data = fixture.path('work', '.corvana')
-    // No process has so high an id.
-    const leaveBehind = () =>
-      writeFile(path.join(data, `project.json.99999999.${crypto.randomUUID()}.tmp`), '{')
+    const leave = async (id: string, at = new Date()) => {
+      const file = path.join(data, `project.json.1.${id}.tmp`)
+      await writeFile(file, '{')
+      await utimes(file, at, at)
+      return path.basename(file)
+    }
+    // Of this machine, but of a process that isn't there.
+    const leaveBehind = () => leave(newTemporaryId().replace(/-.{4}-/, '-0000-'))
     await mkdir(data, { recursive: true })
     await leaveBehind()
     const { projectId } = await fixture.open()
     expect(await temporaryFilesIn(data)).toEqual([])
 
     await leaveBehind()
+    // Another machine may be at it, unless it has plainly given up.
+    const foreign = await leave(crypto.randomUUID())
+    await leave(crypto.randomUUID(), new Date(Date.now() - 25 * 60 * 60 * 1000))
+    const own = await leave(newTemporaryId())
     fixture.restart()
     await fixture.store.readWorkspace(projectId)
-    expect(await temporaryFilesIn(data)).toEqual([])
+    expect((await temporaryFilesIn(data)).sort()).toEqual([foreign, own].sort())
   })
 })
 
@@ -172,7 +182,7 @@ describe("Tasks' data", () => {
     const note: WorkspaceTab = { id: 'document-1', kind: 'document', title: 'a_b' }
     const board: WorkspaceTab = { id: 'canvas-1', kind: 'canvas', title: 'Board' }
     await fixture.store.saveWorkspace(projectId, workspaceOf([note, board]))
-    expect(await fixture.store.readTabData(projectId, 'document-1', 'document')).toEqual({
+    expect(await fixture.store.readTabData(projectId, 'document-1', 'document')).toMatchObject({
       data: '# a\\_b\n',
       revision: 0,
     })
@@ -484,6 +494,12 @@ it('writes nowhere that a repository leads to', async () => {
   await symlink(profile, fixture.path('foreign/.git/info/exclude'))
   await fixture.open('foreign')
   expect(await readFile(profile, 'utf8')).toBe('alias ll="ls -l"\n')
+
+  await mkdir(fixture.path('elsewhere'))
+  await mkdir(fixture.path('pointing'))
+  await writeFile(fixture.path('pointing/.git'), `gitdir: ${fixture.path('elsewhere')}\n`)
+  await fixture.open('pointing')
+  expect(await readdir(fixture.path('elsewhere'))).toEqual([])
 
   // On Windows two slashes name another machine.
   await mkdir(fixture.path('shared/info'), { recursive: true })

@@ -6,6 +6,7 @@ import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { userDataPath } from '../base/app-paths.ts'
 import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
+import { fileVersion } from '../base/file-version.ts'
 import { NewerRecordError } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import {
@@ -261,10 +262,13 @@ export class ProjectStore extends ProjectAssetStore {
         const references = await readFileReferences(workspacePath, filePath)
         if (references) sources.set(references.sourceId, references.refs)
       }
-      await this.setAssetSources(index, sources, now)
-      await writeManifest(lock, workspacePath, { ...manifest, updatedAt: now.toISOString() })
-      await this.updateProject(projectId, { updatedAt: now.toISOString() })
-      await this.cleanupProjectAssets(lock, workspacePath, now)
+      // What is left says nothing that the record depends on, and the list of projects lies on another disk.
+      await this.#afterSave(projectId, async () => {
+        await this.setAssetSources(index, sources, now)
+        await writeManifest(lock, workspacePath, { ...manifest, updatedAt: now.toISOString() })
+        await this.updateProject(projectId, { updatedAt: now.toISOString() })
+        await this.cleanupProjectAssets(lock, workspacePath, now)
+      })
     })
   }
 
@@ -304,7 +308,11 @@ export class ProjectStore extends ProjectAssetStore {
     projectId: string,
     tabId: string,
     data: unknown,
-    options: SaveOptions & { expectedRevision?: number; tabKind?: TabDataKind } = {},
+    options: SaveOptions & {
+      expectedRevision?: number
+      expectedVersion?: string
+      tabKind?: TabDataKind
+    } = {},
   ): Promise<{ revision: number }> {
     const isDocument = options.tabKind === 'document'
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
@@ -315,6 +323,7 @@ export class ProjectStore extends ProjectAssetStore {
       if (serialised === undefined) throw new UserError('The Task has no data to save.')
       const isSame =
         current !== undefined && serialised === (isDocument ? current.data : JSON.stringify(current.data))
+      if (!isSame) assertExpectedVersion(current?.version, options.expectedVersion)
       return {
         actualRevision: current?.revision ?? 0,
         contentOf: (revision, now) =>
@@ -449,11 +458,13 @@ export class ProjectStore extends ProjectAssetStore {
     workspacePath: string,
     filePath: string,
     text: string,
-    options: SaveOptions = {},
+    options: SaveOptions & { expectedVersion?: string } = {},
   ): Promise<void> {
-    await this.#writeWorkspaceFile(workspacePath, filePath, text, options, target =>
-      writeProjectFile(workspacePath, target, text, { isOfUser: true }),
-    )
+    await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
+      if (options.expectedVersion !== undefined)
+        assertExpectedVersion(await fileVersion(target), options.expectedVersion)
+      await writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
+    })
   }
 
   /** Writes a new file of the user's; an existing one is never replaced. */
@@ -531,6 +542,12 @@ export class ProjectStore extends ProjectAssetStore {
     await assertProjectLayout(project.workspacePath)
     return project.workspacePath
   }
+}
+
+/** A file that is gone has nothing that could be lost. */
+function assertExpectedVersion(version: string | undefined, expected: string | undefined): void {
+  if (expected === undefined || version === undefined || version === 'none' || version === expected) return
+  throw new UserError('Somebody else has written there since it was read.', { code: 'PROJECT_CONFLICT' })
 }
 
 function notADirectory(workspacePath: string): UserError {

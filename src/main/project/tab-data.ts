@@ -1,4 +1,4 @@
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { markdownForTitle } from '../../shared/document/index.ts'
@@ -6,6 +6,8 @@ import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
+import { fileVersion } from '../base/file-version.ts'
+import { readFileText } from '../base/read-file.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
@@ -25,6 +27,8 @@ export interface TabData {
   data: unknown
   /** Always 0 for documents. */
   revision: number
+  /** Documents have this instead. */
+  version?: string
 }
 
 const CurrentTabDataSchema = z
@@ -91,7 +95,9 @@ export async function readTabDataFile(
     return file && { data: file.data, revision: file.revision }
   }
   try {
-    return { data: await readFile(filePath, 'utf8'), revision: 0 }
+    // In this order, so that a text which is replaced meanwhile counts as old.
+    const version = await fileVersion(filePath)
+    return { data: await readFileText(filePath), revision: 0, version }
   } catch (error) {
     if (isNotFound(error)) return undefined
     throw error
@@ -110,7 +116,7 @@ const TEXT_TAIL =
 const MAX_TAIL_LENGTH = 500
 
 export async function readTabTextFile(workspacePath: string, tabId: string): Promise<TabText | undefined> {
-  const stored = await readFile(await tabFile(workspacePath, tabId, 'json'), 'utf8').catch(error => {
+  const stored = await readFileText(await tabFile(workspacePath, tabId, 'json')).catch(error => {
     if (isNotFound(error)) return undefined
     throw error
   })

@@ -5,6 +5,7 @@ import { appState } from './app-state.ts'
 /** How long the last saves may keep the process alive after its windows are gone. */
 const LAST_WORK_LIMIT_MS = 3_000
 const PORT_CLOSE_LIMIT_MS = 3_000
+const LAST_CALL_MS = 1_000
 
 /** Keeps the application running when it answers true, and then asks for the quit again itself. */
 type QuitHolder = () => boolean
@@ -59,6 +60,14 @@ export function installQuitSequence(pageCalls: PageCalls): void {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit())
   })
 
+  // A process ends only when its calls to the disk have, and a network drive that is gone never answers.
+  process.on('exit', () => {
+    if (!waitsForDisk()) return
+    // What is being written gets its time.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, LAST_CALL_MS)
+    process.kill(process.pid, 'SIGKILL')
+  })
+
   app.on('will-quit', event => {
     if (phase === 'finished' || (phase === 'running' && !hasUnfinishedWork() && !pageCalls.hasOpenPorts()))
       return
@@ -72,6 +81,8 @@ export function installQuitSequence(pageCalls: PageCalls): void {
     })
   })
 }
+
+const waitsForDisk = () => process.getActiveResourcesInfo().some(kind => kind.startsWith('FSReq'))
 
 /** A closing page saves on its way out. Its port closes after the last message, so those saves have begun by then. */
 async function finishLastWork(pageCalls: PageCalls): Promise<void> {

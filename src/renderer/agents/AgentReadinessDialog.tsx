@@ -82,7 +82,7 @@ function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean)
 
 function dialogRequest(
   ownerId: string,
-  { detail, driverId, state, version }: RuntimeReadiness,
+  { detail, driverId, link, state, version }: RuntimeReadiness,
   canConfigure: boolean,
 ): AgentReadinessDialogRequest {
   return {
@@ -91,6 +91,7 @@ function dialogRequest(
     state,
     canConfigure,
     ...(detail && { detail: detail.slice(0, 512) }),
+    ...(link && { link }),
     ...(version && { version: version.slice(0, 128) }),
   }
 }

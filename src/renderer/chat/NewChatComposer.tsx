@@ -10,7 +10,7 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
   const submit = useRef(onSubmit)
   submit.current = onSubmit
   const [controller] = useState(
-    () => new NewChatController(agentDirectory, request => submit.current(request)),
+    () => new NewChatController(agentDirectory, request => submit.current(request), 'new-task', true),
   )
   useEffect(() => controller.connect(), [controller])
   return (

@@ -236,6 +236,21 @@ test('a conversation that could not be saved is saved as soon as it can be', asy
   expect(main.saves).toHaveLength(1)
 })
 
+test('what the user writes is saved at once, however much the agent writes', async () => {
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  expect(main.saves.at(-1)!.conversation.messages.map(({ content }) => content)).toEqual(['Plan'])
+  const saved = main.saves.length
+  await controller.steer(say('Shorter'))
+  for (let ms = 0; ms < 300; ms += 20) {
+    main.runs[0]!.emit({ type: 'text-delta', text: 'word ' })
+    await vi.advanceTimersByTimeAsync(20)
+  }
+  expect(main.saves.slice(saved).flatMap(({ conversation }) => conversation.messages)).toContainEqual(
+    expect.objectContaining({ content: 'Shorter', steered: true }),
+  )
+})
+
 test.each([
   ['small', 1000, 12],
   ['large', 4_000_000, 3],
@@ -385,6 +400,7 @@ test('archiving stops the turn and saves once; a failed archive lets the chat go
   await controller.submit(say('Plan'))
   main.runs[0]!.emit({ type: 'text-delta', text: 'Half' })
   await settle()
+  main.saves = []
   const prepare = () => {
     const request: WindowEvents['corvana:workspace-agent-archive-prepare'] = {
       tabId: 'chat',

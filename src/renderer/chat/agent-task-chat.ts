@@ -17,6 +17,7 @@ import { discardDraft, draftOf } from './composer/kept-drafts.ts'
 import { Conversation } from './conversation.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { isDefaultTabTitle } from './messages/conversation-title.ts'
+import { takeFirstFiles } from './messages/first-files.ts'
 import type { ChatMessage, ComposedMessage } from './messages/types.ts'
 import { readUnsent, writeUnsent } from './messages/unsent.ts'
 import { bindAgentTask } from './run/run-tools.ts'
@@ -146,7 +147,7 @@ export class AgentTaskChat {
       writeUnsent(this.#handedOver, true)
       return
     }
-    const message = { text: agentInitialPrompt, files: [] }
+    const message = { files: takeFirstFiles(agentInitialPrompt), text: agentInitialPrompt }
     const options = {
       contextItems: this.#readContext(),
       model: agentInitialModel,

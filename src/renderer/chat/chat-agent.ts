@@ -61,10 +61,10 @@ export class ChatAgent {
     if (isAgentDriverId(driverId)) this.#chosen = driverId
   }
 
-  /** A conversation that is opened again goes on with the agent that wrote it. */
+  /** A conversation that is opened again goes on with the agent that wrote it, or was to. */
   continueWith(messages: readonly ChatMessage[]): void {
-    const last = messages.findLast(message => message.role === 'assistant')
-    if (last?.metadata?.driverId) this.#chosen = last.metadata.driverId
+    const driverId = messages.findLast(({ metadata }) => metadata?.driverId)?.metadata?.driverId
+    if (driverId) this.#chosen = driverId
   }
 
   selectModel(driverId: AgentDriverId, modelId: string): void {

@@ -7,7 +7,10 @@ import { QuietTimer } from './messages/quiet-timer.ts'
 import type { ChatMessage } from './messages/types.ts'
 import { mayBeSavedLater, reportConversationSaveError } from './save-error.ts'
 
-const SAVE_TIMES = { quietMs: 250, longestMs: 5000 }
+/** What an agent writes may wait for a pause in it. */
+const GROWTH_TIMES = { quietMs: 250, longestMs: 5000 }
+/** Everything else doesn't, because the agent may write without a pause for minutes. */
+const CHANGE_MS = 250
 const RETRY_MS = 15_000
 /**
  * Saving megabytes of tool results keeps the page and the disk busy, and the user is typing. So what an agent writes is
@@ -33,25 +36,42 @@ export interface KeptConversation {
 export class ConversationKeeper {
   readonly #conversation: KeptConversation
   readonly #saver: ConversationSaver
-  readonly #timer = new QuietTimer(() => this.#saveNow(), SAVE_TIMES)
+  readonly #timer = new QuietTimer(() => this.#saveNow(), GROWTH_TIMES)
   readonly #createdAt: string
+  #change: ReturnType<typeof setTimeout> | undefined
+  /** Something is in the file, so that an empty conversation has to be written, too. */
+  #isStored: boolean
   /** Runs after a save that failed for a reason which may pass, such as a full disk. */
   #retry: ReturnType<typeof setTimeout> | undefined
   /** Waits until a large conversation may be saved again. */
   #rest: ReturnType<typeof setTimeout> | undefined
   #restsUntil = 0
   #isPaused = false
+  /** The user knows that it can't be saved at the moment. */
+  #isFailureTold = false
 
   constructor(conversation: KeptConversation) {
     const { client, record, workspacePath } = conversation
     this.#conversation = conversation
     this.#saver = new ConversationSaver(client, workspacePath, record)
     this.#createdAt = record?.createdAt ?? new Date().toISOString()
+    this.#isStored = record !== null
   }
 
-  /** Saves soon. */
+  /** Saves soon, whatever the agent writes meanwhile. */
   changed(): void {
     this.#timer.touch()
+    this.#change ??= setTimeout(() => {
+      this.#change = undefined
+      this.#timer.finish()
+    }, CHANGE_MS)
+  }
+
+  /** The user has sent something, which is nowhere else from now on. Nobody waits for the disk. */
+  sent(): void {
+    this.#isFailureTold = false
+    this.#timer.touch()
+    this.#timer.finish()
   }
 
   /** The agent has written more, and goes on: there is time, if it is needed. */
@@ -95,21 +115,24 @@ export class ConversationKeeper {
     this.#timer.touch()
   }
 
-  #saveNow({ isRetry = false } = {}): void {
+  #saveNow(): void {
     if (this.#isPaused) return
     this.#stopWaiting()
     this.#save().catch(error => {
       this.#conversation.saved?.()
-      if (!isRetry) reportConversationSaveError(error)
+      if (!this.#isFailureTold) reportConversationSaveError(error)
+      this.#isFailureTold = true
       if (this.#isPaused || !mayBeSavedLater(error)) return
       // Whoever has made room on the disk needn't come back here and write something.
-      this.#retry ??= setTimeout(() => this.#saveNow({ isRetry: true }), RETRY_MS)
+      this.#retry ??= setTimeout(() => this.#saveNow(), RETRY_MS)
     })
   }
 
   #stopWaiting(): void {
+    clearTimeout(this.#change)
     clearTimeout(this.#retry)
     clearTimeout(this.#rest)
+    this.#change = undefined
     this.#retry = undefined
     this.#rest = undefined
   }
@@ -117,7 +140,8 @@ export class ConversationKeeper {
   async #save(): Promise<void> {
     const { id, read, readMarks, saved } = this.#conversation
     const { messages, title } = read()
-    if (messages.length === 0) return
+    if (messages.length === 0 && !this.#isStored) return
+    this.#isStored = true
     const stored = uiMessagesToConversationMessages(messages)
     const length = stored.reduce((sum, message) => sum + storedLength(message), 0)
     this.#restsUntil = Date.now() + Math.min(REST.longestMs, length * REST.msPerCharacter)
@@ -128,6 +152,7 @@ export class ConversationKeeper {
       messages: stored,
       title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
     })
+    this.#isFailureTold = false
     saved?.(written)
   }
 }

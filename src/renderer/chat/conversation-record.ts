@@ -204,6 +204,8 @@ export function conversationMessageMetadata(message: ConversationMessage): ChatM
     ...(contextReferences?.length && { contextReferences }),
     ...(steered && { steered }),
   }
+  // Whom it was written to, for as long as there is no answer.
+  if (role === 'user' && message.driverId) metadata.driverId = driverId
   if (role === 'assistant') {
     metadata.driverId = driverId
     if (model) metadata.model = model

@@ -237,10 +237,16 @@ export class Conversation implements ChatController {
     const before = this.#snapshot.get().messages
     const text = composePromptText(contextItems, target.driverId, promptText)
     const marks = this.#setup.marksOf?.(message, before)
-    const sent = [...before, createUserMessage({ files, text }, contextItems, marks)]
+    const sent = [
+      ...before,
+      createUserMessage({ files, text }, contextItems, { ...marks, driverId: target.driverId }),
+    ]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
-    if (isShown) options.onTaken?.()
+    if (isShown) {
+      options.onTaken?.()
+      this.#keeper?.sent()
+    }
     const isFirst = !before.some(message => message.role === 'user')
     if (isFirst && isShown) {
       this.#setup.begun?.(promptText)
@@ -328,6 +334,7 @@ export class Conversation implements ChatController {
       this.#run = undefined
       this.followUps.hold()
       this.#update(before, 'idle')
+      keeper.changed()
       this.#setup.tellStatus('stopped')
       return false
     }

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { AgentDirectory } from '../agents/agent-directory.ts'
 import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
 import type { ChatClient } from './messages/chat-client.ts'
+import { takeFirstFiles } from './messages/first-files.ts'
+import { storedFilePart } from './messages/message-files.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
 
 const open = (projectId: string) =>
@@ -23,6 +25,13 @@ test('a request that waited for its agent is not carried into another project', 
   expect(created).toMatchObject([
     { driverId: 'claude-code', prompt: 'Find a hall\nfor 80 people', title: 'Find a hall' },
   ])
+
+  const picture = storedFilePart({ assetRef: 'sha256-0', fileName: 'a.png', mediaType: 'image/png' })
+  await controller.submit({ files: [picture], text: '' })
+  const { prompt } = created.pop()!
+  expect(prompt).toBe('Analyze the attached image.')
+  // For the chat that sends it, once.
+  expect([takeFirstFiles(prompt), takeFirstFiles(prompt)]).toEqual([[picture], []])
 
   controller.askBeforeSending(async () => {
     open('borealis')

@@ -3,6 +3,8 @@ import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { ChatAgent } from './chat-agent.ts'
+import { attachmentOnlyPrompt } from './messages/attachments.ts'
+import { keepFirstFiles } from './messages/first-files.ts'
 import type { ChatController, ChatSnapshot, ComposedMessage } from './messages/types.ts'
 
 export interface NewChatRequest {
@@ -22,6 +24,7 @@ export class NewChatController implements ChatController {
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
   readonly #conversationId: string
+  readonly #takesAttachments: boolean
   readonly #snapshot: ValueStore<ChatSnapshot>
 
   /** `conversationId`: where its draft is kept. */
@@ -29,8 +32,10 @@ export class NewChatController implements ChatController {
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
     conversationId = 'new-task',
+    takesAttachments = false,
   ) {
     this.#conversationId = conversationId
+    this.#takesAttachments = takesAttachments
     this.#agents = agents
     this.#agent = new ChatAgent(agents)
     this.#create = create
@@ -46,14 +51,15 @@ export class NewChatController implements ChatController {
     return this.#agent.listen({ changed: this.#changed, mayFollowDefault: () => true })
   }
 
-  readonly submit = async ({ text }: ComposedMessage): Promise<boolean> => {
-    const prompt = text.trim()
+  readonly submit = async ({ files, text }: ComposedMessage): Promise<boolean> => {
+    const prompt = attachmentOnlyPrompt(text.trim(), files)
     const projectId = getWorkspace()?.projectId
     await this.#agents.checked()
     const driverId = this.#agent.selected
     if (!prompt || !(await this.#isAgentReady(driverId))) return false
     // The user has turned to another project meanwhile: what was meant for the first one waits there.
     if (getWorkspace()?.projectId !== projectId) return false
+    keepFirstFiles(prompt, files)
     const [firstLine = ''] = prompt.split(/\r?\n/, 1)
     this.#create({ driverId, prompt, title: [...firstLine].slice(0, MAX_TITLE_LENGTH).join('').trim() })
     return true
@@ -106,7 +112,7 @@ export class NewChatController implements ChatController {
       placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
       queuedMessages: [],
       status: 'idle',
-      takesAttachments: false,
+      takesAttachments: this.#takesAttachments,
       userInputs: NO_USER_INPUTS,
     }
   }

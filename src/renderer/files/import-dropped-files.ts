@@ -5,6 +5,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackTaskCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
+import { markTaskBegun } from '../tasks/begun-tasks.ts'
 import { selectTask } from '../tasks/show-task.ts'
 import { runInSaveChain, writeWorkspace } from '../workspace/workspace-saving.ts'
 import {
@@ -58,6 +59,7 @@ export async function importStagedFiles(
     throw error
   }
   await finalize('commit')
+  tabs.forEach(markTaskBegun)
   if (target.targetGroupId) setGroupExpanded(projectId, target.targetGroupId, true)
   for (const tab of tabs) trackTaskCreated(tab.kind, target.targetGroupId !== undefined, 'task')
   if (getWorkspaceOf(projectId) && tabs[0]) await selectTask(tabs[0].id)

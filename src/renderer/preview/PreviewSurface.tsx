@@ -1,7 +1,6 @@
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { fileExtension, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
 import { taskContentKey } from '../../shared/tasks/task-model.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { openImagePreview } from '../base/image-preview.ts'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
@@ -11,6 +10,7 @@ import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
+import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { OfficeEditor } from './office/OfficeEditor.tsx'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
 import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
@@ -20,13 +20,20 @@ const OfficeReader = lazy(async () => ({ default: (await import('./office/Office
 const PdfView = lazy(async () => ({ default: (await import('./PdfView.tsx')).PdfView }))
 
 /** A Task of kind `preview`: a file that is looked at, not edited. */
-export function PreviewSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
-  return <Preview key={taskContentKey(tab)} active={active} tab={tab} />
+export function PreviewSurface({ active, location, tab }: SurfaceProps) {
+  return <Preview key={taskContentKey(tab)} active={active} location={location} tab={tab} />
 }
 
-function Preview({ active, tab }: { active: boolean; tab: WorkspaceTab }) {
+function Preview({ active, location, tab }: SurfaceProps) {
   const [file] = useState(() => previewFileOf(tab))
-  const [showsCode, setShowsCode] = useState(false)
+  const isBegun = useBegunOnThisComputer(tab.id)
+  const [wantsCode, setWantsCode] = useState(false)
+  // A page runs its scripts. Until the user has asked for it here, it only shows what it would run.
+  const showsCode = wantsCode || !(isBegun || location === 'files')
+  const setShowsCode = (shows: boolean) => {
+    setWantsCode(shows)
+    if (!shows) markBegunOnThisComputer(tab.id)
+  }
   const kind = previewKindForFile(file?.name ?? '')
   const isPage = fileExtension(file?.name ?? '') === 'html'
   return (

@@ -29,7 +29,7 @@ export function WorkspacePage({ isCovered, search }: { isCovered: boolean; searc
   const [homeMessage, setHomeMessage] = useState<string>()
   const setStartupLoading = useAppStartupLoading()
 
-  const restore = useCallback(async () => setHomeMessage(await restoreStartupWorkspace()), [])
+  const restore = useCallback(() => restoreStartupWorkspace(setHomeMessage), [])
   useEffect(() => {
     // A newcomer has chosen the first project before this page is there.
     if (getWorkspace() === undefined) void restore()

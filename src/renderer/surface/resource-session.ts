@@ -57,6 +57,7 @@ export class OverwriteDeclined extends Error {
   override name = 'OverwriteDeclined'
 }
 
+const RETRY_MS = 15_000
 const OVERWRITE_QUESTION =
   'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
 
@@ -100,6 +101,8 @@ export class ResourceSession {
   /** How many of the edits are stored. */
   #savedEditCount = 0
   #isReading = false
+  #isConnected = false
+  #retry: ReturnType<typeof setTimeout> | undefined
   #declined: OverwriteDeclined | undefined
   /** Who made the edits that are to be saved next. */
   #origin: EditOrigin | undefined
@@ -131,6 +134,7 @@ export class ResourceSession {
 
   /** Starts to load and to answer the page. The answered function ends both, with a last save. */
   connect(): () => void {
+    this.#isConnected = true
     void this.load()
     const stopAnswering = answerResourceRequests({
       beginRename: () => this.#saves.beginRename(),
@@ -149,6 +153,8 @@ export class ResourceSession {
     })
     const disconnect = this.content.connect?.()
     return () => {
+      this.#isConnected = false
+      clearTimeout(this.#retry)
       this.#loadCount++
       disposeAll([
         () => this.#takeInOpenEdits(),
@@ -318,6 +324,10 @@ export class ResourceSession {
       onSettled: ({ error }) => {
         if (error) console.error(`The ${this.content.noun} could not be saved.`, error)
         this.state.set({ ...this.state.get(), saveError: this.#isEdited ? error : undefined })
+        clearTimeout(this.#retry)
+        // The disk has room again, or the folder is back, and nobody needs to write something for it.
+        if (error && this.#isConnected && !(error instanceof OverwriteDeclined))
+          this.#retry = setTimeout(() => this.retrySave(), RETRY_MS)
       },
       save: async ({ editCount, origin, tab, ...taken }) => {
         try {
@@ -347,7 +357,7 @@ export class ResourceSession {
       }
       if (text === this.#stored?.text) return
       try {
-        const revision = await this.#store.write(tab, text, this.#stored?.revision)
+        const revision = await this.#store.write(tab, text, this.#stored)
         this.#stored = { revision, text }
         if (sent === this.#sent) this.#sent = undefined
         return

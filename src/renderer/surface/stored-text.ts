@@ -16,10 +16,15 @@ export interface TextStore {
   /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
   read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
   /**
-   * Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when the given one is too old. The last
-   * text of a page that goes has to leave in one message.
+   * Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when somebody else has written since `known`
+   * was read. The last text of a page that goes has to leave in one message.
    */
-  write: (tab: WorkspaceTab, text: string, revision?: number, isLast?: boolean) => Promise<number | undefined>
+  write: (
+    tab: WorkspaceTab,
+    text: string,
+    known?: StoredText,
+    isLast?: boolean,
+  ) => Promise<number | undefined>
 }
 
 /**
@@ -40,17 +45,22 @@ export const storedTexts: TextStore = {
     if (textUrl !== undefined) return { revision, text: utf8TextOf(await fetchContent(textUrl)) }
     return text === undefined && known ? known : { revision, text }
   },
-  async write({ filePath, id: tabId, projectId = '' }, text, expectedRevision, isLast = false) {
+  async write({ filePath, id: tabId, projectId = '' }, text, known, isLast = false) {
     const textUrl = isLast ? undefined : await uploadLongText(text)
     if (filePath) {
       const content = textUrl === undefined ? { content: text } : { contentUrl: textUrl }
-      await ipc.client.workspace.writeWorkspaceFile({ ...content, filePath, projectId })
+      await ipc.client.workspace.writeWorkspaceFile({
+        ...content,
+        expectedVersion: known?.version,
+        filePath,
+        projectId,
+      })
       return undefined
     }
     const content = textUrl === undefined ? { text } : { textUrl }
     const saved = await ipc.client.canvasStorage.saveTabText({
       ...content,
-      expectedRevision,
+      expectedRevision: known?.revision,
       projectId,
       tabId,
     })

@@ -1,9 +1,11 @@
+import { fileExtension } from '../../shared/file-types.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /*
- * Which terminal and browser Tasks were begun on this computer. A project's folder may come from a stranger, and its
- * stored Tasks with it: a shell runs what the folder's settings name, and a web page learns who looks at it. Only a Task
- * that was begun here starts by itself when it is shown.
+ * Which terminal and browser Tasks and previews of HTML files were begun on this computer. A project's folder may come
+ * from a stranger, and its stored Tasks with it: a shell runs what the folder's settings name, a web page learns who looks
+ * at it, and an HTML file sends away what lies beside it. Only a Task that was begun here starts by itself when it is shown.
  */
 
 const STORAGE_KEY = 'corvana:begun-tasks'
@@ -32,6 +34,12 @@ export function markBegunOnThisComputer(tabId: string): void {
   } catch {
     // Without room the Task asks again after a restart.
   }
+}
+
+/** The same for a Task of any kind, since most have nothing to start. */
+export function markTaskBegun({ filePath, id, kind, sessionAsset }: WorkspaceTab): void {
+  const isPage = kind === 'preview' && fileExtension(filePath ?? sessionAsset?.fileName ?? '') === 'html'
+  if (isPage || kind === 'browser' || kind === 'terminal') markBegunOnThisComputer(id)
 }
 
 export const isBegunOnThisComputer = (tabId: string): boolean => begun.get().includes(tabId)

@@ -44,7 +44,7 @@ import {
   updateWorkspace,
   wakeTasks,
 } from '../workspace/workspace-store.ts'
-import { isBegunOnThisComputer, markBegunOnThisComputer } from './begun-tasks.ts'
+import { isBegunOnThisComputer, markBegunOnThisComputer, markTaskBegun } from './begun-tasks.ts'
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
@@ -202,9 +202,6 @@ function showGroupOf(tab: WorkspaceTab, groupId: string, before: OpenWorkspace):
 
 const begunChats = new Set<string>()
 
-/** Shells and web pages start by themselves only where the user has begun them. */
-const STARTS_WHEN_SHOWN: readonly TabKind[] = ['browser', 'terminal']
-
 /**
  * Whether the chat was given its first message in this window. Stored Tasks hold such messages too, but a project's folder
  * may come from a stranger, and an agent does what it is told.
@@ -241,7 +238,7 @@ export async function createWorkspaceTab(
   const { groupId, ...changes } = placed
   if (tab.agentInitialPrompt) begunChats.add(tab.id)
   const isBegun = options.isBegun !== false
-  if (isBegun && STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tab.id)
+  if (isBegun) markTaskBegun(tab)
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
   if (isBegun && tab.url && kind === 'browser') {
     logFailure('Failed to load the page.', window.browser.create(tab.id, tab.url, { projectId }))
@@ -288,7 +285,7 @@ export async function duplicateTask(
     activate: false,
     browserTitleMode: tab.kind === 'browser' ? 'custom' : undefined,
     insertAfterTabId: tabId,
-    isBegun: tab.kind !== 'browser' || isBegunOnThisComputer(tabId),
+    isBegun: !['browser', 'preview'].includes(tab.kind) || isBegunOnThisComputer(tabId),
     resolveInitialTabData: copyData,
     resolveTitle: tabs => uniqueTaskTitle(tabs, undefined, `${title} copy`),
     sessionAsset: tab.sessionAsset,
@@ -310,7 +307,7 @@ export async function transformLauncherTab(
   const url = kind === 'browser' ? values.url || DEFAULT_BROWSER_HOME_URL : undefined
   const status = kind === 'terminal' ? 'running' : undefined
   if (values.agentInitialPrompt) begunChats.add(tabId)
-  if (STARTS_WHEN_SHOWN.includes(kind)) markBegunOnThisComputer(tabId)
+  if (kind === 'browser' || kind === 'terminal') markBegunOnThisComputer(tabId)
   updateWorkspace(workspace.projectId, ({ tabs }) => ({
     tabs: convertTask(tabs, tabId, kind, { ...values, status, title, url }),
   }))
@@ -349,6 +346,7 @@ export async function openFileAsTask({
       (groupId === undefined || groupOfTask(workspace.groups, tab.id)?.id === groupId),
   )
   if (open) {
+    markTaskBegun(open)
     if (!pinned) bringForward(workspace, open)
     else if (!open.pinned) setTaskPinned(open.id, true)
     if (!background) await revealTask(open.id)

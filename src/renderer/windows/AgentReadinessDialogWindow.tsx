@@ -1,6 +1,7 @@
 import { XIcon } from 'lucide-react'
 import { AGENT_READINESS_STATE_DESCRIPTIONS, agentReadinessLine } from '../../shared/agent-readiness-texts.ts'
 import type { AgentReadinessDialogAction } from '../../shared/window-records.ts'
+import { useCopy } from '../base/use-copy.ts'
 import {
   AlertDialog,
   AlertDialogContent,
@@ -21,7 +22,7 @@ const { getAgentReadinessDialogRequest, onAgentReadinessDialogRequest, sendAgent
 export function AgentReadinessDialogWindow() {
   const taken = useWindowRequest(onAgentReadinessDialogRequest, getAgentReadinessDialogRequest)
   if (!taken) return null
-  const { canConfigure, detail, driverId, ownerId, state, version } = taken.request
+  const { canConfigure, detail, driverId, link, ownerId, state, version } = taken.request
   const send = (action: AgentReadinessDialogAction['action']) =>
     unanswered(sendAgentReadinessDialogAction({ action, ownerId }))
   const needsInstalling = state === 'notInstalled' || state === 'upgradeRequired'
@@ -61,6 +62,7 @@ export function AgentReadinessDialogWindow() {
               Use API key
             </Button>
           )}
+          {state === 'loggingIn' && link && <CopyLink link={link} />}
           {state === 'loggingIn' ? (
             <Button variant="secondary" onClick={() => send('cancel')}>
               Cancel
@@ -78,5 +80,15 @@ export function AgentReadinessDialogWindow() {
         </AlertDialogFooter>
       </AlertDialogContent>
     </AlertDialog>
+  )
+}
+
+/** For a machine on which no browser opens by itself. */
+function CopyLink({ link }: { link: string }) {
+  const { copy, isCopied } = useCopy()
+  return (
+    <Button title={link} variant="ghost" onClick={() => copy(link)}>
+      {isCopied ? 'Copied' : 'Copy sign-in link'}
+    </Button>
   )
 }

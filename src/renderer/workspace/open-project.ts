@@ -167,6 +167,11 @@ export async function removeProject(project: ProjectRecord): Promise<void> {
 }
 
 const STARTUP_RESTORE_FAILED_MESSAGE = 'The last project could not be restored. Choose a project from Home.'
+const STARTUP_RESTORE_WAITS_MESSAGE =
+  "The last project doesn't answer yet: its folder may be on a drive that isn't there, or still be synchronising. It opens as soon as it can, unless you open another one."
+const STARTUP_PATIENCE_MS = 10_000
+
+let restores = 0
 
 /** The window then has no project. */
 export function showHome(): void {
@@ -175,12 +180,23 @@ export function showHome(): void {
 }
 
 /**
- * Reopens the project of the last run. Answers what Home has to say when there is none, and nothing when the user
- * has opened another one meanwhile.
+ * Reopens the project of the last run. Tells what Home has to say when there is none, and nothing when the user has
+ * opened another one meanwhile. A folder that doesn't answer locks nobody out: Home comes up while it is waited for.
  */
-export async function restoreStartupWorkspace(): Promise<string | undefined> {
-  const choice = choices
-  const isWanted = () => choice === choices
+export async function restoreStartupWorkspace(tellHome: (message?: string) => void): Promise<void> {
+  restores += 1
+  const [choice, restore] = [choices, restores]
+  const isWanted = () => choice === choices && restore === restores
+  const patience = setTimeout(() => {
+    if (!isWanted()) return
+    showHome()
+    tellHome(STARTUP_RESTORE_WAITS_MESSAGE)
+  }, STARTUP_PATIENCE_MS)
+  const message = await restoreSession(isWanted).finally(() => clearTimeout(patience))
+  if (isWanted()) tellHome(message)
+}
+
+async function restoreSession(isWanted: () => boolean): Promise<string | undefined> {
   try {
     const [session, hasHung] = await Promise.all([
       ipc.client.workspace.restoreStartupWorkspaceSession(),

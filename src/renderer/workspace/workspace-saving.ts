@@ -5,8 +5,8 @@ import {
   withTaskSidebarOrder,
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
-import { storableTab } from '../../shared/tasks/task-model.ts'
-import { changeClosedTasks, type WorkspaceRecord } from '../../shared/workspace-record.ts'
+import { storableClosedDrafts, storableGroup, storableTab } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
@@ -28,7 +28,7 @@ export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Res
 
 /** The record as it goes to disk, with what older or foreign data could have broken put right. */
 export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
-  const groups = normalizeTaskGroups(workspace.tabs, workspace.groups)
+  const groups = normalizeTaskGroups(workspace.tabs, workspace.groups).map(storableGroup)
   const tabs = unpinGroupedTabs(workspace.tabs, groups).map(storableTab)
   const order = resolveTaskSidebarOrder({ groups, layout: workspace.layout, tabs })
   const activeGroup =
@@ -41,8 +41,7 @@ export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
     tabs,
   }
   if (activeGroup) record.activeGroupId = activeGroup.id
-  if (workspace.closedDrafts.length > 0)
-    record.closedDrafts = changeClosedTasks(workspace.closedDrafts, closed => closed.map(storableTab))
+  if (workspace.closedDrafts.length > 0) record.closedDrafts = storableClosedDrafts(workspace.closedDrafts)
   return record
 }
 

@@ -321,6 +321,9 @@ export type UserInputRequestedEvent = {
   form: ElicitationForm
 }
 
+/** What the agent waits for before it asks its service again. */
+export type ProviderRetryReason = 'overloaded' | 'rate-limit'
+
 /** Times are milliseconds since the epoch. */
 export type AgentRunEvent =
   | { type: 'run-started'; startedAt: number; sessionStart?: 'created' | 'resumed' }
@@ -354,7 +357,16 @@ export type AgentRunEvent =
   | { type: 'artifact-failed'; artifactId: string; errorText: string }
   /** The agent has begun to act on a steered message. */
   | { type: 'steer-applied' }
-  | { type: 'provider-retry'; attempt: number; retryDelayMs?: number; maxRetries?: number }
+  /** Told beside the conversation, and not stored with it. */
+  | { type: 'notice'; text: string }
+  | {
+      type: 'provider-retry'
+      attempt: number
+      retryDelayMs?: number
+      maxRetries?: number
+      /** Absent when the network is to blame. */
+      reason?: ProviderRetryReason
+    }
   | { type: 'usage'; usage: RunUsage }
   | { type: 'error'; errorText: string; failure?: RunFailure; usageLimit?: UsageLimit }
   | { type: 'done' }

@@ -16,6 +16,8 @@ import {
   hasUniqueTerminalSessionIds,
   normalizeProjectTasks,
   renameTask,
+  storableClosedDrafts,
+  storableGroup,
   storableTab,
   taskCreatedTime,
   uniqueTaskTitle,
@@ -47,6 +49,23 @@ describe('a Task', () => {
     })
     expect(storableTab(broken)).toEqual({ id: 'a', kind: 'document', pinned: true, title: '' })
     expect(WorkspaceTabSchema.safeParse(storableTab(broken)).success).toBe(true)
+  })
+
+  it('is stored, closed or in a group, whatever another version has written there', () => {
+    const group = { createdAt: 'yesterday', id: 'g', pinned: 'yes' as never, tabIds: ['a'], title: 'Group' }
+    const closed = { closedAt: '2026-01-01', expiresAt: 'Feb 1, 2026 00:00 UTC' }
+    const drafts = storableClosedDrafts([
+      { ...closed, groupId: 7 as never, tab: tab('a', { createdAt: 'yesterday' }) },
+      { ...closed, groupSnapshot: group, tabs: [tab('b')] },
+      { ...closed, closedAt: 'yesterday', tab: tab('c') },
+    ])
+    const times = { closedAt: '2026-01-01T00:00:00.000Z', expiresAt: '2026-02-01T00:00:00.000Z' }
+    const groupSnapshot = { id: 'g', tabIds: ['a'], title: 'Group' }
+    expect(drafts).toEqual([
+      { ...times, tab: tab('a') },
+      { ...times, groupSnapshot, tabs: [tab('b')] },
+    ])
+    expect(storableGroup(group)).toEqual(groupSnapshot)
   })
 
   it.each([

@@ -1,8 +1,14 @@
+import type { z } from 'zod'
 import type { AgentDriverId } from '../agent-drivers.ts'
 import { displayNameWithoutExtension, fileTypeFromName } from '../file-types.ts'
 import type { TerminalLayout } from '../terminal-layout.ts'
 import {
+  type ClosedDraft,
+  ClosedDraftSchema,
+  changeClosedTasks,
   type TabKind,
+  type TaskGroup,
+  TaskGroupSchema,
   terminalSessionIds,
   type WorkspaceFileType,
   type WorkspaceTab,
@@ -33,15 +39,40 @@ export function normalizeWorkspaceTab(tab: WorkspaceTab): WorkspaceTab {
  * came out wrong (a favicon that is no address, an unreadable date) is left behind instead.
  */
 export function storableTab(tab: WorkspaceTab): WorkspaceTab {
-  let candidate = normalizeWorkspaceTab(tab)
-  const refused = WorkspaceTabSchema.safeParse(candidate).error?.issues.map(issue => issue.path[0]) ?? []
-  if (refused.length > 0) {
-    candidate = Object.fromEntries(
-      Object.entries(candidate).filter(([field]) => !refused.includes(field)),
-    ) as unknown as WorkspaceTab
-    if (typeof candidate.title !== 'string') candidate.title = ''
-  }
+  const candidate = withoutRefusedFields(WorkspaceTabSchema, normalizeWorkspaceTab(tab))
+  if (typeof candidate.title !== 'string') candidate.title = ''
   return candidate
+}
+
+/** The same for a group. */
+export function storableGroup(group: TaskGroup): TaskGroup {
+  return withoutRefusedFields(TaskGroupSchema, group)
+}
+
+/** The same for what was closed. What can't be stored at all is given up: it would take everything else along. */
+export function storableClosedDrafts(drafts: readonly ClosedDraft[]): ClosedDraft[] {
+  return changeClosedTasks(drafts, tabs => tabs.map(storableTab)).flatMap(draft => {
+    const { closedAt, expiresAt, groupSnapshot } = draft
+    const storable = withoutRefusedFields(ClosedDraftSchema, {
+      ...draft,
+      closedAt: isoTime(closedAt),
+      expiresAt: isoTime(expiresAt),
+      ...(groupSnapshot && { groupSnapshot: storableGroup(groupSnapshot) }),
+    })
+    return ClosedDraftSchema.safeParse(storable).success ? [storable] : []
+  })
+}
+
+/** Other versions and programs write times in other forms. */
+function isoTime(text: string): string {
+  const time = Date.parse(text)
+  return Number.isNaN(time) ? text : new Date(time).toISOString()
+}
+
+function withoutRefusedFields<Stored extends object>(schema: z.ZodType<Stored>, value: Stored): Stored {
+  const refused = schema.safeParse(value).error?.issues.map(issue => issue.path[0]) ?? []
+  if (refused.length === 0) return value
+  return Object.fromEntries(Object.entries(value).filter(([field]) => !refused.includes(field))) as Stored
 }
 
 /** True for a Task whose content lives only in the project's own data, in no file of the user's. */

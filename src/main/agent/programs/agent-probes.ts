@@ -1,6 +1,9 @@
+import path from 'node:path'
 import { runAgentProgram } from './agent-process.ts'
 import { findAgent, type InstalledAgent } from './agent-program.ts'
 import { localClaudeEnvironment } from './claude-environment.ts'
+
+type Environment = Record<string, string>
 
 /** The agents that run as a program of the user's own. */
 export const CLI_AGENTS = {
@@ -10,13 +13,18 @@ export const CLI_AGENTS = {
     minimumVersion: '0.125.0',
     loginStatus: ['login', 'status'],
     login: ['login'],
+    signInFile: (environment: Environment, home: string) =>
+      path.join(environment.CODEX_HOME?.trim() || path.join(home, '.codex'), 'auth.json'),
   },
   'claude-code': {
     program: 'claude',
     name: 'Claude Code',
-    minimumVersion: '2.0.0',
+    // Earlier ones fail at every message, or take none while they work.
+    minimumVersion: '2.1.300',
     loginStatus: ['auth', 'status'],
     login: ['auth', 'login'],
+    signInFile: (environment: Environment, home: string) =>
+      path.join(environment.CLAUDE_CONFIG_DIR || path.join(home, '.claude'), '.credentials.json'),
   },
 } as const
 export type CliAgentId = keyof typeof CLI_AGENTS

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { userDataPath } from '../../base/app-paths.ts'
 import { appendLogRecord } from '../../base/rotating-log.ts'
 import { finishBeforeExit } from '../../base/unfinished-work.ts'
+import { endWithApplication, hasEnded } from './survivors.ts'
 
 /** An agent that was told that nobody listens any more may finish its files before it is asked to end. */
 const CLOSE_GRACE_MS = 500
@@ -55,6 +56,8 @@ export class AgentProcess {
     })
     installExitHook()
     running.add(this)
+    const { pid } = this.child
+    if (pid !== undefined) endWithApplication(pid)
     this.exited = new Promise(resolve => {
       const gone = () => {
         running.delete(this)
@@ -63,6 +66,7 @@ export class AgentProcess {
       this.child.once('exit', (exitCode, signal) => {
         // What the program leaves behind belongs to nobody any more.
         this.signal('SIGKILL')
+        if (pid !== undefined) hasEnded(pid)
         this.log('exit', { exitCode, signal })
         gone()
       })

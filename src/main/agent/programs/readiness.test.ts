@@ -119,7 +119,9 @@ describe("the agent's own sign-in", () => {
 
   test('makes the agent ready by itself', async () => {
     expect(await login()).toMatchObject({ state: 'loggingIn' })
-    expect(await check()).toMatchObject({ state: 'loggingIn' })
+    await expect
+      .poll(check)
+      .toMatchObject({ link: 'https://example.com/authorize?state=1', state: 'loggingIn' })
     await answerInBrowser('accept')
     await expect.poll(check).toMatchObject({ state: 'ready' })
   })

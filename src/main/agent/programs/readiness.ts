@@ -1,6 +1,9 @@
 import type { AgentDriverId, DriverStatus, RuntimeReadiness } from '../../../shared/agent-drivers.ts'
+import { fileVersion } from '../../base/file-version.ts'
+import { homeOf } from '../../base/login-shell.ts'
 import { UserError } from '../../base/user-error.ts'
 import { type AgentProbe, CLI_AGENTS, type CliAgentId, probeAgent } from './agent-probes.ts'
+import { findAgent } from './agent-program.ts'
 import {
   claudeApiKey,
   deleteCredential,
@@ -40,6 +43,37 @@ function probe(id: CliAgentId): Promise<AgentProbe> {
   return running
 }
 
+/**
+ * Who was ready stays so until something speaks for a change: another program, another sign-in, a run that failed, or a
+ * long time. Asking takes up to a second, and the user has just pressed Enter.
+ */
+const READY_FOR_MS = 30 * 60 * 1000
+const readyAgents = new Map<CliAgentId, { at: number; probe: AgentProbe; traces: string }>()
+
+async function askUnlessReady(id: CliAgentId): Promise<AgentProbe> {
+  const known = readyAgents.get(id)
+  const traces = await tracesOf(id)
+  if (known && known.traces === traces && Date.now() - known.at < READY_FOR_MS) return known.probe
+  readyAgents.delete(id)
+  const found = await probe(id)
+  if (found.state === 'signed-in') readyAgents.set(id, { at: Date.now(), probe: found, traces })
+  return found
+}
+
+/** Changes with the agent's program and its sign-in, as far as that is a file. */
+async function tracesOf(id: CliAgentId): Promise<string> {
+  const { program, signInFile } = CLI_AGENTS[id]
+  const { environment, executable } = await findAgent(program)
+  const files = [executable, signInFile(environment, homeOf(environment))]
+  const versions = await Promise.all(files.map(file => fileVersion(file).catch(() => 'unknown')))
+  return JSON.stringify([files, versions])
+}
+
+/** A run has failed, perhaps because its agent isn't ready any more: the next check asks. */
+export function doubtReadiness(driverId: AgentDriverId): void {
+  if (driverId !== 'pi') readyAgents.delete(driverId)
+}
+
 export const machineReadiness: AgentReadiness = {
   async driverStatus(id, { refresh } = { refresh: false }) {
     // The managed agent has no program; its model service decides whether it can run.
@@ -57,11 +91,11 @@ export const machineReadiness: AgentReadiness = {
   async check(driverId) {
     if (driverId === 'pi') return { driverId, state: 'ready' }
     const login = logins[driverId]
-    if (login.isRunning) return { driverId, state: 'loggingIn' }
+    if (login.isRunning) return { driverId, link: login.link, state: 'loggingIn' }
     if (login.takeFailure()) {
       return { driverId, state: 'checkFailed', detail: 'Login did not complete. Please try again.' }
     }
-    const found = await probe(driverId)
+    const found = await askUnlessReady(driverId)
     if (found.state === 'missing' && driverId === 'claude-code' && (await claudeApiKey())) {
       return { driverId, state: 'ready' }
     }

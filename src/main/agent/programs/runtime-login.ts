@@ -1,14 +1,19 @@
+import { stripVTControlCharacters } from 'node:util'
 import { CLI_AGENTS, type CliAgentId } from './agent-probes.ts'
 import { AgentProcess } from './agent-process.ts'
 import { findAgent } from './agent-program.ts'
 
 const LOGIN_LIMIT_MS = 5 * 60 * 1000
+const MAX_OUTPUT = 16_000
+/** A local address only waits for the answer of the page. */
+const LINK = /https:\/\/\S{1,2000}/
 
 /** One agent's own sign-in, which opens the browser and ends when the user is through. */
 export class RuntimeLogin {
   readonly #agentId: CliAgentId
   #process: AgentProcess | undefined
   #failed = false
+  #output = ''
   /** Counts the cancels, so that a sign-in which was still being prepared doesn't start after one. */
   #cancels = 0
 
@@ -22,6 +27,11 @@ export class RuntimeLogin {
 
   get cancels(): number {
     return this.#cancels
+  }
+
+  /** Where the user signs in, for when no browser opens. The program has told it. */
+  get link(): string | undefined {
+    return this.isRunning ? LINK.exec(stripVTControlCharacters(this.#output))?.[0] : undefined
   }
 
   /** True once after a sign-in that ended without success. */
@@ -42,7 +52,11 @@ export class RuntimeLogin {
     const started = new AgentProcess({ role: 'sign-in', executable, args: login, environment })
     this.#process = started
     const { child } = started
-    for (const stream of [child.stdout, child.stderr]) stream.resume()
+    this.#output = ''
+    for (const stream of [child.stdout, child.stderr])
+      stream.setEncoding('utf8').on('data', (text: string) => {
+        if (this.#process === started) this.#output = (this.#output + text).slice(0, MAX_OUTPUT)
+      })
     child.stdin.on('error', () => {
       // It never reads; the pipe only has to stay open, because some programs take its end for a cancel.
     })

@@ -161,6 +161,7 @@ export const canvasStorageRouter = {
         tabId: id,
         data: z.unknown(),
         expectedRevision: z.int().min(0).optional(),
+        expectedVersion: z.string().optional(),
         tabKind,
       }),
     )

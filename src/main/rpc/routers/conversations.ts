@@ -1,5 +1,5 @@
 import { ORPCError, ValidationError } from '@orpc/server'
-import { app } from 'electron'
+import { app, dialog } from 'electron'
 import { z } from 'zod'
 import {
   CONVERSATION_REF_SCHEMA,
@@ -13,12 +13,25 @@ import { projectServices } from '../../project/project-services.ts'
 import { conversationRecoveryDirectory, projectStore } from '../../project/project-store.ts'
 import { rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
+async function askWhetherMoved({ from, to }: { from: string; to: string }): Promise<boolean> {
+  const { response } = await dialog.showMessageBox({
+    buttons: ['Moved here', 'Another copy'],
+    cancelId: 1,
+    defaultId: 1,
+    detail: `Chats from “${from}” still wait to be saved. The same project is in “${to}”. If that is another copy, they go on waiting for their own folder.`,
+    message: 'Was the project’s folder moved here?',
+    type: 'question',
+  })
+  return response === 0
+}
+
 let current: ConversationStore | undefined
 
 /** Made on first use: start-up has named the folders by then. */
 function conversationStore(): ConversationStore {
   current ??= new ConversationStore({
     appVersion: app.getVersion(),
+    askWhetherMoved,
     logFile: userDataPath('logs', 'conversation-save.ndjson'),
     projects: projectStore(),
     recoveryFolder: conversationRecoveryDirectory(),

@@ -9,4 +9,8 @@ export const windowRouter = {
     else window.maximize()
   }),
   closeWindow: windowProcedure.handler(({ context }) => context.window.close()),
+  /** Left to itself the browser keeps what a page has stored in memory for seconds, and after many writes for minutes. */
+  flushStorage: windowProcedure.handler(({ context }) =>
+    context.window.webContents.session.flushStorageData(),
+  ),
 }

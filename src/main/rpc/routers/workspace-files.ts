@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import { lstat, mkdir, readFile, stat } from 'node:fs/promises'
+import { lstat, mkdir, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { dialog } from 'electron'
 import { z } from 'zod'
@@ -12,6 +12,8 @@ import { appPaths } from '../../base/app-paths.ts'
 import { entryFailure } from '../../base/entry-failure.ts'
 import { fileErrorCode } from '../../base/file-errors.ts'
 import { buildFileSearchIndex } from '../../base/file-search-index.ts'
+import { fileVersion } from '../../base/file-version.ts'
+import { readFileBytes } from '../../base/read-file.ts'
 import { saveFailure } from '../../base/storage-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath, spelledOnDisk } from '../../base/workspace-paths.ts'
@@ -110,13 +112,15 @@ export const fileProcedures = {
       if (fileExtension(input.filePath) !== 'md')
         throw new UserError('Only Markdown documents can be opened as documents.')
       const title = path.parse(input.filePath).name
-      const content = await readFile(file).catch(rethrowForUser)
+      // Asked for first: of a file that changes while it is read, the old version holds and the next save looks again.
+      const version = await fileVersion(file)
+      const content = await readFileBytes(file, { isChecked: true }).catch(rethrowForUser)
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
       const text = content.toString('utf8')
       const titled = ensureMarkdownTitle(text, title)
       // Whoever writes the document back must know what stands in the file.
-      return { content: titled, title, ...(titled !== text && { untitledText: text }) }
+      return { content: titled, title, version, ...(titled !== text && { untitledText: text }) }
     }),
 
   /** Asked of links and of files that may be gone, so it answers instead of failing: with the path, if there is one. */
@@ -139,6 +143,8 @@ export const fileProcedures = {
       z.object({
         content: z.string().optional(),
         contentUrl: text.optional(),
+        /** Somebody else may have written since this one was read: then nothing is replaced. */
+        expectedVersion: text.optional(),
         filePath: text,
         projectId: text.optional(),
         refuseExisting: z.boolean().optional(),
@@ -156,7 +162,7 @@ export const fileProcedures = {
       await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
       try {
         if (input.refuseExisting) await store.createWorkspaceFile(root, filePath, content)
-        else await store.saveWorkspaceFile(root, filePath, content)
+        else await store.saveWorkspaceFile(root, filePath, content, input)
         return true
       } catch (error) {
         if (error instanceof UserError && fileErrorCode(error.cause) === 'EEXIST')

@@ -11,6 +11,7 @@ import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
+import { toast } from '../../controls/toast.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { skillLabel } from '../messages/skills.ts'
 import type { ChatController } from '../messages/types.ts'
@@ -103,10 +104,12 @@ export function ComposerBox(props: ComposerBoxProps) {
     focusField()
   }
   const paste = (event: ClipboardEvent) => {
-    const files = chat.takesAttachments ? pastedFiles(event.clipboardData) : []
+    const files = pastedFiles(event.clipboardData)
     if (files.length === 0) return
     event.preventDefault()
-    attach(files)
+    if (chat.takesAttachments) attach(files)
+    else
+      toast.info('Files can be attached once the chat has begun. Send the first message, or choose New Chat.')
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // While an input method composes a word, its keys are its own.

@@ -4,8 +4,8 @@ import { QuietTimer } from '../messages/quiet-timer.ts'
 import { readUnsent, writeUnsent } from '../messages/unsent.ts'
 import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
 
-/** Between the words rather than while they are typed. */
-const SAVE_TIMES = { quietMs: 500, longestMs: 10_000 }
+/** Between the words rather than while they are typed; but nobody loses more than a second of typing. */
+const SAVE_TIMES = { quietMs: 300, longestMs: 900 }
 
 const drafts = new Map<string, ComposerDraft>()
 

@@ -8,7 +8,7 @@ import type { ChatMessage, ChatMessageMetadata, ComposedMessage } from './types.
 export function createUserMessage(
   { files, text }: ComposedMessage,
   contextItems: readonly ContextItem[],
-  marks: Pick<ChatMessageMetadata, 'scheduledTaskContext' | 'steered'> = {},
+  marks: Pick<ChatMessageMetadata, 'driverId' | 'scheduledTaskContext' | 'steered'> = {},
 ): ChatMessage {
   const metadata = { ...userMessageReferenceMetadata(contextItems), ...marks }
   return {

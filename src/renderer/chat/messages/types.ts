@@ -1,5 +1,5 @@
 import type { AgentDriverId, AgentModelCatalog, ReasoningEffort } from '../../../shared/agent-drivers.ts'
-import type { UserInputRequestedEvent } from '../../../shared/agent-tools/agent-run.ts'
+import type { ProviderRetryReason, UserInputRequestedEvent } from '../../../shared/agent-tools/agent-run.ts'
 import type { UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import type {
@@ -87,6 +87,7 @@ export interface ChatMessage {
   providerRetryAttempt?: number
   providerRetryDelayMs?: number
   providerRetryMaxRetries?: number
+  providerRetryReason?: ProviderRetryReason
   /** A caption under the message. */
   secondaryText?: string
 }

@@ -1,3 +1,5 @@
+import { ipc } from '../../base/ipc.ts'
+
 /**
  * What was written in a chat and hasn't been sent: drafts, and what waits for the end of a turn. This machine keeps it,
  * because no crash, no update and no look into another project may cost anybody their words.
@@ -28,6 +30,9 @@ export function writeUnsent(key: string, value: unknown): void {
   try {
     if (value === undefined) localStorage.removeItem(PREFIX + key)
     else localStorage.setItem(PREFIX + key, JSON.stringify({ at: Date.now(), value } satisfies Kept))
+    ipc.client.window.flushStorage().catch(() => {
+      // The page is going, and the browser writes it all the same.
+    })
   } catch {
     // Storage is off or full: the words are still there for as long as the page is.
   }

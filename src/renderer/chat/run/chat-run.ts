@@ -265,6 +265,9 @@ export class ChatRun {
     }
     this.#deltas.flush()
     switch (event.type) {
+      case 'notice':
+        toast.info(event.text, { closeButton: true, duration: 20_000 })
+        return
       case 'steer-applied':
         if (this.#awaited.length === 0 && this.#steer && !this.#steer.isWritten) this.#write(this.#steer)
         this.#advance()

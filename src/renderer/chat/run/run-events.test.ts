@@ -91,7 +91,10 @@ test('a stopped run never leaves an empty place', () => {
   expect(outline(finalizeStoppedMessage(empty))).toEqual([stopped])
   // The call goes from sight with the run.
   expect(outline(finalizeStoppedMessage(play(start('1')))).at(-1)).toBe(stopped)
-  expect(outline(finalizeStoppedMessage(play(text('half'))))).toEqual(['text done: half'])
+  expect(outline(finalizeStoppedMessage(play(text('half'))))).toEqual([
+    'text done: half',
+    'failure: You stopped this answer.',
+  ])
 })
 
 test('only what follows the work is the answer', () => {

@@ -14,6 +14,9 @@ import { runFailureOf } from './run-failure.ts'
 /** Folds what a run sends into the assistant message that it writes. Everything here is pure. */
 
 export const INTERRUPTED_TOOL_CALL = 'This tool call was interrupted by a new instruction.'
+/** Shown, unlike calls that failed: the user wants to know what he has cut off. */
+export const STOPPED_TOOL_CALL = 'You stopped this tool call.'
+export const STOPPED_BY_USER = 'You stopped this answer.'
 export const UNFINISHED_TOOL_CALL = 'The run ended before this tool call completed.'
 
 /** Events that show something: the agent is heard again, so a provider retry is over. */
@@ -34,12 +37,13 @@ const CONTENT_EVENTS: ReadonlySet<AgentRunEvent['type']> = new Set([
 
 export function applyRunEvent(message: ChatMessage, event: AgentRunEvent, now = Date.now()): ChatMessage {
   if (event.type === 'provider-retry') {
-    const { attempt, maxRetries, retryDelayMs } = event
+    const { attempt, maxRetries, reason, retryDelayMs } = event
     return {
       ...message,
       providerRetryAttempt: attempt,
       providerRetryDelayMs: retryDelayMs,
       providerRetryMaxRetries: maxRetries,
+      providerRetryReason: reason,
     }
   }
   const next = reduceAgentRunEvent(message, event, now)
@@ -48,7 +52,13 @@ export function applyRunEvent(message: ChatMessage, event: AgentRunEvent, now = 
 
 function withoutProviderRetry(message: ChatMessage): ChatMessage {
   if (message.providerRetryAttempt === undefined) return message
-  const { providerRetryAttempt: _, providerRetryDelayMs: __, providerRetryMaxRetries: ___, ...rest } = message
+  const {
+    providerRetryAttempt: _attempt,
+    providerRetryDelayMs: _delay,
+    providerRetryMaxRetries: _most,
+    providerRetryReason: _reason,
+    ...rest
+  } = message
   return rest
 }
 
@@ -214,9 +224,13 @@ export function settleMessage(message: ChatMessage, openToolCalls = INTERRUPTED_
 }
 
 export function finalizeStoppedMessage(message: ChatMessage): ChatMessage {
-  return withoutProviderRetry(
-    settleMessage(withFallbackText(message, 'Run stopped before the Agent replied.', isReply)),
+  const stopped = settleMessage(
+    withFallbackText(message, 'Run stopped before the Agent replied.', isReply),
+    STOPPED_TOOL_CALL,
   )
+  const isHalf = message.parts.some(isReply) && !message.parts.some(part => part.type === 'data-run-failure')
+  const mark: ChatPart = { type: 'data-run-failure', data: { message: STOPPED_BY_USER, details: '' } }
+  return withoutProviderRetry(isHalf ? withParts(stopped, [...stopped.parts, mark]) : stopped)
 }
 
 /** What the user reads, sees or hears as an answer. Other files are only names. */

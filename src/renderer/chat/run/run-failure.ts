@@ -23,11 +23,13 @@ export function requestFailure(error: unknown): RunFailure {
   return runFailureOf({ errorText }, historyIssueOf(error))
 }
 
-/** Providers answer with JSON; its sentence is what a person can read. */
-function providerMessage(errorText: string): string {
+/** Providers answer with JSON, sometimes after a few words; its sentence is what a person can read. */
+export function providerMessage(errorText: string): string {
+  const start = errorText.indexOf('{')
   try {
-    const message = (JSON.parse(errorText) as { error?: { message?: unknown } } | null)?.error?.message
-    return typeof message === 'string' ? message : errorText
+    const answer = JSON.parse(errorText.slice(start)) as { error?: { message?: unknown } } | null
+    const message = answer?.error?.message
+    return typeof message === 'string' ? errorText.slice(0, start) + message : errorText
   } catch {
     return errorText
   }

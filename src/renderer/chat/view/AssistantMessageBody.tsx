@@ -1,8 +1,11 @@
 import { SquareIcon } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { RunFailure } from '../../../shared/conversation.ts'
+import { cn } from '../../controls/cn.ts'
 import { MessageResponse } from '../../markdown-view/MessageResponse.tsx'
 import type { ChatMessage } from '../messages/types.ts'
+import { STOPPED_BY_USER } from '../run/run-events.ts'
+import { providerMessage } from '../run/run-failure.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
 import { ThoughtProcess } from './activity/ThoughtProcess.tsx'
@@ -32,7 +35,7 @@ export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyPr
   const [wasLive] = useState(isLive)
   const folded = useMemo(() => (isLive ? undefined : foldMessage(message)), [isLive, message])
   const items = useMemo(() => outlineParts(folded?.final ?? message.parts, message), [folded, message])
-  const { parts, providerRetryAttempt, providerRetryMaxRetries } = message
+  const { parts, providerRetryAttempt, providerRetryMaxRetries, providerRetryReason } = message
   const lastItem = isLive ? items.at(-1) : undefined
   // A failed call isn't shown, but it did end the thought or the text before it.
   const isAtLast = lastItem?.type !== 'part' || lastItem.part === parts.at(-1)
@@ -50,7 +53,11 @@ export function AssistantMessageBody({ isLive, message }: AssistantMessageBodyPr
       ))}
       {isThinking && lastItem?.type !== 'activity' && <ThinkingIndicator />}
       {isLive && providerRetryAttempt !== undefined && (
-        <ReconnectingIndicator attempt={providerRetryAttempt} maxRetries={providerRetryMaxRetries} />
+        <ReconnectingIndicator
+          attempt={providerRetryAttempt}
+          maxRetries={providerRetryMaxRetries}
+          reason={providerRetryReason}
+        />
       )}
     </FoldMotion>
   )
@@ -102,11 +109,27 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
   }
 }
 
-function RunFailureRow({ failure: { details, message } }: { failure: RunFailure }) {
+function RunFailureRow({ failure }: { failure: RunFailure }) {
+  const { details, message } = failure
+  const isStopped = message === STOPPED_BY_USER
+  const reason = providerMessage(details).trim()
   return (
-    <p role="alert" className="flex select-text items-start gap-2 text-destructive text-sm" title={details}>
+    <div
+      role={isStopped ? 'note' : 'alert'}
+      className={cn(
+        'flex select-text items-start gap-2 text-sm',
+        isStopped ? 'text-muted-foreground' : 'text-destructive',
+      )}
+    >
       <SquareIcon aria-hidden className="mt-1.5 size-2 shrink-0 fill-current" />
-      {message}
-    </p>
+      <div className="min-w-0 flex-1">
+        <p>{message}</p>
+        {reason && reason !== message && (
+          <p className="scrollbar-thin max-h-32 overflow-y-auto whitespace-pre-wrap text-muted-foreground text-xs leading-5 [overflow-wrap:anywhere]">
+            {reason}
+          </p>
+        )}
+      </div>
+    </div>
   )
 }

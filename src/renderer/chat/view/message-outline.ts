@@ -1,5 +1,6 @@
 import { isArtifactFilePart, isBlank, isToolPart } from '../messages/message-parts.ts'
 import type { ChatMessage, ChatPart, ToolPart } from '../messages/types.ts'
+import { isStoppedCall } from './activity/activity-kind.ts'
 import { type CreatedTaskReceipt, createdTaskReceipt } from './activity/created-task.ts'
 import { type ScheduleReceipt, scheduleReceiptFromToolPart } from './activity/schedule-receipt.ts'
 
@@ -75,7 +76,7 @@ export function outlineParts(
   let group: ToolPart[] | undefined
   for (const part of parts) {
     if (isToolPart(part)) {
-      if (part.state === 'output-error') continue
+      if (part.state === 'output-error' && !isStoppedCall(part)) continue
       const receipt = createdTaskReceipt(part)
       const schedule = scheduleReceiptFromToolPart(part)
       if (receipt) {

@@ -81,6 +81,7 @@ const textOf = (sent: SDKUserMessage) => (sent.message.content as { text: string
 /** A driver whose library plays one script for each query. */
 function driverOf(scripts: Script[], dependencies: ClaudeDriverDependencies = {}) {
   const calls: Options[] = []
+  const closed: Options[] = []
   const driver = createClaudeDriver({
     getUserClaudeExecutable: async () => undefined,
     getApiKey: async () => KEY,
@@ -95,11 +96,11 @@ function driverOf(scripts: Script[], dependencies: ClaudeDriverDependencies = {}
         interrupt = async () => resolve()
       })
       const messages = script({ options, heard, interrupted })
-      return Object.assign(messages, { interrupt, close() {} }) as never as Query
+      return Object.assign(messages, { interrupt, close: () => closed.push(options) }) as never as Query
     },
     ...dependencies,
   })
-  return { calls, driver }
+  return { calls, closed, driver }
 }
 
 function requestOf(messages: RunMessage[], fields: Partial<DriverRunRequest> = {}): DriverRunRequest {
@@ -464,12 +465,42 @@ describe('hooks', () => {
     expect((await play(driver, requestOf([user('Hello')]))).at(-1)).toEqual({ type: 'done' })
     expect(calls[0]).toMatchObject({ settingSources: [], skills: [] })
     await configure('skills/review/SKILL.md', '---\nname: "review"\n---\nReview it.')
-    expect(await play(driver, requestOf([user('Hello')]))).toEqual([refused])
+    // Without them the run may start, and says so once.
+    const notices = async () => {
+      const other = driverOf([answering('1')], { getUserClaudeExecutable })
+      const events = await play(other.driver, requestOf([user('Hello')]))
+      expect(events.at(-1)).toEqual({ type: 'done' })
+      expect(other.calls[0]).toMatchObject({ settingSources: [], skills: [] })
+      return events.filter(({ type }) => type === 'notice').length
+    }
+    expect([await notices(), await notices()]).toEqual([1, 0])
     await configure('settings.json', '{}')
     const other = driverOf([answering('1')], { getUserClaudeExecutable })
     await play(other.driver, requestOf([user('Hello')]))
     expect(other.calls[0]).toMatchObject({ settingSources: ['user'], skills: ['review'] })
   })
+})
+
+test('a server that an answer has started runs on, until the conversation is deleted', async () => {
+  const tasks = [{ description: 'npm run dev', task_id: '1', task_type: 'local_bash' }]
+  const { calls, closed, driver } = driverOf([
+    async function* ({ heard }) {
+      await heard()
+      yield message('system', { subtype: 'background_tasks_changed', tasks })
+      yield delta('It runs.')
+      yield result()
+      await new Promise(() => {})
+    },
+    answering('again'),
+  ])
+  const start = user('Start the server')
+  expect((await play(driver, requestOf([start]))).at(-1)).toEqual({ type: 'done' })
+  const answer: RunMessage = { role: 'assistant', content: 'It runs.' }
+  await play(driver, requestOf([start, answer, user('And now?')]))
+  expect(calls[1]).toMatchObject({ forkSession: true, resume: 'session-1' })
+  expect(closed).toEqual([calls[1]])
+  await driver.releaseSessions({ sessionId: 'chat', workspacePath: project() })
+  expect(closed).toEqual([calls[1], calls[0]])
 })
 
 test('a run without the machine has no native tools', async () => {

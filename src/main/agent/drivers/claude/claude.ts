@@ -11,6 +11,7 @@ import { folderWithoutProject } from '../folder-without-project.ts'
 import { learnFromMessages } from '../memory-learning.ts'
 import { TITLE_INSTRUCTIONS, titlePrompt } from '../title-prompt.ts'
 import { answerToolCall } from '../tool-bridge.ts'
+import { BackgroundCommands } from './background-commands.ts'
 import { userMessage } from './prompt.ts'
 import { claudeBaseOptions } from './query-options.ts'
 import { ClaudeRun, type ClaudeRunServices } from './run.ts'
@@ -24,7 +25,7 @@ const CHAT_COMMANDS = ['context', 'init', 'security-review', 'simplify', 'usage'
 
 /** Everything that tests replace; without it the driver uses the library and what is on this machine. */
 export type ClaudeDriverDependencies = Partial<
-  Omit<ClaudeRunServices, 'sessions' | 'commandsChanged' | 'completed'> & {
+  Omit<ClaudeRunServices, 'background' | 'sessions' | 'commandsChanged' | 'completed'> & {
     sessionLimit: number
     /** Looks for lasting facts in what the user wrote, for the workspace's memory. */
     learnsFromRuns: boolean
@@ -49,6 +50,7 @@ export function createClaudeDriver(dependencies: ClaudeDriverDependencies = {}):
     resolveSettings: async options =>
       (await import('@anthropic-ai/claude-agent-sdk')).resolveSettings(options),
     ...replaced,
+    background: new BackgroundCommands(),
     sessions: new ClaudeSessionRegistry(sessionLimit),
     commandsChanged: () => commands.clear(),
     completed({ workspacePath }, written) {
@@ -153,6 +155,7 @@ export function createClaudeDriver(dependencies: ClaudeDriverDependencies = {}):
     },
 
     async releaseSessions({ sessionId, workspacePath }) {
+      if (sessionId) services.background.end({ sessionId, workspacePath })
       return sessionId && (await services.sessions.retire({ sessionId, workspacePath })) ? 1 : 0
     },
     async releaseSessionMappings({ sessionId, workspacePath }) {

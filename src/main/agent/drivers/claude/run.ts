@@ -1,9 +1,16 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import type { Options, Query, SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type {
+  Options,
+  Query,
+  SDKAssistantMessageError,
+  SDKMessage,
+  SDKUserMessage,
+} from '@anthropic-ai/claude-agent-sdk'
 import type {
   AgentRunEvent,
+  ProviderRetryReason,
   RunMessage,
   SteerResult,
   UsageLimit,
@@ -23,16 +30,18 @@ import { promptWithHistory } from '../conversation-prompt.ts'
 import { deferred } from '../deferred.ts'
 import type { DriverRunRequest, DriverSteerRequest } from '../driver.ts'
 import { EventQueue } from '../event-queue.ts'
+import { adviceForText } from '../failure-advice.ts'
 import { digestHistory, type SessionRecord } from '../session-index.ts'
 import { buildClaudeSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
 import { closeUserInputs } from '../user-input-broker.ts'
+import { type BackgroundCommands, hasCommands } from './background-commands.ts'
 import { userMessage } from './prompt.ts'
 import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } from './query-options.ts'
 import { claudeResultError, isSignInRefusal, signInRefusedEvent, UsageCounter } from './result.ts'
 import { KeyFilter, redactValues } from './secrets.ts'
 import type { ClaudeSessionRegistry, Conversation } from './session-registry.ts'
-import { type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
+import { ForbiddenSettings, type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
 import { configDirectoryOf, findUserSkills, skillSettingSources } from './skills.ts'
 import { ClaudeStreamAdapter } from './stream-adapter.ts'
 import { createToolServer } from './tool-server.ts'
@@ -41,6 +50,7 @@ export interface ClaudeRunServices extends CredentialSources {
   query(params: { prompt: AsyncIterable<SDKUserMessage>; options: Options }): Promise<Query> | Query
   resolveSettings: ResolveSettings
   sessions: ClaudeSessionRegistry
+  background: BackgroundCommands
   /** Skills came or went while the agent worked. */
   commandsChanged(): void
   /** The turn succeeded; `written` is what the user has said in it. */
@@ -54,6 +64,17 @@ const INTERRUPT_LIMIT_MS = 2000
 /** How soon Claude begins with a message that it was sent, once it has answered the one before. */
 export const STEER_START_LIMIT_MS = 30_000
 const MAX_COMPLAINTS = 4000
+const MAX_DETAILS = 16_000
+
+const RETRY_REASONS: Partial<Record<SDKAssistantMessageError, ProviderRetryReason>> = {
+  overloaded: 'overloaded',
+  rate_limit: 'rate-limit',
+}
+
+const WITHOUT_SKILLS =
+  "Your Claude skills aren't used here: they come with your Claude settings, and those contain Hooks."
+/** The settings whose owner knows. */
+const toldOfHooks = new Set<string>()
 
 interface PendingSteer {
   request: DriverSteerRequest
@@ -64,6 +85,11 @@ interface PendingSteer {
 interface RunEnd {
   event?: AgentRunEvent
   record?: SessionRecord
+}
+
+/** Whoever leaves the loop over a query would end it. */
+function unended(query: Query): AsyncIterable<SDKMessage> {
+  return { [Symbol.asyncIterator]: () => ({ next: () => query.next() }) }
 }
 
 /** One turn of a conversation with Claude. */
@@ -84,6 +110,9 @@ export class ClaudeRun {
   /** Whether messages can be steered: not before the run is prepared, and not once its end is decided. */
   readonly #prepared = deferred<boolean>()
   #closing = false
+  #leavesCommands = false
+  /** The process stays, with its input. */
+  #isKept = false
   /** Taken from the user, but not yet by Claude. */
   readonly #pendingSteers = new Map<string, PendingSteer>()
   readonly #steered: RunMessage[] = []
@@ -122,7 +151,7 @@ export class ClaudeRun {
     } finally {
       this.#closing = true
       this.#prepared.resolve(false)
-      this.#input.cancel()
+      if (!this.#isKept) this.#input.cancel()
       this.#closeQuestions()
       for (const step of cleanUp) await step()
       this.events.end()
@@ -141,6 +170,8 @@ export class ClaudeRun {
 
   /** Claude leaves a turn that it ended itself in a state from which the session can go on. */
   #interrupt(): void {
+    // The turn is over, and what it has left running stays.
+    if (this.#isKept) return
     const end = () => this.#abort.abort()
     if (this.#query) {
       this.#query.interrupt().catch(end)
@@ -198,12 +229,8 @@ export class ClaudeRun {
     const environment = await buildClaudeEnvironment(credential, runtimeDirectory)
     this.#guardSecrets(credential, environment)
     const configDirectory = configDirectoryOf(environment)
-    const skills = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
-    const settingSources = skillSettingSources(skills)
-    await verifyClaudeSettings(
-      { cwd: folder, settingSources, configDirectory },
-      this.#services.resolveSettings,
-    )
+    const found = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
+    const skills = await this.#allowedSkills(found, folder, configDirectory)
     return {
       abortController: this.#abort,
       complain: text => {
@@ -212,11 +239,30 @@ export class ClaudeRun {
       credential,
       environment,
       request: this.#request,
-      settingSources,
+      settingSources: skillSettingSources(skills),
       skills,
       systemPrompt: await buildClaudeSystemPrompt(this.#request),
       workspacePath: folder,
     }
+  }
+
+  /** Skills come with the user's settings. Where those would bring Hooks along, the run does without both. */
+  async #allowedSkills(found: string[], cwd: string, configDirectory: string): Promise<string[]> {
+    const verify = (skills: readonly string[]) =>
+      verifyClaudeSettings(
+        { configDirectory, cwd, settingSources: skillSettingSources(skills) },
+        this.#services.resolveSettings,
+      )
+    try {
+      await verify(found)
+      return found
+    } catch (error) {
+      if (found.length === 0 || !(error instanceof ForbiddenSettings)) throw error
+    }
+    await verify([])
+    if (!toldOfHooks.has(configDirectory)) this.#emit({ type: 'notice', text: WITHOUT_SKILLS })
+    toldOfHooks.add(configDirectory)
+    return []
   }
 
   async #attempt(
@@ -226,7 +272,10 @@ export class ClaudeRun {
   ): Promise<RunEnd | 'reseed'> {
     const { signal } = this.#request
     const toolServer = await createToolServer(this.#request, this.#bridge)
+    const conversation = this.#conversation()
     const options = buildClaudeQueryOptions(setup, toolServer, resume)
+    // The process that an earlier answer has left may still write in that session.
+    if (resume && conversation && this.#services.background.has(conversation)) options.forkSession = true
     const query = await this.#services.query({ prompt: this.#input, options })
     this.#query = query
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
@@ -235,7 +284,7 @@ export class ClaudeRun {
     let idle: NodeJS.Timeout | undefined
     try {
       if (signal.aborted) return {}
-      for await (const message of query) {
+      for await (const message of unended(query)) {
         if (isAtWork(message)) {
           clearTimeout(idle)
           answeredSession = undefined
@@ -259,8 +308,11 @@ export class ClaudeRun {
         if (errorText !== undefined) {
           this.#closing = true
           const clean = redactValues(errorText, this.#sensitiveValues)
-          const usageLimit = this.#usageLimit && { usageLimit: this.#usageLimit }
-          return { event: { type: 'error', errorText: clean, ...usageLimit } }
+          if (this.#usageLimit)
+            return { event: { type: 'error', errorText: clean, usageLimit: this.#usageLimit } }
+          const message = adviceForText(clean)
+          const failure = message && { failure: { message, details: clean.slice(0, MAX_DETAILS) } }
+          return { event: { type: 'error', errorText: clean, ...failure } }
         }
         // A message that came while the answer was written has a turn of its own, which follows now.
         if (this.#pendingSteers.size > 0) {
@@ -271,6 +323,7 @@ export class ClaudeRun {
           continue
         }
         this.#closing = true
+        this.#isKept = this.#leavesCommands && conversation?.workspacePath !== undefined
         return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
       }
     } catch (error) {
@@ -279,7 +332,12 @@ export class ClaudeRun {
     } finally {
       clearTimeout(idle)
       this.#query = undefined
-      query.close()
+      const close = () => {
+        this.#input.cancel()
+        query.close()
+      }
+      if (this.#isKept && conversation) this.#services.background.keep(conversation, query, close)
+      else query.close()
       await toolServer.instance.close()
     }
     if (signal.aborted) return {}
@@ -309,11 +367,14 @@ export class ClaudeRun {
     } else if (message.type === 'rate_limit_event') {
       const { resetsAt, status } = message.rate_limit_info
       this.#usageLimit = status === 'rejected' ? { ...(resetsAt && { resetsAt }) } : undefined
+    } else if (message.type === 'system' && message.subtype === 'background_tasks_changed') {
+      this.#leavesCommands = hasCommands(message.tasks)
     } else if (message.type === 'system' && message.subtype === 'commands_changed') {
       this.#services.commandsChanged()
     } else if (message.type === 'system' && message.subtype === 'api_retry') {
-      const { attempt, max_retries: maxRetries, retry_delay_ms: retryDelayMs } = message
-      this.#emit({ type: 'provider-retry', attempt, maxRetries, retryDelayMs })
+      const { attempt, error, max_retries: maxRetries, retry_delay_ms: retryDelayMs } = message
+      const reason = RETRY_REASONS[error]
+      this.#emit({ type: 'provider-retry', attempt, maxRetries, retryDelayMs, ...(reason && { reason }) })
     }
   }
 

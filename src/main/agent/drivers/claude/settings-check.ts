@@ -12,6 +12,11 @@ export type ResolveSettings = (options: {
   settingSources: 'user'[]
 }) => Promise<{ effective: Settings }>
 
+/** Settings that could get past the gate of the workspace tools. Without the source that they come from a run may start. */
+export class ForbiddenSettings extends UserError {
+  override name = 'ForbiddenSettings'
+}
+
 /**
  * Hooks are commands that Claude Code runs around every tool call, past the gate that workspace tools have. A run whose
  * settings would bring some along is refused.
@@ -41,12 +46,12 @@ export async function verifyClaudeSettings(
     )
   }
   if (effective.some(({ hooks }) => Object.values(hooks ?? {}).some(list => (list?.length ?? 0) > 0))) {
-    throw new UserError(
+    throw new ForbiddenSettings(
       'Claude Agent effective settings contain Hooks that could bypass the Corvana ToolGateway; refusing to start the run.',
     )
   }
   if (effective.some(settings => 'policyHelper' in settings && settings.policyHelper)) {
-    throw new UserError(
+    throw new ForbiddenSettings(
       'Claude Agent effective settings configure a policyHelper that could inject Hooks; refusing to start the run.',
     )
   }

@@ -1,6 +1,6 @@
 import { type AgentProcess, AgentProcess as Process } from '../../programs/agent-process.ts'
 import { findAgent } from '../../programs/agent-program.ts'
-import { fileRevision, signInRevision } from './file-revision.ts'
+import { fileRevision, isSignedInByKey, signInRevision } from './file-revision.ts'
 import { readJsonLines } from './json-lines.ts'
 import type { CodexMessage, RequestId } from './protocol.ts'
 
@@ -64,6 +64,7 @@ export class CodexAppServerClient {
   #stderr = ''
   #authFileRevision: string | null = null
   #programRevision: string | null = null
+  #usesApiKey = false
   #activeRuns = 0
   #retiringForRouting = false
   #catalogOverrideExpired = false
@@ -95,6 +96,10 @@ export class CodexAppServerClient {
   /** The catalogue belongs to an account that the user has left. */
   get catalogOverrideExpired(): boolean {
     return this.#catalogOverrideExpired
+  }
+  /** Signed in with a key and not with an account. */
+  get usesApiKey(): boolean {
+    return this.#usesApiKey
   }
   get diagnosticId(): string | undefined {
     return this.#process?.diagnosticId
@@ -234,6 +239,7 @@ export class CodexAppServerClient {
     }
     this.#authFileRevision = revision
     this.#programRevision = fileRevision(executable)
+    this.#usesApiKey = isSignedInByKey(environment)
     this.#catalogOverrideStale = false
     const args = this.#catalogOverrideExpired ? withoutCatalogOverride(this.args) : this.args
     const started = new Process({ role: 'codex-server', executable, args, environment, generation })

@@ -244,6 +244,19 @@ describe('a conversation with Codex', () => {
 })
 
 describe('a stopped run', () => {
+  test('takes the commands along that it has begun, and no others', async () => {
+    const chat = new Chat()
+    const events: AgentRunEvent[] = []
+    for await (const event of chat.send('scenario:server')) events.push(event)
+    expect(events).toContainEqual(expect.objectContaining({ toolCallId: 'server', type: 'tool-completed' }))
+    const stop = new AbortController()
+    for await (const event of chat.send('scenario:build', {}, stop.signal))
+      if (event.type === 'tool-started') stop.abort()
+    await expect
+      .poll(() => readFile(path.join(codexHome(), 'terminals.json'), 'utf8').catch(() => ''))
+      .toBe('["server"]')
+  })
+
   const stopAtFirstWord = async (chat: Chat, content: string, beforeStop = () => {}) => {
     const stop = new AbortController()
     const answer = (event: AgentRunEvent) => {

@@ -92,6 +92,17 @@ export class CodexEventAdapter {
     this.#lastPart = undefined
   }
 
+  /** A command that is still open after its turn is complete goes on in the background, as a server does. */
+  leaveCommandsRunning(): AgentRunEvent[] {
+    const events = [...this.#openCommands].flatMap((toolCallId): AgentRunEvent[] => [
+      { type: 'tool-completed', toolCallId, output: 'Still running in the background.' },
+      { type: 'command-end', toolCallId },
+    ])
+    for (const id of this.#openCommands) this.#openTools.delete(id)
+    this.#openCommands.clear()
+    return events
+  }
+
   drainOpenTools(errorText: string): AgentRunEvent[] {
     const events = [...this.#openTools.keys()].flatMap((toolCallId): AgentRunEvent[] => [
       { type: 'tool-failed', toolCallId, errorText },
@@ -259,8 +270,11 @@ function plainCommand(command: string): string {
   if (escaped !== undefined) return escaped.replace(/\\(["\\$`])/g, '$1')
   const script = unescaped.find(text => text !== undefined)
   if (script !== undefined) return script
-  const [, quoted, plain] = /^\S*sh -l?c (?:'([\s\S]*)'|([^'"\s]+))$/.exec(command) ?? []
+  const [, quoted, doubleQuoted, plain] =
+    /^\S*sh -l?c (?:'([\s\S]*)'|"((?:[^"\\]|\\[\s\S])*)"|([^'"\s]+))$/.exec(command) ?? []
   if (quoted !== undefined && !quoted.includes("'")) return quoted
+  // So it comes when there is a single quote in it.
+  if (doubleQuoted !== undefined) return doubleQuoted.replace(/\\(["\\$`])/g, '$1')
   return plain ?? command
 }
 

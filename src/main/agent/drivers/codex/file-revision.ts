@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { isNotFound } from '../../../base/file-errors.ts'
 import { homeOf } from '../../../base/login-shell.ts'
@@ -18,6 +18,19 @@ export function fileRevision(file: string): string | null {
 
 /** Changes whenever the user signs in or out of Codex. */
 export function signInRevision(environment: Record<string, string>): string | null {
+  return fileRevision(signInFile(environment))
+}
+
+export function isSignedInByKey(environment: Record<string, string>): boolean {
+  try {
+    const { OPENAI_API_KEY: key, tokens } = JSON.parse(readFileSync(signInFile(environment), 'utf8'))
+    return typeof key === 'string' && key !== '' && !tokens
+  } catch {
+    return false
+  }
+}
+
+function signInFile(environment: Record<string, string>): string {
   const codexHome = environment.CODEX_HOME?.trim() || path.join(homeOf(environment), '.codex')
-  return fileRevision(path.join(codexHome, 'auth.json'))
+  return path.join(codexHome, 'auth.json')
 }

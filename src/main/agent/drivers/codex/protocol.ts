@@ -150,6 +150,12 @@ export interface ThreadResponse {
   thread: { id: string }
 }
 
+/** A command that goes on after the call that began it. */
+export interface BackgroundTerminal {
+  itemId: string
+  processId: string
+}
+
 export interface CodexModel {
   id: string
   model: string

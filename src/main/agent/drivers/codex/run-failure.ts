@@ -1,5 +1,6 @@
 import type { AgentRunEvent, UsageLimit } from '../../../../shared/agent-tools/agent-run.ts'
 import { redactSensitiveText } from '../../../../shared/agent-tools/redaction.ts'
+import { adviceForText } from '../failure-advice.ts'
 import { CodexClientError, CodexRefusal } from './app-server-client.ts'
 import type { CodexError, CodexTurn } from './protocol.ts'
 
@@ -13,9 +14,16 @@ const ADVICE: Record<string, string> = {
   serverOverloaded: 'The model is busy at the moment. Try again later, or choose another model.',
 }
 
+/** Signing in would delete the key, also when it is given up half-way. */
+const REFUSED_KEY =
+  'OpenAI did not accept the API key that Codex has stored. Store another one with “codex login --with-api-key”.'
+
 /** The event that ends a failed run. */
-export function failureEvent(error: unknown, usageLimit?: UsageLimit): AgentRunEvent {
-  if (!(error instanceof Error)) return turnFailure(error as CodexError, usageLimit)
+export function failureEvent(
+  error: unknown,
+  { usageLimit, usesApiKey }: { usageLimit?: UsageLimit; usesApiKey?: boolean } = {},
+): AgentRunEvent {
+  if (!(error instanceof Error)) return turnFailure(error as CodexError, usageLimit, usesApiKey)
   const errorText = redactSensitiveText(error.message).slice(0, MAX_DETAILS)
   const message =
     error instanceof CodexRefusal
@@ -32,13 +40,19 @@ export function failureEvent(error: unknown, usageLimit?: UsageLimit): AgentRunE
   }
 }
 
-function turnFailure(error: CodexError, usageLimit: UsageLimit | undefined): AgentRunEvent {
+function turnFailure(
+  error: CodexError,
+  usageLimit: UsageLimit | undefined,
+  usesApiKey = false,
+): AgentRunEvent {
   const { additionalDetails, codexErrorInfo, message } = error
   const text = [message, additionalDetails].filter(Boolean).join('\n')
   const errorText = redactSensitiveText(text).slice(0, MAX_DETAILS)
   const kind = failureKind(codexErrorInfo)
   if (kind === 'usageLimitExceeded') return { type: 'error', errorText, usageLimit: usageLimit ?? {} }
-  const advice = ADVICE[kind]
+  // Versions before 0.177 tell some kinds only in words.
+  const advice =
+    (usesApiKey && kind === 'unauthorized' && REFUSED_KEY) || ADVICE[kind] || adviceForText(errorText)
   return {
     type: 'error',
     errorText,

@@ -22,6 +22,7 @@ import type { CodexAppServerClient, CodexClientEvent } from './app-server-client
 import { askCodexBriefly } from './brief-question.ts'
 import { CodexEventAdapter } from './event-adapter.ts'
 import type {
+  BackgroundTerminal,
   CodexError,
   CodexMessage,
   CodexNotification,
@@ -38,6 +39,7 @@ import { codexClient } from './shared-client.ts'
 const MAX_INPUT_LENGTH = 1_048_576
 /** How long a turn may go on after the user has stopped it. */
 const INTERRUPT_LIMIT_MS = 10_000
+const COMMAND_LIMIT_MS = 3000
 /** Raised when sessions of before can't be continued by this code. */
 const SESSION_VERSION = 1
 
@@ -86,6 +88,8 @@ class CodexRun {
   /** The turn's id, or nothing when the run ended before there was one. */
   readonly #turnStarted = deferred<string | undefined>()
   readonly #turnEnded = deferred<CodexTurn>()
+  /** The commands that this turn has begun. Some go on after it. */
+  readonly #commands = new Set<string>()
   /** A short turn can be over before the answer to its start names it. */
   readonly #endedTurns: CodexTurn[] = []
 
@@ -140,7 +144,7 @@ class CodexRun {
   async #ask<Result>(
     method: string,
     params: unknown,
-    options: { fatalOnTimeout?: boolean } = {},
+    options: { fatalOnTimeout?: boolean; timeoutMs?: number } = {},
   ): Promise<Result> {
     if (!this.#client) throw new Error('The run has no Codex process.')
     return this.#client.request<Result>(method, params, { ...options, generation: this.#generation })
@@ -177,6 +181,7 @@ class CodexRun {
     else signal.addEventListener('abort', interrupt, { once: true })
     const ended = await this.#turnEnded.promise
     signal.removeEventListener('abort', interrupt)
+    if (signal.aborted) await this.#endCommands(thread.id)
     if (leavesSessionUsable(ended)) await this.#remember(thread.id)
     return ended
   }
@@ -264,6 +269,30 @@ class CodexRun {
     this.#turnEnded.promise.then(obeyed, obeyed)
   }
 
+  /**
+   * An interrupted turn leaves its commands running, where nobody sees them. Servers that earlier answers have started
+   * stay, so each is ended by its name.
+   */
+  async #endCommands(threadId: string): Promise<void> {
+    if (this.#commands.size === 0) return
+    const ask = <Result>(method: string, params: object) =>
+      this.#ask<Result>(
+        method,
+        { threadId, ...params },
+        { fatalOnTimeout: false, timeoutMs: COMMAND_LIMIT_MS },
+      )
+    try {
+      const { data } = await ask<{ data: BackgroundTerminal[] }>('thread/backgroundTerminals/list', {})
+      const own = data.filter(({ itemId }) => this.#commands.has(itemId))
+      const end = ({ processId }: BackgroundTerminal) =>
+        ask('thread/backgroundTerminals/terminate', { processId })
+      await Promise.all(own.map(end))
+    } catch (error) {
+      // Older versions can only end all of them.
+      console.warn('The commands of a stopped Codex turn could not be ended:', error)
+    }
+  }
+
   #hear(event: CodexClientEvent): boolean {
     if (event.type === 'error') {
       this.#turnEnded.reject(event.error)
@@ -277,6 +306,8 @@ class CodexRun {
     const notification = message as CodexNotification
     // The answer to `turn/start` came before, but whoever waits for it runs later than this.
     if (notification.method === 'turn/started') this.#adapter.turnId ??= notification.params.turn.id
+    if (notification.method === 'item/started' && notification.params.item.type === 'commandExecution')
+      this.#commands.add(notification.params.item.id)
     for (const one of this.#adapter.take(notification)) this.#emit(one)
     if (notification.method === 'turn/completed') this.#noteEnd(notification.params.turn)
     return false
@@ -315,7 +346,11 @@ class CodexRun {
     if (this.#request.signal.aborted) return
     const error: CodexError = turn.error ?? { message: 'Codex ended the turn before it was complete.' }
     const completed = turn.status === 'completed'
-    this.#end(completed ? { type: 'done' } : failureEvent(error, this.#adapter.usageLimit))
+    this.#end(
+      completed
+        ? { type: 'done' }
+        : failureEvent(error, { usageLimit: this.#adapter.usageLimit, usesApiKey: this.#client?.usesApiKey }),
+    )
     if (!completed) return
     const { messages, workspacePath } = this.#request
     const written = [...messages.slice(-1), ...this.#steered]
@@ -324,6 +359,7 @@ class CodexRun {
 
   #end(event: AgentRunEvent): void {
     this.#closeQuestions()
+    if (event.type === 'done') for (const one of this.#adapter.leaveCommandsRunning()) this.#emit(one)
     for (const one of this.#adapter.drainOpenTools('The run ended before this tool call completed.')) {
       this.#emit(one)
     }

@@ -1,4 +1,5 @@
 import { RefreshCwIcon } from 'lucide-react'
+import type { ProviderRetryReason } from '../../../../shared/agent-tools/agent-run.ts'
 import { Shimmer } from '../../../controls/Shimmer.tsx'
 import './live-status.css'
 
@@ -22,9 +23,22 @@ export function ThinkingIndicator() {
   )
 }
 
-export function ReconnectingIndicator({ attempt, maxRetries }: { attempt: number; maxRetries?: number }) {
+const RETRY_TEXTS: Record<ProviderRetryReason, string> = {
+  overloaded: 'The service is overloaded. Trying again…',
+  'rate-limit': 'Too many requests. Waiting to go on…',
+}
+
+export function ReconnectingIndicator({
+  attempt,
+  maxRetries,
+  reason,
+}: {
+  attempt: number
+  maxRetries?: number
+  reason?: ProviderRetryReason
+}) {
   const count = maxRetries === undefined ? attempt : `${attempt}/${maxRetries}`
-  const text = `Reconnecting... waiting for network (attempt ${count})`
+  const text = `${reason ? RETRY_TEXTS[reason] : 'Reconnecting... waiting for network'} (attempt ${count})`
   return (
     <span role="status" aria-label={text} className="flex h-6 items-center gap-2 text-muted-foreground">
       <RefreshCwIcon aria-hidden className="size-4 shrink-0 animate-spin p-px" />

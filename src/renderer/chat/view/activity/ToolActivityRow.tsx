@@ -1,5 +1,5 @@
 import type { ToolPart } from '../../messages/types.ts'
-import { ACTIVITY_LABELS, type ActivityKind, isToolPartActive } from './activity-kind.ts'
+import { ACTIVITY_LABELS, type ActivityKind, isStoppedCall, isToolPartActive } from './activity-kind.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { toolActivityTarget, toolActivityTitle } from './tool-input.ts'
 
@@ -9,7 +9,7 @@ const MONOSPACED: readonly ActivityKind[] = ['command', 'edit', 'read', 'write']
 /** One call; what it was about shows whole when it is opened. */
 export function ToolActivityRow({ kind, part }: { kind: ActivityKind; part: ToolPart }) {
   const labels = ACTIVITY_LABELS[kind]
-  const verb = isToolPartActive(part) ? labels.pending : labels.complete
+  const verb = isStoppedCall(part) ? 'Stopped' : isToolPartActive(part) ? labels.pending : labels.complete
   const status = kind === 'command' ? `${verb} command` : verb
   const target = toolActivityTarget(part, kind)
   const label = `${status} ${target}`

@@ -1,5 +1,11 @@
 import type { ToolPart } from '../../messages/types.ts'
-import { ACTIVITY_LABELS, type ActivityKind, isToolPartActive, toolActivityKind } from './activity-kind.ts'
+import {
+  ACTIVITY_LABELS,
+  type ActivityKind,
+  isStoppedCall,
+  isToolPartActive,
+  toolActivityKind,
+} from './activity-kind.ts'
 import { resolveToolPath, toolPartFilePaths } from './tool-input.ts'
 
 /** One line of an open group: a call, or the files that it names. */
@@ -41,7 +47,11 @@ export function describeActivity(
     kind,
     rows,
     isActive,
-    summary: kind ? kindSummary(kind, count, isActive) : mixedSummary(parts, isActive),
+    summary: parts.every(isStoppedCall)
+      ? `Stopped ${counted(kind ?? 'tool', rows.length)}`
+      : kind
+        ? kindSummary(kind, count, isActive)
+        : mixedSummary(parts, isActive),
     runningSummary: kind
       ? `${ACTIVITY_LABELS[kind].group} · ${counted(kind, count)}`
       : `Activity · ${counted('tool', rows.length)}`,

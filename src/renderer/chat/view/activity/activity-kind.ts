@@ -1,8 +1,9 @@
 import type { ToolPart } from '../../messages/types.ts'
+import { STOPPED_TOOL_CALL } from '../../run/run-events.ts'
 
 /** What a tool call does, told from its name alone: every agent has its own tools. */
 export type ActivityKind =
-  'canvas' | 'command' | 'edit' | 'process' | 'read' | 'search' | 'task' | 'tool' | 'web' | 'write'
+  'canvas' | 'command' | 'edit' | 'list' | 'process' | 'read' | 'search' | 'task' | 'tool' | 'web' | 'write'
 
 /** The first that fits counts: `task_search` searches, `workspace_write_file` writes. */
 const KIND_PATTERNS: readonly [RegExp, ActivityKind][] = [
@@ -12,6 +13,7 @@ const KIND_PATTERNS: readonly [RegExp, ActivityKind][] = [
   [/write/, 'write'],
   [/edit|filechange|patch/, 'edit'],
   [/^ls$|listfolder|read/, 'read'],
+  [/list$/, 'list'],
   [/glob|grep|search/, 'search'],
   [/browser|web/, 'web'],
   [/task|todo/, 'task'],
@@ -46,6 +48,7 @@ export const ACTIVITY_LABELS: Record<ActivityKind, ActivityLabels> = {
   canvas: labels('Updating', 'Updated', 'canvas action', 'canvas actions', 'Canvas'),
   command: labels('Running', 'Ran', 'command', 'commands', 'Commands'),
   edit: labels('Editing', 'Edited', 'file', 'files', 'File edits'),
+  list: labels('Reading', 'Read', 'list', 'lists', 'Lists'),
   process: labels('Processing', 'Finished', 'task', 'tasks', 'Processing'),
   read: labels('Reading', 'Read', 'file', 'files', 'File reads'),
   search: labels('Searching', 'Searched', 'query', 'queries', 'Search'),
@@ -53,6 +56,11 @@ export const ACTIVITY_LABELS: Record<ActivityKind, ActivityLabels> = {
   tool: labels('Calling', 'Called', 'tool', 'tools', 'Tools'),
   web: labels('Browsing', 'Visited', 'page', 'pages', 'Web'),
   write: labels('Writing', 'Wrote', 'file', 'files', 'File writes'),
+}
+
+/** Cut off by the user, with the answer that it was for. */
+export function isStoppedCall({ errorText }: Pick<ToolPart, 'errorText'>): boolean {
+  return errorText === STOPPED_TOOL_CALL
 }
 
 export function isToolPartActive({ state }: Pick<ToolPart, 'state'>): boolean {

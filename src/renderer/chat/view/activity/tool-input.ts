@@ -43,6 +43,7 @@ const TITLE_KEYS: Record<ActivityKind, readonly string[]> = {
   canvas: ['action', 'operation', 'type', 'name'],
   command: ['command', 'cmd', 'script', 'value'],
   edit: [...FILE_KEYS, 'cwd', 'value'],
+  list: [],
   process: ['message', 'status', 'name'],
   read: [...FILE_KEYS, 'cwd', 'value'],
   search: ['query', 'pattern', 'search_query', 'q'],
