@@ -47,12 +47,12 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
   const page = await built.browser.newPage()
   await page.goto(built.address)
   await page.waitForFunction('globalThis.agentDraws')
-  const times = (await page.evaluate('agentDraws(5000, 20)')) as { baseline: number; ours: number }
+  const times = (await page.evaluate('agentDraws(5000, 20, true)')) as { baseline: number; ours: number }
   compare('Add a shape to 5,000', { ...times, limit: 1.5 })
 
   await page.evaluate('watchPen()')
   let isDrawing = true
-  const drawn = page.evaluate('agentDraws(5000, 100)').finally(() => {
+  const drawn = page.evaluate('agentDraws(5000, 100, false)').finally(() => {
     isDrawing = false
   })
   await page.locator('.tl-shapes [data-shape-type]').first().waitFor({ state: 'attached' })

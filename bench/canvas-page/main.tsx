@@ -198,8 +198,8 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-/** Lets an agent add shapes one after another, each beside a bare save of the same canvas. */
-async function draw(count: number, added: number): Promise<Times> {
+/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
+async function draw(count: number, added: number, isTimed: boolean): Promise<Times> {
   const write = (body: string) => fetch('/save', { body, method: 'POST' })
   const agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
   agent.isShown = true
@@ -207,10 +207,12 @@ async function draw(count: number, added: number): Promise<Times> {
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
   const times = { baseline: 0, ours: 0 }
   for (let index = 0; index < added; index++) {
-    times.baseline += await time(() => {
-      session.resource.changed()
-      return session.resource.save()
-    })
+    if (isTimed) {
+      times.baseline += await time(() => {
+        session.resource.changed()
+        return session.resource.save()
+      })
+    }
     times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
   }
   agent.end()
