@@ -1,15 +1,34 @@
+import { createWriteStream, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { afterAll, beforeAll, test } from 'vitest'
+import type { Plugin } from 'vite'
+import { afterAll, beforeAll, test, vi } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
 import type { CanvasTimes, DocumentTimes, StyleTimes } from './canvas-page/main.tsx'
 import { compare, within } from './figures.ts'
 
 let built: BuiltPage
 
+/** Writes what the page posts to the disk, as the application does. */
+const disk: Plugin = {
+  configurePreviewServer({ middlewares }) {
+    const file = path.join(mkdtempSync(path.join(tmpdir(), 'corvana-canvas-bench-')), 'canvas.json')
+    middlewares.use('/save', async (request, response) => {
+      await pipeline(request, createWriteStream(file, { flush: true }))
+      response.end()
+    })
+  },
+  name: 'disk',
+}
+
 beforeAll(async () => {
+  // Otherwise React would check itself all the time.
+  vi.stubEnv('NODE_ENV', 'production')
   const page = fileURLToPath(new URL('./canvas-page', import.meta.url))
-  built = await serveBuiltPage(page, { plugins: [react()] })
+  built = await serveBuiltPage(page, { plugins: [react(), disk] })
 })
 afterAll(() => built?.close())
 
@@ -22,6 +41,31 @@ test('a canvas of 5,000 shapes beside the bare kit', async () => {
   compare('Pan 5,000 shapes', { ...times.pan, limit: 1.2 })
   compare('Zoom 5,000 shapes', { ...times.zoom, limit: 1.2 })
   compare('Write 5,000 shapes', { ...times.save, limit: 1.5 })
+})
+
+test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async () => {
+  const page = await built.browser.newPage()
+  await page.goto(built.address)
+  await page.waitForFunction('globalThis.agentDraws')
+  const times = (await page.evaluate('agentDraws(5000, 20)')) as { baseline: number; ours: number }
+  compare('Add a shape to 5,000', { ...times, limit: 1.5 })
+
+  await page.evaluate('watchPen()')
+  let isDrawing = true
+  const drawn = page.evaluate('agentDraws(5000, 100)').finally(() => {
+    isDrawing = false
+  })
+  await page.locator('.tl-shapes [data-shape-type]').first().waitFor({ state: 'attached' })
+  await page.locator('.tl-container').focus()
+  await page.keyboard.press('d')
+  for (let y = 100; isDrawing; y = 100 + ((y + 7) % 500)) {
+    await page.mouse.move(200, y)
+    await page.mouse.down()
+    await page.mouse.move(500, y, { steps: 10 })
+    await page.mouse.up()
+  }
+  await drawn
+  within('Wait for the pen', (await page.evaluate('longest.pen')) as number, 100)
 })
 
 test('30 documents of 50 paragraphs beside as many boxes', async () => {

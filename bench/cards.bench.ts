@@ -45,13 +45,13 @@ test('dragging a colour of a design system', async () => {
   })
   await page.getByRole('button', { name: 'Design Tokens' }).first().click()
   await page.getByRole('button', { name: 'Pick primary', exact: true }).click()
-  await page.getByRole('slider', { name: 'Hue' }).focus()
+  await page.getByRole('slider', { name: 'Color position' }).focus()
   const times = await page.evaluate(async () => {
     const slider = document.activeElement!
     const registry = document.querySelector<HTMLElement>('nav[aria-label=Registry]')!.parentElement!
     const steps = {
       baseline: (step: number) => registry.style.setProperty('--primary', `hsl(${step * 3} 50% 40%)`),
-      ours: () => slider.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key: 'ArrowRight' })),
+      ours: () => slider.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key: 'ArrowDown' })),
     }
     const times = { baseline: 0, ours: 0 }
     for (let round = 0; round < 6; round++) {

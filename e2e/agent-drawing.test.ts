@@ -65,7 +65,6 @@ const picture =
 test('what the agent adds waits for the user’s hand, and each of both is undone by itself', async () => {
   const star = { arguments: { kind: 'star' }, callTool: 'canvas_create_shape' }
   const { folder, page } = await shared.open({
-    activeTabId: 'canvas-1',
     scenarios: [
       {
         name: 'stars',
@@ -93,6 +92,7 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
     ],
     tabs: [{ id: 'canvas-1', kind: 'canvas', title: 'Sketch' }],
   })
+  await page.getByRole('treeitem', { name: 'Sketch' }).click()
   const canvas = section(page).locator('.tl-canvas')
   await canvas.waitFor()
   const shapes = (type: string) => section(page).locator(`[data-shape-type=${type}]`)

@@ -88,8 +88,10 @@ test('a colour is mixed, taken back and brought again in one step each, and a gr
   await bar(page).getByRole('button', { name: 'Fill style' }).click()
   const plane = page.getByRole('slider', { name: 'Saturation and brightness' })
   await drag(page, plane, [0.5, 0.5], [0.99, 0.01])
-  await expect.poll(() => read('geo').props.fillColor).toMatch(/^#/)
-  const mixed = read('geo').props.fillColor
+  // A colour on the way may have been saved, too.
+  const shown = () => shapeOf(page, 'geo').locator('path').first().getAttribute('fill')
+  await expect.poll(async () => read('geo').props.fillColor === (await shown())).toBe(true)
+  const mixed = await shown()
   await page.keyboard.press('Escape')
   await plane.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+z')

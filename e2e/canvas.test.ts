@@ -173,7 +173,7 @@ test('a word copied out of a text keeps its looks, and nothing in a locked frame
   await page.getByText('Hero').click()
   await page.keyboard.press('Shift+L')
   await expect.poll(() => shapes().filter(({ isLocked }) => isLocked).length).toBe(1)
-  await page.getByText('To-do').click({ force: true })
+  await page.getByPlaceholder('Enter a todo...').click({ force: true })
   await page.keyboard.press('Control+a')
   const selected = () =>
     (storedCanvas(folder).session as { pageStates: { selectedShapeIds: string[] }[] }).pageStates[0]!

@@ -14,6 +14,11 @@ const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 )
+const OFFER = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200]>> endobj
+trailer <</Root 1 0 R>>`
 const created = createDefaultMultiTableDocument()
 const table = serializeMultiTableDocument({
   ...created,
@@ -32,6 +37,9 @@ const TEXT = [
   'Hidden words.',
   '## Code',
   fence('js', 'const answer = 42'),
+  fence('mermaid', 'flowchart LR\n  Start --> Finish'),
+  'A formula $x^2$ in a line.',
+  fence('corvana-pdf', JSON.stringify({ name: 'offer.pdf', url: 'offer.pdf' })),
   `| Name | Value |\n|---|---|\n${rows.join('\n')}`,
   fence('multitable', table),
   '![gone](gone.png)',
@@ -66,7 +74,7 @@ async function readPdf(file: string) {
 
 test('a note leaves as a PDF and as a Word file with all that is in it', async () => {
   const { application, folder, page } = await shared.open({
-    files: { 'Plan.md': `${TEXT}\n`, 'dot.png': PICTURE },
+    files: { 'Plan.md': `${TEXT}\n`, 'dot.png': PICTURE, 'offer.pdf': OFFER },
   })
   await application.main(({ nativeTheme }) => {
     nativeTheme.themeSource = 'dark'

@@ -11,9 +11,11 @@ import {
   toRichText,
 } from 'tldraw'
 import 'tldraw/tldraw.css'
+import { CanvasAgent } from '../../src/renderer/canvas/agent/canvas-agent.ts'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
 import { applyFill, applyShapeColor } from '../../src/renderer/canvas/element-toolbar/shape-writers.ts'
+import type { TextStore } from '../../src/renderer/surface/stored-text.ts'
 
 interface Times {
   baseline: number
@@ -76,9 +78,16 @@ async function openBare(text: string): Promise<Editor> {
 let session: CanvasSession
 let disconnect = () => {}
 
-async function openOurs(text: string): Promise<Editor> {
+async function openOurs(text: string, write = async (_text: string): Promise<unknown> => 1): Promise<Editor> {
   disconnect()
-  session = new CanvasSession(tab, { read: async () => ({ revision: 1, text }), write: async () => 1 })
+  const texts: TextStore = {
+    read: async () => ({ revision: 1, text }),
+    async write(_tab, written) {
+      await write(written)
+      return 1
+    },
+  }
+  session = new CanvasSession(tab, texts)
   disconnect = session.resource.connect()
   while (session.resource.state.get().status !== 'ready') await nextFrame()
   await show(<CanvasStage active session={session} tab={tab} />)
@@ -189,6 +198,37 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
+/** Lets an agent add shapes one after another, each beside a bare save of the same canvas. */
+async function draw(count: number, added: number): Promise<Times> {
+  const write = (body: string) => fetch('/save', { body, method: 'POST' })
+  const agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
+  agent.isShown = true
+  const execute = agent.bridge.createRunToolExecutor()
+  const options = { conversationArtifacts: [], signal: new AbortController().signal }
+  const times = { baseline: 0, ours: 0 }
+  for (let index = 0; index < added; index++) {
+    times.baseline += await time(() => {
+      session.resource.changed()
+      return session.resource.save()
+    })
+    times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
+  }
+  agent.end()
+  return times
+}
+
+/** How long the pen waits for its line, at worst, from here on. */
+function watchPen(): void {
+  const longest = { pen: 0 }
+  Object.assign(globalThis, { longest })
+  const follow = ({ timeStamp }: PointerEvent) =>
+    requestAnimationFrame(() => {
+      longest.pen = Math.max(longest.pen, performance.now() - timeStamp)
+    })
+  for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
+    addEventListener(type, follow, { capture: true })
+}
+
 export type StyleTimes = Record<'drag' | 'pan', Times>
 
 /** Panning shapes and frames with gradients beside plain ones, and mixing a colour beside the kit's own change of one. */
@@ -224,4 +264,10 @@ async function measureStyles(): Promise<StyleTimes> {
   return times
 }
 
-Object.assign(globalThis, { measureCanvas: measure, measureDocuments, measureStyles })
+Object.assign(globalThis, {
+  agentDraws: draw,
+  measureCanvas: measure,
+  measureDocuments,
+  measureStyles,
+  watchPen,
+})

@@ -17,13 +17,11 @@ const LABELS: Record<CanvasShapeType, string> = {
 /** Stands for any of them: only the size is looked at. */
 type SizedShape = Extract<TLShape, { type: 'todo' }>
 
-/** A shape whose view isn't there yet: it lies in its place, can be moved, and keeps what it holds. */
+/** Stands for a shape of this type where only its place and what it holds matter, as in tests of other things. */
 export function plainBox(type: CanvasShapeType): TLAnyShapeUtilConstructor {
   return class PlainBoxShapeUtil extends BaseBoxShapeUtil<SizedShape> {
     static override type = type as 'todo'
     static override props = CANVAS_SHAPE_PROPS[type] as typeof CANVAS_SHAPE_PROPS.todo
-    /** The toolbar offers only what can be looked at. */
-    static readonly isPlain = true
 
     override getDefaultProps(): SizedShape['props'] {
       return defaultShapeProps(type) as SizedShape['props']
@@ -34,11 +32,7 @@ export function plainBox(type: CanvasShapeType): TLAnyShapeUtilConstructor {
     }
 
     override component({ props: { h, w } }: SizedShape) {
-      return (
-        <HTMLContainer className="canvas-plain-box" style={{ height: h, width: w }}>
-          {LABELS[type]}
-        </HTMLContainer>
-      )
+      return <HTMLContainer style={{ height: h, width: w }}>{LABELS[type]}</HTMLContainer>
     }
 
     override getIndicatorPath({ props: { h, w } }: SizedShape): Path2D {

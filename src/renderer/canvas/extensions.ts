@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } from 'tldraw'
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+import { AgentSimulationClearButton } from './AgentSimulationClearButton.tsx'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
 import { CanvasSelectionContextReporter } from './content/context/CanvasSelectionContextReporter.ts'
 import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
@@ -15,15 +16,16 @@ import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
 import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
 import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
 import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
-import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.ts'
+import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.tsx'
 import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
 import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
 import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
+import { FlowchartShapeUtil } from './flowchart/FlowchartShapeUtil.tsx'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
-import { plainBox } from './PlainBoxShapeUtil.tsx'
 import { SelectionTools } from './panels/SelectionTools.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
+import { TodoShapeUtil } from './todo/TodoShapeUtil.tsx'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
 /**
@@ -32,7 +34,7 @@ import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
 
 type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 
-/** How each type of shape looks and behaves. One that is a plain box still waits for its view. */
+/** How each type of shape looks and behaves. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
   blocknote: DocumentShapeUtil,
@@ -60,11 +62,11 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 
   note: NoteTextStyleShapeUtil,
 
-  'react-flow': plainBox('react-flow'),
+  'react-flow': FlowchartShapeUtil,
 
   text: StyledTextShapeUtil,
 
-  todo: plainBox('todo'),
+  todo: TodoShapeUtil,
 }
 
 /** Components of the kit that have another one in their place, or none. */
@@ -94,6 +96,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
+  AgentSimulationClearButton,
+
   FlowOverlay,
 
   FrameBorderGlowOverlay,
@@ -113,8 +117,3 @@ export const CANVAS_COMPANIONS: Record<string, ComponentType> = {
 }
 
 export const CANVAS_SHAPE_UTILS = Object.values(SHAPE_VIEWS)
-
-/** Whether a shape of this type can be looked at. The toolbar offers nothing else. */
-export function hasView(type: CanvasShapeType): boolean {
-  return !('isPlain' in SHAPE_VIEWS[type])
-}

@@ -23,6 +23,9 @@
  * A toolbar of a selected shape is a `CanvasElementToolbar` around a `CanvasAiToolbarSlot` (`element-toolbar/`);
  * its buttons, and the head of a panel, stand in `controls.tsx`.
  * A shape that shows a surface of the application, with full screen and a toolbar to move it by: `content/index.ts`.
+ * What changes the looks of a shape calls `markStyleStep` first (`style/style-step.ts`), and what is dragged for it uses
+ * `useDrag` beside it: the whole way is one undo step. Numbers, colours and fonts have their fields in `style/`, the panels
+ * at the right edge their parts in `panels/PropertiesPanel.tsx`.
  * `canvasSessionOf(editor)` answers the open canvas to code that isn't drawn in it.
  *
  * A change of the kit's store is saved by itself. What is no edit (a size that follows its content) goes through

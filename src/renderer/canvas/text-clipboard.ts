@@ -123,7 +123,8 @@ function followPlainPaste(editor: Editor): () => void {
   const press = (event: KeyboardEvent) => {
     const { target } = event
     if (!isPlainPasteShortcut(event) || !isFree() || !(target instanceof HTMLElement)) return
-    const isField = target.isContentEditable || target.closest('input, textarea, [role="textbox"]')
+    const isField =
+      target.isContentEditable || target.closest('input, textarea, [role="textbox"], .map-container')
     if (isField || !editor.getContainer().contains(target) || !navigator.clipboard?.readText) return
     plainPastes.add(editor)
     clearTimeout(timer)

@@ -6,7 +6,9 @@ import { REGISTRY_THEME_TOKENS } from '../design-system/registry-data.ts'
 const folder = import.meta.dirname
 const theme = readFileSync(path.join(folder, 'theme.css'), 'utf8')
 
-const block = (selector: string) => theme.split(`\n${selector} {`)[1]?.split('\n}')[0] ?? ''
+/** The first rule of the selector, also where it shares that with others. */
+const block = (selector: string) =>
+  new RegExp(`\\n\\${selector}(?:,[^{]*)? \\{([^]*?)\\n\\}`).exec(theme)?.[1] ?? ''
 
 test('light and dark set every variable that a design system can set', () => {
   for (const name of Object.keys(REGISTRY_THEME_TOKENS)) {

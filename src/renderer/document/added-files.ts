@@ -49,7 +49,9 @@ export async function addFiles(
       isEmpty && !isTitle
         ? editor.replaceBlocks([place], blocks).insertedBlocks
         : editor.insertBlocks(blocks, place, isTitle ? 'after' : side)
-    if (goesOnBelow) editor.setTextCursorPosition(lineBelow(editor, inserted.at(-1)!), 'start')
+    // What ends a callout would leave no line in it to write in.
+    const isInCallout = editor.getParentBlock(inserted.at(-1)!)?.type === 'callout'
+    if (goesOnBelow || isInCallout) editor.setTextCursorPosition(lineBelow(editor, inserted.at(-1)!), 'start')
     return inserted
   })
   setUploading(

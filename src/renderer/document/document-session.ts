@@ -38,6 +38,8 @@ export class DocumentSession {
   })
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
+  /** What no block shows can change alone. */
+  #textVersion = 0
   /** The Task was renamed while its text was still being read. */
   #titleWhenLoaded: string | undefined
   /** What was read is shown under another title, which isn't stored yet. */
@@ -90,6 +92,11 @@ export class DocumentSession {
 
   #connect(): () => void {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
+    // The kit doesn't tell of a change that no block shows.
+    const followText = () => {
+      if (textVersionOf(this.editor) !== this.#textVersion) this.#followEdit()
+    }
+    this.editor._tiptapEditor.on('transaction', followText)
     this.#isOpen = true
     const stops = [
       () => {
@@ -97,6 +104,7 @@ export class DocumentSession {
       },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
       () => stopFollowing?.(),
+      () => this.editor._tiptapEditor.off('transaction', followText),
       ...this.title.connect(),
       onWindowEvent('corvana:workspace-session-document-title-applied', applied => {
         if (applied.tabId !== this.resource.tab.id) return
@@ -211,9 +219,11 @@ export class DocumentSession {
     if (this.#isApplying || this.resource.state.get().status !== 'ready') return
     // The kit also reports changes that leave everything as it is. A file must not be written because it was opened.
     const { doc } = this.editor.prosemirrorState
-    if (doc.eq(this.#content)) return
-    const isOtherText = textVersionOf(doc) !== textVersionOf(this.#content)
+    const version = textVersionOf(this.editor)
+    const isOtherText = version !== this.#textVersion
+    if (doc.eq(this.#content) && !isOtherText) return
     this.#content = doc
+    this.#textVersion = version
     // Taking back an agent's text can take back a title that the file was no more called after.
     if (isOtherText && !this.hasOwnTitle) this.title.namesTask = true
     this.resource.changed()

@@ -15,7 +15,7 @@ import { WrittenText } from './markdown/written-text.ts'
 import { repairDocumentTitle } from './repair-title.ts'
 import { matchBlocks, replaceBlocks } from './replace-blocks.ts'
 import { documentBlockToNode } from './table/table-nodes.ts'
-import { setTextVersion, textVersionOf } from './text-version.ts'
+import { beginTextVersion, textVersionOf } from './text-version.ts'
 
 type Block = DocumentEditor['document'][number]
 
@@ -49,7 +49,7 @@ export class ShownText {
   }
 
   get #now(): Version {
-    return this.#versions.get(this.#editor.transact(({ doc }) => textVersionOf(doc))) ?? this.#base
+    return this.#versions.get(textVersionOf(this.#editor)) ?? this.#base
   }
 
   /** What somebody else has written holds, whatever is taken back here. */
@@ -110,11 +110,11 @@ export class ShownText {
     // A title that was part of the text stays one.
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? fileTitle : '')
     const before = this.#now
-    editor.transact(transaction => {
+    editor.transact(() => {
       const wanted = matchBlocks(editor.document, blocks as Block[])
       replaceBlocks(editor, wanted as PartialDocumentBlock[])
-      this.#versions.set(textVersionOf(transaction.doc), before)
-      this.#versions.set(setTextVersion(transaction), { addedTitle, written })
+      this.#versions.set(textVersionOf(editor), before)
+      this.#versions.set(beginTextVersion(editor), { addedTitle, written })
       const shown = editor.document
       const places = new Map(blocks.map(({ id }, place) => [id, place]))
       written.showAs(written.blocks.map(({ id }) => shown[places.get(id) ?? -1]))

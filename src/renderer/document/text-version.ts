@@ -1,33 +1,63 @@
 import { createExtension } from '@blocknote/core'
-import { Extension } from '@tiptap/core'
 import type { Node } from 'prosemirror-model'
-import type { Transaction } from 'prosemirror-state'
+import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
+import { Step, StepMap, StepResult } from 'prosemirror-transform'
+import type { DocumentEditor } from './document-schema.ts'
 
-/**
- * Which text the document was read from, as a number that belongs to the document itself: undoing brings the old one back
- * along with the blocks.
- */
-const ATTRIBUTE = 'textVersion'
+/** Notes in the history that the document was read from another text. It changes nothing that is shown. */
+class TextVersionStep extends Step {
+  readonly before: number
+  readonly after: number
+
+  constructor(before: number, after: number) {
+    super()
+    this.before = before
+    this.after = after
+  }
+
+  override apply(document: Node): StepResult {
+    return StepResult.ok(document)
+  }
+
+  override getMap(): StepMap {
+    return StepMap.empty
+  }
+
+  override invert(): Step {
+    return new TextVersionStep(this.after, this.before)
+  }
+
+  override map(): Step {
+    return this
+  }
+
+  override toJSON() {
+    return { after: this.after, before: this.before, stepType: 'textVersion' }
+  }
+}
+
+const KEY = new PluginKey<number>('textVersion')
+
+function versionAfter({ steps }: Transaction, before: number): number {
+  return steps.findLast(step => step instanceof TextVersionStep)?.after ?? before
+}
 
 export const textVersion = createExtension(() => ({
   key: 'textVersion',
-  tiptapExtensions: [
-    Extension.create({
-      name: 'textVersion',
-      addGlobalAttributes: () => [
-        { attributes: { [ATTRIBUTE]: { default: 0, rendered: false } }, types: ['doc'] },
-      ],
-    }),
-  ],
+  prosemirrorPlugins: [new Plugin<number>({ key: KEY, state: { apply: versionAfter, init: () => 0 } })],
 }))
 
-export function textVersionOf(document: Node): number {
-  return document.attrs[ATTRIBUTE] ?? 0
+/** Which text the document was read from. Undoing leads back to the old one along with its blocks. */
+export function textVersionOf(editor: DocumentEditor): number {
+  const before = KEY.getState(editor._tiptapEditor.state) ?? 0
+  return editor.transact(transaction => versionAfter(transaction, before))
 }
 
 let lastVersion = 0
 
-export function setTextVersion(transaction: Transaction): number {
-  transaction.setDocAttribute(ATTRIBUTE, ++lastVersion)
+export function beginTextVersion(editor: DocumentEditor): number {
+  const before = textVersionOf(editor)
+  lastVersion += 1
+  editor.transact(transaction => transaction.step(new TextVersionStep(before, lastVersion)))
   return lastVersion
 }

@@ -25,6 +25,42 @@ class PdfData {
   }
 }
 
+async function openPdf(address: string) {
+  const data = await (await fetch(address)).arrayBuffer()
+  return getDocument({
+    BinaryDataFactory: PdfData,
+    data,
+    // Letters of another width than the file counts with would run into each other.
+    useSystemFonts: false,
+    useWorkerFetch: false,
+    worker,
+  })
+}
+
+/** The first pages as pictures, sharp enough for paper. */
+export async function drawPdfPages(address: string, maxPages: number): Promise<HTMLImageElement[]> {
+  const task = await openPdf(address)
+  try {
+    const pdf = await task.promise
+    const pictures: HTMLImageElement[] = []
+    for (let number = 1; number <= Math.min(maxPages, pdf.numPages); number++) {
+      const page = await pdf.getPage(number)
+      const viewport = page.getViewport({ scale: 2 })
+      const canvas = document.createElement('canvas')
+      canvas.width = viewport.width
+      canvas.height = viewport.height
+      await page.render({ canvas, viewport }).promise
+      const picture = new Image()
+      picture.alt = `Page ${number}`
+      picture.src = canvas.toDataURL('image/jpeg', 0.9)
+      pictures.push(picture)
+    }
+    return pictures
+  } finally {
+    await task.destroy()
+  }
+}
+
 /** The viewer makes something for every page that a file claims to have, and a small file can claim millions. */
 export const MAX_PDF_PAGES = 10_000
 
@@ -101,18 +137,7 @@ export class PdfReader {
     })
     this.#resizing.observe(container)
 
-    this.#loading = fetch(address)
-      .then(response => response.arrayBuffer())
-      .then(data =>
-        getDocument({
-          BinaryDataFactory: PdfData,
-          data,
-          // Letters of another width than the file counts with would run into each other.
-          useSystemFonts: false,
-          useWorkerFetch: false,
-          worker,
-        }),
-      )
+    this.#loading = openPdf(address)
     this.#loading
       .then(task => task.promise)
       .then(

@@ -3,6 +3,7 @@ import { resolveMediaUrl } from './media-url.tsx'
 
 test.each([
   ['https://example.com/a.png', 'https://example.com/a.png'],
+  ['http://example.com/a.png', 'https://example.com/a.png'],
   ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
   ['//example.com/share/a.png', 'https://example.com/share/a.png'],
   ['/\\example.com/share/a.png', 'https://example.com/share/a.png'],

@@ -38,7 +38,8 @@ export async function resolveMediaUrl(
     })
     return preview.fileUrl
   }
-  return withoutForeignFile(address)
+  // The page shows nothing that comes unprotected, and most places have the same picture at both addresses.
+  return withoutForeignFile(address.replace(/^http:\/\//i, 'https://'))
 }
 
 /**

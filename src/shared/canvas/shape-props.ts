@@ -7,6 +7,7 @@ import {
   richTextValidator,
 } from '@tldraw/tlschema'
 import { T } from '@tldraw/validate'
+import type { FillProps } from './fill-model.ts'
 
 /**
  * The props of all shapes that the canvas has beyond those of its kit, and what the kit's own geo and text shapes get
@@ -73,26 +74,8 @@ export type CanvasShapeType = keyof CanvasShapeProps
 export type CanvasShape<Type extends CanvasShapeType> = TLBaseShape<Type, CanvasShapeProps[Type]>
 
 /** What geometric shapes have here beyond the kit's own props. */
-export interface GeoStyleProps {
-  assetId?: string
+export interface GeoStyleProps extends Omit<FillProps, 'fill'> {
   cornerRadius?: number
-  fillColor?: string
-  fillGradientEnd?: string
-  fillGradientRotation?: number
-  fillGradientStart?: string
-  /** JSON text of the stops. */
-  fillGradientStops?: string
-  fillImageAssetId?: string
-  fillImageContrast?: number
-  fillImageExposure?: number
-  fillImageFit?: string
-  fillImageHighlights?: number
-  fillImageRotation?: number
-  fillImageSaturation?: number
-  fillImageShadows?: number
-  fillImageTemperature?: number
-  fillImageTint?: number
-  fillType?: string
   strokeAlign?: string
   strokeColor?: string
   strokeJoin?: string

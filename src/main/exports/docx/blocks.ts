@@ -166,7 +166,8 @@ function calloutBox(block: Members, source: DocxSource, depth: number): Table {
   const emoji = textOf(membersOf(block.props).emoji)
   const inside = { ...source, boxDepth: depth + 1 }
   const children = convertBlocks(block.children, inside, depth + 1, emoji && `${emoji}  `)
-  return boxOf(children.length > 0 ? children : [new Paragraph(emoji)], 'F5F5F5')
+  // Its last paragraph has room below it already.
+  return boxOf(children.length > 0 ? children : [new Paragraph(emoji)], 'F5F5F5', 160, 0)
 }
 
 function picture({ id }: Members, props: Members, { images }: DocxSource): Paragraph {

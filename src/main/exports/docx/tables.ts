@@ -37,8 +37,8 @@ export function alignmentOf(value: unknown) {
 }
 
 /** Something in a box of its own. */
-export function boxOf(children: (Paragraph | Table)[], color: string, margin = 160): Table {
-  const margins = { bottom: margin, left: 180, right: 180, top: margin }
+export function boxOf(children: (Paragraph | Table)[], color: string, top = 160, bottom = top): Table {
+  const margins = { bottom, left: 180, right: 180, top }
   const cell = new TableCell({ ...fill(color), children, margins })
   return new Table({
     borders: NO_BORDERS,

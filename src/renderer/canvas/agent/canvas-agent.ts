@@ -16,7 +16,7 @@ import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge
 import { deselectContextItem } from '../content/context/selection-context.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
-import { besideTheUser, isPointerDown, pointerUp } from './user-at-work.ts'
+import { besideTheUser, HandOnCanvas } from './user-at-work.ts'
 
 export const CANVAS_SWITCHED_MESSAGE = 'The canvas switched, so the current Agent tool call was cancelled.'
 const POINTER_WAIT_MS = 30_000
@@ -45,12 +45,14 @@ export class CanvasAgent {
   /** Where agents have drawn since the canvas was looked at. */
   #unseen: Box | undefined
   readonly #editor: Editor
+  readonly #hand: HandOnCanvas
   readonly #resource: ResourceSession
   readonly #queue = new SerialQueue()
   readonly #open = new AbortController()
 
   constructor(editor: Editor, resource: ResourceSession) {
     this.#editor = editor
+    this.#hand = new HandOnCanvas(editor)
     this.#resource = resource
     this.bridge = {
       createRunArtifactConsumer: () => (this.#open.signal.aborted ? undefined : this.#consume),
@@ -64,6 +66,7 @@ export class CanvasAgent {
   /** The canvas leaves the page. What waits never runs. */
   end(): void {
     this.#open.abort(new Error(CANVAS_SWITCHED_MESSAGE))
+    this.#hand.end()
   }
 
   /** The canvas comes into view, perhaps in another size than it had while it was drawn on. */
@@ -125,9 +128,9 @@ export class CanvasAgent {
     const patient = AbortSignal.any([signal, timeout])
     try {
       do {
-        await pointerUp(this.#editor, patient)
+        await this.#hand.lifted(patient)
         await this.#resource.takeInEdits()
-      } while (isPointerDown(this.#editor))
+      } while (this.#hand.isDown)
     } catch (error) {
       throw timeout.aborted && !signal.aborted ? new Error(USER_DRAWS) : error
     }

@@ -1,31 +1,64 @@
-import { type Editor, react } from 'tldraw'
+import { atom, type Editor, react } from 'tldraw'
 import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 
 /**
- * Whether the pointer is down on the canvas. A change then would tear the line that is being drawn, or throw away the
- * shape that is being dragged.
+ * The user's hand on a canvas. A change while it is down would tear the line that is being drawn, or throw away the shape
+ * that is being dragged.
  */
-export function isPointerDown({ inputs }: Editor): boolean {
-  return inputs.getIsPointing() || inputs.getIsPinching()
-}
+export class HandOnCanvas {
+  readonly #editor: Editor
+  /** What lies on the canvas, such as a document, keeps its presses from the canvas kit. */
+  readonly #presses = atom('presses on the canvas', 0)
+  readonly #open = new AbortController()
 
-/** Resolves at once while nothing is pressed. Throws the signal's reason. */
-export async function pointerUp(editor: Editor, signal: AbortSignal): Promise<void> {
-  signal.throwIfAborted()
-  if (!isPointerDown(editor)) return
-  let end = () => {}
-  const released = new Promise<void>((resolve, reject) => {
-    const cancel = () => reject(signal.reason)
-    signal.addEventListener('abort', cancel)
-    const stop = react('pointer of the canvas', () => {
-      if (!isPointerDown(editor)) resolve()
+  constructor(editor: Editor) {
+    this.#editor = editor
+    const { signal } = this.#open
+    editor.getContainer().addEventListener('pointerdown', () => this.#press(), { capture: true, signal })
+  }
+
+  end(): void {
+    this.#open.abort()
+  }
+
+  get isDown(): boolean {
+    const { inputs } = this.#editor
+    return this.#presses.get() > 0 || inputs.getIsPointing() || inputs.getIsPinching()
+  }
+
+  /** Resolves at once while nothing is pressed. Throws the signal's reason. */
+  async lifted(signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted()
+    if (!this.isDown) return
+    let end = () => {}
+    const lifted = new Promise<void>((resolve, reject) => {
+      const cancel = () => reject(signal.reason)
+      signal.addEventListener('abort', cancel)
+      const stop = react('hand on the canvas', () => {
+        if (!this.isDown) resolve()
+      })
+      end = () => {
+        signal.removeEventListener('abort', cancel)
+        stop()
+      }
     })
-    end = () => {
-      signal.removeEventListener('abort', cancel)
-      stop()
+    await lifted.finally(end)
+  }
+
+  #press(): void {
+    this.#presses.update(count => count + 1)
+    const held = new AbortController()
+    const release = () => {
+      held.abort()
+      // Whoever follows the pointer hears of it first.
+      setTimeout(() => this.#presses.update(count => count - 1))
     }
-  })
-  await released.finally(end)
+    const options = { capture: true, signal: held.signal }
+    window.addEventListener('pointerup', release, options)
+    window.addEventListener('pointercancel', release, options)
+    // It may have been lifted where the page hears nothing.
+    window.addEventListener('pointermove', ({ buttons }) => buttons === 0 && release(), options)
+  }
 }
 
 /** Somebody writes in a shape, or crops a picture: what is selected and in view is his. */

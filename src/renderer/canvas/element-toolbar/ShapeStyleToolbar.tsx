@@ -46,7 +46,6 @@ function useSolidDash(state: ShapeStyleToolbarState | null): void {
   }, [editor, id, isHandDrawn])
 }
 
-const PANEL_WIDTH = 300
 const WITHOUT_SIZE = ['text', 'note', 'frame', 'arrow', 'line', 'image']
 
 function Toolbar({ state, ...panels }: ShapeStyleToolbarProps & { state: ShapeStyleToolbarState }) {
@@ -55,11 +54,9 @@ function Toolbar({ state, ...panels }: ShapeStyleToolbarProps & { state: ShapeSt
   const side = useToolbarSide()
   // A font that was just chosen may make the text larger: the bar shouldn't run away from the pointer.
   const isHeld = useRef(false)
-  const hasPanel = panels.elementPropertiesOpen || panels.framePropertiesOpen || panels.textPropertiesOpen
   useToolbarPosition(
     box,
     useCallback(() => isHeld.current, []),
-    hasPanel ? PANEL_WIDTH : 0,
   )
   const { isLocked, type } = state.shape
   const id: TLShapeId = state.shape.id

@@ -4,6 +4,7 @@ import {
   DefaultDashStyle,
   defaultAddFontsFromNode,
   defaultBindingUtils,
+  defaultShapeTools,
   defaultShapeUtils,
   defaultTools,
   Editor,
@@ -70,7 +71,7 @@ beforeEach(() => {
     },
     store: createTLStore(options),
     themes: canvasThemes([]),
-    tools: defaultTools,
+    tools: [...defaultTools, ...defaultShapeTools],
   })
 })
 
@@ -94,8 +95,10 @@ test('whatever a drag changes on its way is one step', () => {
   for (const color of ['#111111', '#222222', '#333333']) applyShapeColor(editor, id, 'fill', color)
   endStyleDrag(editor)
   applyShapeColor(editor, id, 'stroke', 'red')
+  // An outline that nobody could see gets a width, too.
+  expect(props()).toMatchObject({ strokeColor: 'red', strokeWidth: 2 })
   editor.undo()
-  expect(props()).toMatchObject({ fillColor: '#333333', strokeColor: 'transparent' })
+  expect(props()).toMatchObject({ fillColor: '#333333', strokeColor: 'transparent', strokeWidth: 0 })
   editor.undo()
   expect(props().fillColor).toBeUndefined()
   editor.redo()
@@ -197,4 +200,21 @@ test('an old hand-drawn line can be made solid without a step to undo', () => {
   draw({ props: { dash: 'draw' }, type: 'draw' })
   editor.run(() => editor.setStyleForSelectedShapes(DefaultDashStyle, 'solid'), { history: 'ignore' })
   expect([props().dash, editor.getCanUndo()]).toEqual(['solid', false])
+})
+
+test('the note tool puts a note where it is pressed', () => {
+  editor.setCurrentTool('note')
+  const at = { x: 200, y: 200, z: 0.5 }
+  const press = { accelKey: false, altKey: false, button: 0, ctrlKey: false, isPen: false, metaKey: false }
+  const pointer = {
+    ...press,
+    point: at,
+    pointerId: 1,
+    shiftKey: false,
+    target: 'canvas',
+    type: 'pointer',
+  } as const
+  editor.dispatch({ ...pointer, name: 'pointer_down' })
+  editor.dispatch({ ...pointer, name: 'pointer_up' })
+  expect(editor.getCurrentPageShapes().map(({ type }) => type)).toEqual(['note'])
 })

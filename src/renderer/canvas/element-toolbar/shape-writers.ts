@@ -19,7 +19,7 @@ import type { ColorKind } from '../style/CanvasColorPicker.tsx'
 import { nearestColor } from '../style/color-values.ts'
 import { paletteColorNames, paletteOf } from '../style/editor-palette.ts'
 import { uploadFillImage } from '../style/fill-upload.ts'
-import { type LinePath, linePathProps, nearestStrokeSize } from '../style/style-options.ts'
+import { type LinePath, linePathProps, nearestStrokeSize, visibleOutline } from '../style/style-options.ts'
 import { markStyleStep } from '../style/style-step.ts'
 import { type TextStyleChange, textScaleOf, unscaledTextChange } from '../style/text-style.ts'
 
@@ -64,15 +64,12 @@ export function applyShapeColor(editor: Editor, id: TLShapeId, kind: ColorKind, 
   const shape = editor.getShape(id)
   if (shape?.type === 'note') applyNoteColor(editor, id, 'color', color)
   else if (shape?.type === 'text') applyShapeProps(editor, id, 'text', { color }, 'text-fill-color')
-  else if (shape?.type === 'geo')
-    applyShapeProps(
-      editor,
-      id,
-      'geo',
-      kind === 'fill' ? { fillColor: color } : { strokeColor: color },
-      `${kind}-color`,
-    )
-  else if (shape) applyPaletteColor(editor, kind, color)
+  else if (shape?.type === 'geo' && kind === 'fill')
+    applyShapeProps(editor, id, 'geo', { fillColor: color }, 'fill-color')
+  else if (shape?.type === 'geo') {
+    const props = visibleOutline(shape.props, { strokeColor: color }, editor.getCurrentTheme().strokeWidth)
+    applyShapeProps(editor, id, 'geo', props, 'stroke-color')
+  } else if (shape) applyPaletteColor(editor, kind, color)
 }
 
 /** The kit's own shapes have the colours of its palette and no others. */
@@ -108,8 +105,12 @@ export function applyNoteColor(
 
 export function applyStrokeWidth(editor: Editor, id: TLShapeId, value: number): void {
   const width = Math.max(0, Math.round(value))
-  if (shapeOf(editor, id, 'geo')) applyShapeProps(editor, id, 'geo', { strokeWidth: width }, 'stroke-width')
-  else applyStyle(editor, DefaultSizeStyle, nearestStrokeSize(width, editor.getCurrentTheme().strokeWidth))
+  const usualWidth = editor.getCurrentTheme().strokeWidth
+  const geo = shapeOf(editor, id, 'geo')
+  if (geo) {
+    const props = visibleOutline(geo.props, { strokeWidth: width }, usualWidth)
+    applyShapeProps(editor, id, 'geo', props, 'stroke-width')
+  } else applyStyle(editor, DefaultSizeStyle, nearestStrokeSize(width, usualWidth))
 }
 
 export function applyLinePath(editor: Editor, id: TLShapeId, path: LinePath): void {

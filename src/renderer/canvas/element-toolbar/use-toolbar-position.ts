@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { type Editor, react, useEditor, useValue } from 'tldraw'
+import { coveredEdges } from '../covered-edges.ts'
 
 export type ToolbarSide = 'bottom' | 'top'
 
@@ -35,12 +36,7 @@ export function useToolbarSide(): ToolbarSide {
  * Keeps the bar at its shape without drawing it anew while the canvas moves. While `isHeld` answers true it stays where it
  * is.
  */
-export function useToolbarPosition(
-  ref: RefObject<HTMLElement | null>,
-  isHeld: () => boolean,
-  /** What a panel covers at the right edge. */
-  covered: number,
-): void {
+export function useToolbarPosition(ref: RefObject<HTMLElement | null>, isHeld: () => boolean): void {
   const editor = useEditor()
   useLayoutEffect(() => {
     const bar = ref.current
@@ -54,7 +50,9 @@ export function useToolbarPosition(
       const top = position.side === 'top' ? position.top - height : position.top
       // A shape may reach over the whole view, or stand at its side: the bar stays in sight as long as the shape does.
       const isBelowView = position.side === 'bottom' && top + height > h
-      const left = Math.max(EDGE, Math.min(position.left - width / 2, w - covered - width - EDGE))
+      const covered = coveredEdges(editor)
+      const last = w - covered.right - width - EDGE
+      const left = Math.max(covered.left + EDGE, Math.min(position.left - width / 2, last))
       bar.style.transform = `translate(${Math.round(left)}px, ${Math.round(isBelowView ? EDGE : top)}px)`
     }
     const stop = react('toolbar position', place)
@@ -68,5 +66,5 @@ export function useToolbarPosition(
       stop()
       observer.disconnect()
     }
-  }, [covered, editor, isHeld, ref])
+  }, [editor, isHeld, ref])
 }

@@ -17,7 +17,9 @@ import {
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
 /** The kit's notes have few colours and sizes. These have any. */
-function noteDisplayValues(_editor: Editor, note: TLNoteShape): Partial<NoteShapeUtilDisplayValues> {
+function noteDisplayValues(_editor: Editor, given: TLNoteShape): Partial<NoteShapeUtilDisplayValues> {
+  // The note tool asks for one that isn't made yet, and has little of a shape.
+  const note = { ...given, meta: given.meta ?? {} }
   const { fontSize, fontWeight, lineHeight, textAlign } = readNoteTextStyle(note)
   const values: Partial<NoteShapeUtilDisplayValues> = {
     labelColor: readText(note.meta, NOTE_TEXT_COLOR_KEY),

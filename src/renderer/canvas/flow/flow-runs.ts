@@ -1,11 +1,28 @@
 import type { Editor, TLShapeId } from 'tldraw'
 import { ValueStore } from '../../controls/value-store.ts'
 
+/** An answer is drawn as often as one can read along. */
+const DRAWN_EVERY_MS = 50
+
 /** What an agent works on for one card. A card that was only stored as running isn't. */
-export interface FlowRun {
+export class FlowRun {
   readonly signal: AbortSignal
   /** As it grows. The shape is written once, at the end: undo would take it back by pieces. */
-  readonly text: ValueStore<string>
+  readonly text = new ValueStore('')
+  #newest = ''
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(signal: AbortSignal) {
+    this.signal = signal
+  }
+
+  readonly grow = (text: string): void => {
+    this.#newest = text
+    this.#timer ??= setTimeout(() => {
+      this.#timer = undefined
+      this.text.set(this.#newest)
+    }, DRAWN_EVERY_MS)
+  }
 }
 
 /** The runs of one open canvas. They go on when their card is folded, deselected or deleted, and end with the canvas. */
@@ -14,7 +31,7 @@ export class FlowRuns {
   readonly #end = new AbortController()
 
   begin(id: TLShapeId): FlowRun {
-    const run = { signal: this.#end.signal, text: new ValueStore('') }
+    const run = new FlowRun(this.#end.signal)
     this.running.set(new Map(this.running.get()).set(id, run))
     return run
   }

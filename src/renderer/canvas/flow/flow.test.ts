@@ -20,7 +20,7 @@ import {
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import { CANVAS_BINDING_UTILS } from '../bindings.ts'
 import { ContextNodeShapeUtil } from './ContextNodeShapeUtil.tsx'
-import { FlowEdgeShapeUtil } from './FlowEdgeShapeUtil.ts'
+import { FlowEdgeShapeUtil } from './FlowEdgeShapeUtil.tsx'
 import { FlowNodeShapeUtil } from './FlowNodeShapeUtil.tsx'
 import { createFlowEdge, createPendingFlowNode, type FlowEdgeShape, newFlowNodeProps } from './flow-edges.ts'
 import { endFlowHandleDrag } from './flow-handle-drag.ts'

@@ -79,12 +79,12 @@ type Question = Omit<AgentQuestion, 'message' | 'onText' | 'promptProfile' | 're
 async function runTextFlowNode(
   question: Question,
   message: string,
-  { text }: FlowRun,
+  run: FlowRun,
 ): Promise<Partial<FlowNodeProps>> {
   const outputText = await askAgent({
     ...question,
     message,
-    onText: text.set.bind(text),
+    onText: run.grow,
     promptProfile: 'flow-node-text',
     refusal: 'Text nodes only support generating a text result.',
   })

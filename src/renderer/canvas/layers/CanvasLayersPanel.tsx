@@ -4,16 +4,20 @@ import { useMemo, useRef, useState } from 'react'
 import { type TLShapeId, useEditor, useValue } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
+import { useCoveredEdge } from '../covered-edges.ts'
 import { LayerRow } from './LayerRow.tsx'
 import { layerRows } from './layer-rows.ts'
 import { useLayerDrag } from './use-layer-drag.ts'
 import { useLayerKeys } from './use-layer-keys.ts'
 
 const ROW_HEIGHT = 40
+/** As `canvas.css` has it. */
+const PANEL_WIDTH = 264
 
 /** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
 export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
+  useCoveredEdge('left', PANEL_WIDTH)
   const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
   const [isOpen, setIsOpen] = useState(true)
   const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [

@@ -1,8 +1,10 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
 import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { useCanvasTask } from '../canvas-task.tsx'
 import { getScaledContentStyle } from '../content/index.ts'
+import { ShapePicture } from '../ShapePicture.tsx'
+import { useShapeInUse } from '../use-shape-in-use.ts'
 import { MindMapNodeToolbar } from './MindMapNodeToolbar.tsx'
 import { MindMap } from './mind-map.ts'
 import './mind-map.css'
@@ -24,7 +26,17 @@ export function MindMapShapeView(props: MindMapShapeViewProps) {
       </HTMLContainer>
     )
   }
-  return isExported ? <MindMapPicture {...props} /> : <LiveMindMap {...props} />
+  if (!isExported) return <LiveMindMap {...props} />
+  return (
+    <HTMLContainer className="canvas-mind-map canvas-mind-map--picture">
+      <ShapePicture
+        className="canvas-mind-map__frame"
+        editor={props.editor}
+        id={props.shape.id}
+        style={getScaledContentStyle(props.shape)}
+      />
+    </HTMLContainer>
+  )
 }
 
 function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {
@@ -32,15 +44,7 @@ function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {
   const { holdEdits } = useCanvasTask()
   const elementRef = useRef<HTMLDivElement>(null)
   const [map, setMap] = useState<MindMap>()
-  // With any other tool one draws across the map.
-  const isInUse = useValue(
-    'map takes the pointer',
-    () =>
-      editor.getCurrentToolId() === 'select' &&
-      !editor.isShapeOrAncestorLocked(id) &&
-      !editor.getIsReadonly(),
-    [editor, id],
-  )
+  const isInUse = useShapeInUse(editor, id)
   const isSelected = useValue('is selected', () => editor.getSelectedShapeIds().includes(id), [editor, id])
 
   useEffect(() => {
@@ -68,29 +72,5 @@ function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {
       </HTMLContainer>
       {map && <MindMapNodeToolbar map={map} />}
     </>
-  )
-}
-
-/** For a picture of the canvas: the map as it stands there. */
-function MindMapPicture({ editor, shape }: MindMapShapeViewProps) {
-  const elementRef = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const shown = editor.getContainer().querySelector(`[data-shape-id="${shape.id}"] .canvas-mind-map__frame`)
-    const picture = shown?.cloneNode(true) as Element | undefined
-    for (const selected of picture?.querySelectorAll('.selected, #input-box') ?? []) {
-      if (selected.id) selected.remove()
-      selected.classList.remove('selected')
-    }
-    elementRef.current?.replaceChildren(...(picture?.childNodes ?? []))
-  }, [editor, shape.id])
-  return (
-    <HTMLContainer className="canvas-mind-map canvas-mind-map--picture">
-      <div
-        ref={elementRef}
-        className="canvas-mind-map__frame"
-        // The kit's pictures leave out a size that is the browser's own, and lie in a smaller one.
-        style={{ ...getScaledContentStyle(shape), fontSize: 16 }}
-      />
-    </HTMLContainer>
   )
 }

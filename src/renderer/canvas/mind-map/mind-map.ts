@@ -85,8 +85,19 @@ export class MindMap {
       if (name === 'pointer_down') this.clearSelection()
     }
     editor.on('event', pressElsewhere)
+    const canvas = editor.getContainer()
+    const enter = (event: KeyboardEvent) => {
+      const isMeant = event.key === 'Enter' && event.target === canvas && !element.closest('[inert]')
+      if (!isMeant || editor.getOnlySelectedShapeId() !== shapeId) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      this.select(this.root)
+      this.focus()
+    }
+    canvas.addEventListener('keydown', enter, true)
     this.#stops.push(
       () => editor.off('event', pressElsewhere),
+      () => canvas.removeEventListener('keydown', enter, true),
       installTopicPresses(this),
       installTopicKeys(this),
       () => sizes.disconnect(),
@@ -362,7 +373,8 @@ export class MindMap {
 
   #moveTo(corner: Point): void {
     this.#corner = corner
-    this.kit.map.style.transform = `translate3d(${corner.x}px, ${corner.y}px, 0) scale(1)`
+    // In two dimensions: ten large maps with layers of their own would slow the canvas down.
+    this.kit.map.style.transform = `translate(${corner.x}px, ${corner.y}px)`
     this.layout.update(count => count + 1)
   }
 }

@@ -78,7 +78,8 @@ function runKey(map: MindMap, event: KeyboardEvent): boolean {
   } else if (key === 'escape') {
     map.clearSelection()
     map.editor.getContainer().focus({ preventScroll: true })
-  } else return false
+  } else if (key !== 'a' || !hasCommand(event)) return false
+  // The browser would select the texts of the whole page.
   return true
 }
 

@@ -7,7 +7,7 @@ import {
 } from '../../../shared/canvas/fill-model.ts'
 import { largestCornerRadius, type StrokeAlign, type StrokeJoin } from '../../../shared/canvas/shape-style.ts'
 import { applyFill, resizeShapeTo, uploadFill } from '../element-toolbar/shape-writers.ts'
-import { geoLabel, shapeTypeLabel, shownDash } from '../style/style-options.ts'
+import { geoLabel, shapeTypeLabel, shownDash, visibleOutline } from '../style/style-options.ts'
 import { ImagePropertiesControls } from './ImagePropertiesControls.tsx'
 import { LockSection } from './LockSection.tsx'
 import { MultiSelectionProperties } from './MultiSelectionProperties.tsx'
@@ -151,6 +151,8 @@ function GeoSections({ name, shape, writer }: { name: string; shape: TLGeoShape;
   const { id, props } = shape
   const fill = resolveShapeFill(props)
   const change = (props: Partial<TLGeoShape['props']>, field: string) => writer.change({ props }, field)
+  const outline = (changed: Parameters<typeof visibleOutline>[1], field: string) =>
+    change(visibleOutline(props, changed, editor.getCurrentTheme().strokeWidth), field)
   return (
     <>
       <PanelSection title="Fill">
@@ -178,11 +180,11 @@ function GeoSections({ name, shape, writer }: { name: string; shape: TLGeoShape;
             onAlignChange: strokeAlign => change({ strokeAlign }, 'stroke-align'),
             onDashChange: dash => change({ dash }, 'dash'),
             onJoinChange: strokeJoin => change({ strokeJoin }, 'stroke-join'),
-            onWidthChange: strokeWidth => change({ strokeWidth }, 'stroke-width'),
+            onWidthChange: strokeWidth => outline({ strokeWidth }, 'stroke-width'),
             width: props.strokeWidth ?? 0,
           }}
           value={props.strokeColor ?? props.color}
-          onChange={strokeColor => change({ strokeColor }, 'stroke-color')}
+          onChange={strokeColor => outline({ strokeColor }, 'stroke-color')}
         />
       </PanelSection>
     </>

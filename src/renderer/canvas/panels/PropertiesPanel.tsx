@@ -3,9 +3,13 @@ import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
 import { useEditor } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
+import { useCoveredEdge } from '../covered-edges.ts'
 import { ValueScrubber, type ValueScrubberProps } from '../style/ValueScrubber.tsx'
 
 /** What the panels at the right edge of a canvas are made of. */
+
+/** As `panels.css` has it. */
+const PANEL_WIDTH = 300
 
 export interface PanelProps {
   onClose: () => void
@@ -19,6 +23,7 @@ export function PropertiesPanel({
   title,
 }: PanelProps & { children: ReactNode; closeLabel: string; label: string; title: string }) {
   const editor = useEditor()
+  useCoveredEdge('right', PANEL_WIDTH)
   const leave = ({ currentTarget, key, target }: KeyboardEvent<HTMLElement>) => {
     if (key === 'Escape' && currentTarget.contains(target as Node)) editor.getContainer().focus()
   }

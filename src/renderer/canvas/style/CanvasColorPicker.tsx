@@ -1,5 +1,5 @@
 import { XIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { DefaultDashStyle, DefaultFillStyle, type StyleProp, useEditor } from 'tldraw'
 import {
   type FillImageAdjustments,
@@ -143,7 +143,7 @@ function ColorMode({
   const editor = useEditor()
   const picker = usePickerState(themeColors, displayColor ?? currentColor ?? 'grey')
   const [recentColors, setRecentColors] = useState(readRecentColors)
-  const [mixed, setMixed] = useState<string>()
+  const mixed = useRef<string>(undefined)
 
   const apply = (color: string) => {
     if (geoFill) geoFill.onChange({ fill: 'solid', fillColor: color, fillType: 'color' }, 'fill-color')
@@ -162,13 +162,13 @@ function ColorMode({
         state={picker.state}
         onChange={change => {
           const color = picker.mix(change)
-          setMixed(color)
+          mixed.current = color
           apply(color)
         }}
         onEnd={() => {
           picker.end()
-          setMixed(undefined)
-          if (mixed) setRecentColors(pushRecentColor(mixed))
+          if (mixed.current) setRecentColors(pushRecentColor(mixed.current))
+          mixed.current = undefined
         }}
         onStart={() => {
           // What is mixed for a shape without a fill should be seen.

@@ -15,9 +15,13 @@ import { hexToHsv, hsvToHex } from '../../controls/hsv-color.ts'
 /** The colours of the current theme. Some entries are plain texts, which are no colours to choose. */
 export type CanvasPalette = object
 
+/** A canvas may come from a stranger: what it calls a colour must not make the page load something. */
+const PLAIN_COLOR = /^(?!.*url\()[#\w\s(),.%/+-]*$/i
+
 export function resolveColor(palette: CanvasPalette, color: string): string {
-  const entry = (palette as Record<string, unknown>)[color]
-  return typeof entry === 'object' && entry !== null ? String((entry as { solid?: string }).solid) : color
+  const entry = Object.hasOwn(palette, color) ? (palette as Record<string, unknown>)[color] : undefined
+  if (typeof entry === 'object' && entry !== null) return String((entry as { solid?: string }).solid)
+  return PLAIN_COLOR.test(color) ? color : 'transparent'
 }
 
 type Rgb = [red: number, green: number, blue: number]

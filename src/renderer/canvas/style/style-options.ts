@@ -63,6 +63,23 @@ export function nearestStrokeSize(width: number, base: number): StrokeSize {
   )
 }
 
+interface Outline {
+  strokeColor?: string
+  strokeWidth?: number
+}
+
+/** An outline needs a colour and a width to be seen. Whoever gives it one of them gets the other, too. */
+export function visibleOutline(
+  now: Outline & { color: string },
+  change: Outline,
+  usualWidth: number,
+): Outline {
+  const { strokeColor, strokeWidth } = { ...now, ...change }
+  if (change.strokeWidth && strokeColor === 'transparent') return { ...change, strokeColor: now.color }
+  const isColored = change.strokeColor !== undefined && change.strokeColor !== 'transparent'
+  return isColored && strokeWidth === 0 ? { ...change, strokeWidth: usualWidth } : change
+}
+
 export const DASH_OPTIONS: Options<StrokeDash> = [
   { label: 'Solid', value: 'solid' },
   { label: 'Dashed', value: 'dashed' },

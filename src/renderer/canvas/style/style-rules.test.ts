@@ -7,6 +7,7 @@ import {
   nearestColor,
   parseCssColor,
   pickerColorToStop,
+  resolveColor,
 } from './color-values.ts'
 import { addGradientStop, changeGradientStop, reverseGradientColors } from './gradient-stops.ts'
 import { clampOptional, formatDecimal3, parseNumericInput } from './numeric-input.ts'
@@ -22,6 +23,25 @@ test.each([
   ['rgb( 300,0 ,0 )', [255, 0, 0], 1],
 ])('reads the colour %s', (text, rgb, alpha) => {
   expect(parseCssColor(text)).toEqual({ alpha, rgb })
+})
+
+test('a stored colour is a name of the palette or a colour, and loads nothing', () => {
+  const colors = [
+    'red',
+    'teal',
+    'rgb(1 2 3 / 50%)',
+    'url(https://example.com/a.png)',
+    'red), url(//a',
+    'constructor',
+  ]
+  expect(colors.map(color => resolveColor(palette, color))).toEqual([
+    '#ff0000',
+    'teal',
+    'rgb(1 2 3 / 50%)',
+    'transparent',
+    'transparent',
+    'constructor',
+  ])
 })
 
 test('reads no colour where there is none, and mixes back what it has read', () => {

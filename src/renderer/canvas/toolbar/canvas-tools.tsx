@@ -11,7 +11,6 @@ import {
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
 import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
-import { hasView } from '../extensions.ts'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
 import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
@@ -31,7 +30,7 @@ const INSERTED: readonly { icon: LucideIcon; id: string; label: string; type: Ca
 ]
 
 function insertTools(editor: Editor): Record<string, TLUiToolItem> {
-  const tools = INSERTED.filter(({ type }) => hasView(type)).map(({ icon, id, label, type }) => [
+  const tools = INSERTED.map(({ icon, id, label, type }) => [
     id,
     { icon: iconOf(icon), id, label, onSelect: () => void insertCanvasShape(editor, type) },
   ])
@@ -77,7 +76,9 @@ export const canvasUiOverrides: TLUiOverrides = {
     }
   },
   /** Told when such a shape is selected. */
-  translations: { en: { 'tool.mind-elixir': 'Mind map' } },
+  translations: {
+    en: { 'tool.mind-elixir': 'Mind map', 'tool.react-flow': 'Flowchart', 'tool.todo': 'To-do' },
+  },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
     const { note, select } = tools

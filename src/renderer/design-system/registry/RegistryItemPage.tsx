@@ -23,7 +23,7 @@ export const RegistryItemPage = memo(function RegistryItemPage({
         <header className="flex flex-col gap-1">
           <h3 className="font-semibold text-base">Preview</h3>
           <div className="flex flex-wrap items-center gap-2">
-            <p className="min-w-52 flex-1 text-muted-foreground">{item.description}</p>
+            <p className="min-w-0 grow basis-52 text-muted-foreground">{item.description}</p>
             <Button
               aria-label="Copy the install command to the clipboard"
               size="icon"

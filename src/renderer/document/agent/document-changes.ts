@@ -37,6 +37,13 @@ export const blocksOf = ({ document }: DocumentEditor) => document as unknown as
 const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
   replaceBlocks(editor, blocks as PartialDocumentBlock[])
 
+/** Storing a long document takes as long as changing it, and can wait until the change is seen. */
+const shown = () =>
+  new Promise<void>(resolve => {
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(() => resolve(), { timeout: 100 })
+    else resolve()
+  })
+
 /** Makes a change, stores it and says which blocks it concerned. */
 async function change(
   { options, session }: DocumentToolCall,
@@ -52,6 +59,7 @@ async function change(
     console.warn('An agent’s change was refused by the editor.', error)
     return toolFailure('block content is invalid.')
   }
+  await shown()
   const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf() }
   if (title.isPending) await title.commit()
   return answerWhenSaved(resource, toolSuccess(data, message))

@@ -107,6 +107,17 @@ test('a text without a title gets the agent’s, and keeps its file’s name', a
   expect(store.text).toBe('Just words\n')
 })
 
+test('what no block shows is changed and taken back, too', async () => {
+  const { editor, run, session, store } = await open('---\na: 1\n---\n\n# Plan\n\nWords\n')
+  const [title, words] = editor.document
+  await run('blocknote_update_document', { markdown: '---\na: 2\n---\n\n# Plan\n\nWords\n' })
+  expect(store.text).toBe('---\na: 2\n---\n\n# Plan\n\nWords\n')
+  expect(editor.document).toEqual([title, words])
+  editor.undo()
+  await session.resource.save()
+  expect(store.text).toBe('---\na: 1\n---\n\n# Plan\n\nWords\n')
+})
+
 test('after a failed change a run only reads', async () => {
   const { read, run, startRun } = await open('# Plan\n\nWords\n')
   const insert = { block: { content: 'X', type: 'paragraph' } }

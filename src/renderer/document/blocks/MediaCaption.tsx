@@ -11,7 +11,6 @@ export function MediaCaption({ caption, onEdit }: { caption: string; onEdit?: ()
     event.stopPropagation()
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the caption button does the same by keyboard
     <figcaption
       className="bn-file-caption document-image-caption"
       title="Double-click to edit"

@@ -12,6 +12,13 @@ const canHighlight = typeof CSS !== 'undefined' && 'highlights' in CSS
 /** Lines above and below the window. */
 const MARGIN_LINES = 12
 
+/**
+ * The browser lays a text out as a whole at every letter, which takes several times as long with colours in it. In code of
+ * this many characters they go while somebody writes, and come back with the first pause.
+ */
+const LONG_CODE = 40_000
+const PAUSE_MS = 500
+
 const highlights = new Map<string, Highlight>()
 let styles: CSSStyleSheet | undefined
 
@@ -105,6 +112,7 @@ export class CodeColours {
   #isReading = false
   #isStale = false
   #painted: PaintedPiece[] = []
+  #pause: ReturnType<typeof setTimeout> | undefined
   /** What the colours on the page were made of. */
   #known: { from: number; lines: CodeLines; text: string } | undefined
 
@@ -133,13 +141,15 @@ export class CodeColours {
       document.removeEventListener('scroll', this.#scroll, { capture: true })
       cancelAnimationFrame(this.#frame)
       this.#frame = 0
+      clearTimeout(this.#pause)
+      this.#pause = undefined
       this.#paint([])
       this.#known = undefined
     }
   }
 
   readonly #scroll = (): void => {
-    if (this.#frame || this.#language === 'mermaid') return
+    if (this.#frame || this.#pause !== undefined || this.#language === 'mermaid') return
     this.#frame = requestAnimationFrame(() => {
       this.#frame = 0
       const known = this.#known
@@ -150,11 +160,24 @@ export class CodeColours {
   }
 
   #change(): void {
+    if (this.#text().length > LONG_CODE) {
+      this.#paint([])
+      this.#wait()
+      return
+    }
     // Text that the editor has put in place as a whole has lost its ranges; until the new ones are there it keeps the old
     // colours where it is the same.
     const isLost = this.#painted[0]?.range.collapsed && this.#painted.at(-1)?.range.collapsed
     if (isLost && this.#known) this.#paintKnown(this.#text())
     this.#ask()
+  }
+
+  #wait(): void {
+    clearTimeout(this.#pause)
+    this.#pause = setTimeout(() => {
+      this.#pause = undefined
+      this.#ask()
+    }, PAUSE_MS)
   }
 
   #text(): string {
@@ -184,7 +207,7 @@ export class CodeColours {
     const part = { block: this.#block, from, to: inView.to + MARGIN_LINES }
     void codeHighlighter.highlightPart(text, this.#language, part).then(lines => {
       this.#isReading = false
-      if (!this.#isNear) return
+      if (!this.#isNear || this.#pause !== undefined) return
       if (lines) {
         this.#known = { from, lines, text }
         this.#paintKnown(this.#text())

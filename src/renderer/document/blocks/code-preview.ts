@@ -30,6 +30,7 @@ export class CodePreview {
     this.element.className = 'corvana-code-block-preview'
     this.element.contentEditable = 'false'
     this.element.dataset.kind = this.#isDiagram ? 'diagram' : 'formula'
+    this.element.dataset.nodeViewHydrated = 'false'
     this.#stops.push(
       whenNear(this.element, () => {
         this.#isSeen = true
@@ -80,6 +81,7 @@ export class CodePreview {
     const source = this.#code.textContent ?? ''
     this.#onDrawn(false)
     if (!source.trim()) {
+      element.dataset.nodeViewHydrated = 'true'
       element.replaceChildren()
       delete element.dataset.state
       return
@@ -98,6 +100,7 @@ export class CodePreview {
       element.textContent = this.#isDiagram ? `Mermaid syntax error: ${reason}` : 'Unable to render LaTeX.'
       element.dataset.state = 'error'
     }
+    element.dataset.nodeViewHydrated = 'true'
   }
 }
 

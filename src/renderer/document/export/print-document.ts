@@ -1,11 +1,13 @@
-import { parseMultiTableDocument } from '../../../shared/multi-table/index.ts'
-import { buildPrintTable } from '../../multi-table/index.ts'
 import { createPrintRoot, waitForPrintMedia } from '../../surface/print-root.ts'
+import { PRINT_HYDRATE } from '../blocks/near-view.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { printBlocks } from './printed-blocks.ts'
 
 const MEDIA_TIME_MS = 15_000
-/** What waits until somebody is about to see it. */
+/** What waits until somebody is about to see it, and pictures that are on their way. */
 const WAITING = '[data-node-view-hydrated="false"], .document-image-preview[data-loading="true"]'
+/** Formulas and diagrams that aren't drawn yet. Those with faults say so. */
+const UNDRAWN = '.corvana-code-block-preview:empty:not([data-render-view-mode="source"], [data-state])'
 
 /**
  * Puts a copy of the document into the page, as a PDF is to show it: everything loaded and unfolded, and nothing there to
@@ -17,10 +19,10 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
   if (!source || !container) throw new Error('The document is not ready for PDF export.')
   const root = createPrintRoot('document')
   try {
-    container.dispatchEvent(new Event('corvana-document-print-hydrate'))
+    container.dispatchEvent(new Event(PRINT_HYDRATE))
     await loaded(container)
     const copy = copyOf(source, container)
-    replaceTables(copy, editor)
+    await printBlocks(copy, editor)
     root.element.append(copy)
     await waitForPrintMedia(root)
     nameBrokenImages(copy)
@@ -34,7 +36,16 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
 async function loaded(container: HTMLElement): Promise<void> {
   const end = performance.now() + MEDIA_TIME_MS
   const frame = () => new Promise(resolve => requestAnimationFrame(resolve))
-  while (container.querySelector(WAITING)) {
+  if (container.querySelector('.corvana-inline-math')) {
+    // Without it they are read as they were written.
+    await import('../blocks/math-typesetter.ts').catch(() => undefined)
+  }
+  const isWaiting = () =>
+    container.querySelector(WAITING) !== null ||
+    [...container.querySelectorAll(UNDRAWN)].some(({ parentElement }) =>
+      parentElement?.querySelector('code')?.textContent.trim(),
+    )
+  while (isWaiting()) {
     if (performance.now() > end) throw new Error('Document media did not finish loading for PDF export.')
     await frame()
   }
@@ -65,7 +76,6 @@ function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
   }
   for (const table of text.querySelectorAll<HTMLTableElement>('.tableWrapper table')) separateHeader(table)
   for (const status of text.querySelectorAll('[aria-label="Fetching page metadata"]')) status.remove()
-  for (const media of text.querySelectorAll('audio, video')) media.replaceWith(nameOf(media))
   let copy = text
   for (let around = source.parentElement!; around !== container; around = around.parentElement!) {
     const frame = around.cloneNode() as HTMLElement
@@ -106,26 +116,6 @@ function copyPictures(source: HTMLElement, copy: HTMLElement): void {
       continue
     }
     canvas.replaceWith(image)
-  }
-}
-
-function nameOf(media: Element): HTMLElement {
-  const name = document.createElement('p')
-  const block = media.closest<HTMLElement>('[data-name]')
-  name.textContent = media.getAttribute('title') || block?.dataset.name || 'Media file'
-  return name
-}
-
-/** Each shows all of its records, however much of them the page does. */
-function replaceTables(copy: HTMLElement, editor: DocumentEditor): void {
-  for (const element of copy.querySelectorAll<HTMLElement>('[data-multi-table-block]')) {
-    const id = element.closest<HTMLElement>('.bn-block-outer')?.dataset.id
-    const block = id === undefined ? undefined : editor.getBlock(id)
-    const outcome = block?.type === 'multiTable' && parseMultiTableDocument(block.props.document)
-    if (!outcome || outcome.kind === 'invalid') {
-      throw new Error('An embedded table could not be prepared for PDF export.')
-    }
-    element.replaceChildren(buildPrintTable(outcome.document))
   }
 }
 

@@ -58,18 +58,19 @@ export function FlowNodeResult({ editor, isSelected, run, shape }: FlowNodeResul
       {...(isSelected && ownInput(editor))}
       {...SCROLLS}
     >
-      {run ? <StreamingText run={run} /> : <AnswerText text={props.outputText} />}
+      <AnswerText run={run} text={props.outputText} />
     </div>
   )
 }
 
-function StreamingText({ run }: { run: FlowRun }) {
-  return <AnswerText isStreaming text={useStoreValue(run.text)} />
-}
+const NO_TEXT = new ValueStore('')
 
-function AnswerText({ isStreaming = false, text }: { isStreaming?: boolean; text: string | undefined }) {
-  if (!text) return <p className="text-muted-foreground">Waiting for model output…</p>
-  return <MessageResponse isStreaming={isStreaming}>{text}</MessageResponse>
+/** One and the same while the answer streams and when it stands: a long one would take seconds to be drawn anew. */
+function AnswerText({ run, text }: { run: FlowRun | undefined; text: string | undefined }) {
+  const streamed = useStoreValue(run?.text ?? NO_TEXT)
+  const shown = run ? streamed : text
+  if (!shown) return <p className="text-muted-foreground">Waiting for model output…</p>
+  return <MessageResponse isStreaming={run !== undefined}>{shown}</MessageResponse>
 }
 
 /** A card behind a picture waits for pictures. */

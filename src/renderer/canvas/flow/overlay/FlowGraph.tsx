@@ -1,10 +1,11 @@
-import { getBezierPath, getSmoothStepPath, getStraightPath, type Position } from '@xyflow/react'
+import { getBezierPath, type Position } from '@xyflow/react'
 import { memo, Suspense, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { type Editor, react, type TLShapeId, useEditor, useValue } from 'tldraw'
 import { consumeCanvasPointer } from '../../interaction.ts'
+import { EdgeArrow, edgePath } from './edge-path.tsx'
 import { FlowchartDots, type FlowchartDrop } from './FlowchartDots.tsx'
 import { FlowchartShapeMenu } from './FlowchartShapeMenu.tsx'
-import { connectionInProgress, type EdgeEnds, edgeEnds, flowchartNodesOf, flowEdgesOf } from './flow-graph.ts'
+import { connectionInProgress, edgeEnds, flowchartNodesOf, flowEdgesOf } from './flow-graph.ts'
 import { NodeTypePicker } from './NodeTypePicker.tsx'
 import '../flow.css'
 
@@ -38,18 +39,7 @@ export function FlowGraph() {
       <div ref={pageRef} className="canvas-flow-overlay__page">
         <svg aria-hidden>
           <defs>
-            <marker
-              id={markerId}
-              markerHeight="12"
-              markerUnits="userSpaceOnUse"
-              markerWidth="12"
-              orient="auto-start-reverse"
-              refX="9"
-              refY="5"
-              viewBox="0 0 10 10"
-            >
-              <path d="M0 0 L10 5 L0 10 Z" fill="context-stroke" />
-            </marker>
+            <EdgeArrow id={markerId} />
           </defs>
           {edges.map(id => (
             <FlowEdge key={id} editor={editor} id={id} markerId={markerId} />
@@ -69,23 +59,6 @@ export function FlowGraph() {
   )
 }
 
-function pathOf({ isStraight, source, target }: EdgeEnds): string {
-  const ends = {
-    sourceX: source.point.x,
-    sourceY: source.point.y,
-    targetX: target.point.x,
-    targetY: target.point.y,
-  }
-  const [path] = isStraight
-    ? getStraightPath(ends)
-    : getSmoothStepPath({
-        ...ends,
-        sourcePosition: source.side as Position,
-        targetPosition: target.side as Position,
-      })
-  return path
-}
-
 const FlowEdge = memo(function FlowEdge({
   editor,
   id,
@@ -97,7 +70,7 @@ const FlowEdge = memo(function FlowEdge({
 }) {
   const path = useValue('flow edge path', () => {
     const ends = edgeEnds(editor, id)
-    return ends && pathOf(ends)
+    return ends && edgePath(ends)
   }, [editor, id])
   const isSelected = useValue('is selected', () => editor.getSelectedShapeIds().includes(id), [editor, id])
   if (path === undefined) return null

@@ -1,7 +1,9 @@
+import type { ReactElement } from 'react'
 import { BaseBoxShapeUtil, type Geometry2d, Rectangle2d, type TLShapeId } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS } from '../../../shared/canvas/shape-props.ts'
 import type { FlowEdgeShape } from './flow-edges.ts'
+import { type EdgeEnds, edgeEnds } from './overlay/flow-graph.ts'
 
 /** Its line is drawn over the canvas, and is pressed there: here it is a point that nobody hits. */
 class EdgePoint extends Rectangle2d {
@@ -56,6 +58,30 @@ export class FlowEdgeShapeUtil extends BaseBoxShapeUtil<FlowEdgeShape> {
 
   override hideInMinimap(): boolean {
     return true
+  }
+
+  /** For pictures of the canvas, which the overlay is no part of. */
+  override async toSvg(shape: FlowEdgeShape): Promise<ReactElement | null> {
+    const ends = edgeEnds(this.editor, shape.id)
+    if (!ends) return null
+    const { EdgeArrow, edgePath } = await import('./overlay/edge-path.tsx')
+    const here = <End extends EdgeEnds['source']>(end: End): End => ({
+      ...end,
+      point: this.editor.getPointInShapeSpace(shape, end.point),
+    })
+    const arrowId = `arrow-${shape.id.replace(/[^\w-]/g, '_')}`
+    return (
+      <g>
+        <EdgeArrow id={arrowId} />
+        <path
+          d={edgePath({ ...ends, source: here(ends.source), target: here(ends.target) })}
+          fill="none"
+          markerEnd={`url(#${arrowId})`}
+          stroke="#606060"
+          strokeWidth={1.5}
+        />
+      </g>
+    )
   }
 
   override component(): null {

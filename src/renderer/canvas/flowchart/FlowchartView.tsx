@@ -1,0 +1,156 @@
+import {
+  Background,
+  Controls,
+  type Edge,
+  type EdgeChangeset,
+  type Node,
+  type NodeChangeset,
+  ReactFlow,
+} from '@xyflow/react'
+import '@xyflow/react/dist/style.css'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
+import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
+import { keepWheel, keptFromCanvas } from '../content/index.ts'
+import { ShapePicture } from '../ShapePicture.tsx'
+import { useShapeInUse } from '../use-shape-in-use.ts'
+import { FlowchartNodeView } from './FlowchartNodeView.tsx'
+import {
+  connect,
+  EDGE_LOOK,
+  fittedView,
+  MAX_ZOOM,
+  MIN_ZOOM,
+  readableEdges,
+  readableNodes,
+  withoutSelected,
+} from './flowchart.ts'
+import './flowchart.css'
+
+const NODE_TYPES = { flowchart: FlowchartNodeView }
+const CONNECTION_LINE = { stroke: '#2563eb', strokeWidth: 2 }
+
+interface FlowchartViewProps {
+  editor: Editor
+  shape: TLShape<'react-flow'>
+}
+
+type FlowchartChange = Partial<Pick<CanvasShapeProps['react-flow'], 'edges' | 'nodes'>>
+
+export function FlowchartView({ editor, shape }: FlowchartViewProps) {
+  const isExported = useSvgExportContext() !== null
+  const { h, w } = shape.props
+  const isInUse = useShapeInUse(editor, shape.id)
+  return (
+    <HTMLContainer inert={!isInUse} style={{ pointerEvents: isInUse ? 'all' : 'none' }}>
+      {isExported ? (
+        <ShapePicture
+          className="canvas-flowchart"
+          editor={editor}
+          id={shape.id}
+          style={{ height: h, width: w }}
+        />
+      ) : (
+        <LiveFlowchart editor={editor} shape={shape} />
+      )}
+    </HTMLContainer>
+  )
+}
+
+function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
+  const { edges: storedEdges, h, nodes: storedNodes, w } = shape.props
+  const nodes = useMemo(() => readableNodes(storedNodes), [storedNodes])
+  const edges = useMemo(() => readableEdges(storedEdges), [storedEdges])
+  const [view, setView] = useState(() => fittedView(nodes, { h, w }))
+  const zoom = useValue('zoom', () => editor.getZoomLevel(), [editor])
+  const frameRef = useRef<HTMLDivElement>(null)
+  useEffect(() => keepWheel(frameRef.current!), [])
+
+  /** What is stored now: the kit may report several changes before this is drawn again. */
+  const latest = () => {
+    const { edges, nodes } = (editor.getShape(shape.id) as typeof shape).props
+    return { edges: readableEdges(edges), nodes: readableNodes(nodes) }
+  }
+  const update = (props: { edges?: Edge[]; nodes?: Node[] }) => {
+    // The kit sets fields to nothing, which can't be stored.
+    const change = JSON.parse(JSON.stringify(props)) as FlowchartChange
+    editor.updateShape({ id: shape.id, props: change, type: 'react-flow' })
+  }
+  const edit = (props: Parameters<typeof update>[0]) => {
+    editor.markHistoryStoppingPoint('flowchart')
+    update(props)
+  }
+  const changeNodes = (changes: NodeChangeset) => {
+    const { nodes: before } = latest()
+    const changed = changes.applyTo(before)
+    if (JSON.stringify(changed) === JSON.stringify(before)) return
+    const types = new Set(changes.toArray().map(({ type }) => type))
+    if (types.has('position')) update({ nodes: changed })
+    else if (types.has('select')) editor.run(() => update({ nodes: changed }), { history: 'ignore' })
+    // How large the nodes are drawn is no edit.
+    else editor.store.mergeRemoteChanges(() => update({ nodes: changed }))
+  }
+  const changeEdges = (changes: EdgeChangeset) => {
+    const { edges: before } = latest()
+    const changed = changes.applyTo(before)
+    if (JSON.stringify(changed) === JSON.stringify(before)) return
+    editor.run(() => update({ edges: changed }), { history: 'ignore' })
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey) return
+    event.stopPropagation()
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return
+    const before = latest()
+    const left = withoutSelected(before.nodes, before.edges)
+    if (left.nodes.length < before.nodes.length || left.edges.length < before.edges.length) edit(left)
+  }
+  return (
+    <div
+      ref={frameRef}
+      aria-label="流程图"
+      className="canvas-flowchart"
+      role="application"
+      style={{ height: h, width: w }}
+      {...keptFromCanvas(editor)}
+      onKeyDown={pressKey}
+      onKeyDownCapture={event => editor.markEventAsHandled(event)}
+    >
+      {/* The kit reckons with the pixels of the screen, so it gets them, whatever the canvas's zoom. */}
+      <div
+        style={{
+          height: h * zoom,
+          transform: `scale(${1 / zoom})`,
+          transformOrigin: 'top left',
+          width: w * zoom,
+        }}
+      >
+        <ReactFlow
+          connectionLineStyle={CONNECTION_LINE}
+          defaultEdgeOptions={EDGE_LOOK}
+          // It would listen on the whole page.
+          deleteKeyCode={null}
+          edges={edges}
+          maxZoom={MAX_ZOOM * zoom}
+          minZoom={MIN_ZOOM * zoom}
+          nodes={nodes}
+          nodeTypes={NODE_TYPES}
+          // Or the edges of a selected node would cover the handles that they lead to.
+          zIndexMode="manual"
+          viewport={{ x: view.x * zoom, y: view.y * zoom, zoom: view.zoom * zoom }}
+          onConnect={connection => {
+            const { edges: before } = latest()
+            const connected = connect(before, connection)
+            if (connected.length > before.length) edit({ edges: connected })
+          }}
+          onEdgesChange={changeEdges}
+          onNodeDragStart={() => editor.markHistoryStoppingPoint('move flowchart node')}
+          onNodesChange={changeNodes}
+          onViewportChange={next => setView({ x: next.x / zoom, y: next.y / zoom, zoom: next.zoom / zoom })}
+        >
+          <Background />
+          <Controls />
+        </ReactFlow>
+      </div>
+    </div>
+  )
+}
