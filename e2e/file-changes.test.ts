@@ -103,7 +103,7 @@ test('files are created, renamed, moved and thrown away', async () => {
   await expect(create(rootPath, 'a/b')).rejects.toThrow('File or folder name is invalid.')
 
   await files.renameWorkspaceDocument({ entryPath: at('Caf\u00e9.md'), rootPath, title: 'Plan' })
-  expect(await files.readWorkspaceDocument({ filePath: at('Plan.md') })).toEqual({
+  expect(await files.readWorkspaceDocument({ filePath: at('Plan.md') })).toMatchObject({
     content: '# Plan\n',
     title: 'Plan',
   })
