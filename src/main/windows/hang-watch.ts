@@ -59,6 +59,7 @@ export function registerHangAnswers(from: () => BrowserWindow | undefined): void
 export function watchForHang(window: BrowserWindow): void {
   const page = window.webContents
   let question: AbortController | undefined
+  let isMarked = false
   let lastTurn = performance.now()
 
   const begin = () => {
@@ -75,6 +76,7 @@ export function watchForHang(window: BrowserWindow): void {
     question = new AbortController()
     const { signal } = question
     writeFileSync(marker(), '')
+    isMarked = true
     const { response } = await dialog.showMessageBox(window, {
       type: 'warning',
       title: 'Corvana',
@@ -88,9 +90,14 @@ export function watchForHang(window: BrowserWindow): void {
     })
     question = undefined
     if (signal.aborted || window.isDestroyed()) return
-    if (response === 1) loadAnew(page)
-    // Another while, before the question comes again.
-    else answeredAt = performance.now()
+    if (response === 1) {
+      // The next page takes the mark.
+      isMarked = false
+      loadAnew(page)
+    } else {
+      // Another while, before the question comes again.
+      answeredAt = performance.now()
+    }
   }
 
   const turn = () => {
@@ -100,10 +107,10 @@ export function watchForHang(window: BrowserWindow): void {
     lastTurn = now
     if (!watched) return
     if (answered === asked) {
-      if (question) {
-        question.abort()
-        rmSync(marker(), { force: true })
-      }
+      question?.abort()
+      // It only took its time, also after the user chose to wait.
+      if (isMarked) rmSync(marker(), { force: true })
+      isMarked = false
       ask()
     } else if (!question && now - answeredAt > HANG_MS) {
       offerToReload().catch(error => console.error('The hanging page could not be asked about:', error))
