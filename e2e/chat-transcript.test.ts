@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Application } from './support/application.ts'
+import { copiedText } from './support/copied-text.ts'
 import { notePassingTexts } from './support/passing-texts.ts'
 import { shareApplication } from './support/shared-application.ts'
 
@@ -25,7 +26,6 @@ async function startChat(scenarios: object[] | ((project: string) => object[])):
 }
 
 const log = (page: Page) => page.getByRole('log')
-const copied = () => application.main(({ clipboard }) => clipboard.readText())
 
 async function send(page: Page, text: string): Promise<void> {
   const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
@@ -83,7 +83,7 @@ test('the work of a turn is told in one line, folds away when it is done, and st
   await log(again).getByText('The plan stands.').waitFor()
   expect(await log(again).getByText('The notes come first.').count()).toBe(0)
   await log(again).getByRole('article', { name: 'Agent' }).getByRole('button', { name: 'Copy' }).click()
-  await expect.poll(copied).toBe('The plan **stands**.')
+  await expect.poll(() => copiedText(application, again)).toBe('The plan **stands**.')
 })
 
 test('an answer shows what it holds, and its links lead to their files', async () => {
@@ -112,12 +112,12 @@ test('an answer shows what it holds, and its links lead to their files', async (
   await send(page, 'Show me')
   await log(page).locator('pre span[style]').first().waitFor()
   await log(page).locator('.katex').first().waitFor()
-  await log(page).locator('figure svg[id^="chat-diagram"]').getByText('A', { exact: true }).first().waitFor()
+  await log(page).locator('figure .chat-diagram svg').getByText('A', { exact: true }).first().waitFor()
   const picture = log(page).getByRole('img', { name: 'The chart' })
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
   await log(page).getByRole('link', { name: 'A lost one' }).waitFor()
   await log(page).getByRole('button', { name: 'Copy code' }).first().click()
-  await expect.poll(copied).toBe(code)
+  await expect.poll(() => copiedText(application, page)).toBe(code)
   await log(page).getByText('harmless').click()
   expect(await page.title()).toBe(title)
 

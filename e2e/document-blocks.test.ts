@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { copiedText } from './support/copied-text.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication()
@@ -38,11 +39,7 @@ test('a diagram is drawn while it is written, and a formula leads to its source'
   await saved.toContain('```mermaid\nflowchart LR\nA[One] --> B[Two]\n```')
   await code.getByRole('button', { name: 'Copy code' }).click()
   await code.getByRole('button', { name: 'Copied' }).waitFor()
-  // A page that has the focus writes to the browser's clipboard by itself; else the application does it.
-  const copied = async () =>
-    (await application.main(({ clipboard }) => clipboard.readText())) ||
-    page.evaluate(() => navigator.clipboard.readText())
-  await expect.poll(copied).toBe('flowchart LR\nA[One] --> B[Two]')
+  await expect.poll(() => copiedText(application, page)).toBe('flowchart LR\nA[One] --> B[Two]')
   const formula = editor.locator('[data-content-type="codeBlock"]').last()
   await formula.locator('.katex').first().waitFor()
   expect(await formula.locator('pre').isVisible()).toBe(false)

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { ipc } from './ipc.ts'
 
 const SHOWN_MS = 2000
 
@@ -13,7 +12,9 @@ export async function copyToClipboard(text: string, element?: Element): Promise<
   try {
     await (rich ? navigator.clipboard.write([new ClipboardItem(rich)]) : navigator.clipboard.writeText(text))
   } catch {
-    // A page may only write while it has the focus; the main process always may.
+    // A page may only write while it has the focus; the main process always may. Small windows that copy have no
+    // connection to it, so it isn't asked for before it is needed.
+    const { ipc } = await import('./ipc.ts')
     await ipc.client.shell.copyText({ text })
   }
 }
