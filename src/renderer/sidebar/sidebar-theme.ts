@@ -159,5 +159,9 @@ export function sidebarAppearanceCssVariables(style: SidebarStyle): CSSPropertie
 export function sidebarLook(style: SidebarStyle): CSSProperties {
   const { customColor, opacity, themeId } = style.dezGlass
   const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
-  return { ...sidebarAppearanceCssVariables(style), '--sidebar-glass': glass } as CSSProperties
+  return {
+    ...sidebarAppearanceCssVariables(style),
+    '--sidebar-glass': glass,
+    '--sidebar-opaque': style.sidebarBackgroundColor,
+  } as CSSProperties
 }
