@@ -10,7 +10,8 @@ import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { useWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
-import { createScheduledChat, findReusableScheduledTaskTab } from './scheduled-runs.ts'
+import { findReusableScheduledTaskTab } from './scheduled-chats.ts'
+import { createScheduledChat } from './scheduled-runs.ts'
 
 /** What is said here is said in the task's own chat, with the request that led to the task put in front. */
 export function ScheduledChat({ projectId, task }: { projectId: string; task: ScheduledTaskRecord }) {
