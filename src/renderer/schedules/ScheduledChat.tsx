@@ -38,11 +38,10 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   const chat = useTaskChat(tabId)
   const [first] = useState(
     () =>
-      new NewChatController(
-        agentDirectory,
-        ({ prompt }) => void beginChat(projectId, taskId, prompt),
-        `scheduled:${taskId}`,
-      ),
+      new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
+        conversationId: `scheduled:${taskId}`,
+        placeholder: 'Message this chat…',
+      }),
   )
   useEffect(() => first.connect(), [first])
 
