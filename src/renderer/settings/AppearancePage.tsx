@@ -36,7 +36,8 @@ export function AppearancePage() {
               >
                 <span
                   className="block size-full rounded-full border border-foreground/15"
-                  style={{ background: sidebarThemeSwatchBackground(theme) }}
+                  // On white, as the colours themselves are shown.
+                  style={{ background: `${sidebarThemeSwatchBackground(theme)}, white` }}
                 />
               </button>
             )
