@@ -119,7 +119,12 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
           }}
         />
       ) : (
-        <OpenConversation key={conversation.id} canvasTasks={canvasTasks} controller={conversation} />
+        <OpenConversation
+          key={conversation.id}
+          canvasTasks={canvasTasks}
+          controller={conversation}
+          isShown={isShown}
+        />
       )}
     </>
   )
@@ -128,16 +133,14 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
 function OpenConversation({
   canvasTasks,
   controller,
-}: {
-  canvasTasks: CanvasTasks
-  controller: ChatController
-}) {
+  isShown,
+}: Pick<ChatPanelProps, 'canvasTasks' | 'isShown'> & { controller: ChatController }) {
   const contextItems = useRef<readonly ContextItem[]>([])
   return (
     <ComposerBridgeProvider>
-      <ComposerContextProvider active items={contextItems}>
+      <ComposerContextProvider active={isShown} items={contextItems}>
         <FileDropArea>
-          <AgentChatView active isBeside controller={controller}>
+          <AgentChatView active={isShown} isBeside controller={controller}>
             <CanvasTaskCards conversationId={controller.snapshot.get().conversationId} tasks={canvasTasks} />
           </AgentChatView>
           <KeyboardTaker />

@@ -1,11 +1,11 @@
-import { Activity, Suspense, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
 import { ipc } from '../../base/ipc.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
 import { cn } from '../../controls/cn.ts'
-import { useStoreValue } from '../../controls/value-store.ts'
+import { StoresPaused, useStoreValue } from '../../controls/value-store.ts'
 import {
   changeChatFrame,
   chatFrame,
@@ -182,20 +182,30 @@ function DockFrame({
       inert={!isShown}
       style={{ width: isShown ? width : 0 }}
     >
-      <div className="absolute inset-y-0 left-0 flex flex-col [--chat-gutter:1rem]" style={{ width }}>
+      <div className="absolute inset-y-0 left-0 isolate [--chat-gutter:1rem]" style={{ width }}>
         {kept.map(scope => (
-          <Activity key={scope} mode={scope === drawn ? 'visible' : 'hidden'}>
-            <Suspense>
-              <ChatPanel
-                canvasTasks={requests.canvasTasks}
-                chats={chats}
-                isShown={scope === drawn && isShown}
-                scope={scope}
-                workspacePath={workspacePath}
-                onCollapse={collapse}
-              />
-            </Suspense>
-          </Activity>
+          <div
+            key={scope}
+            aria-hidden={scope !== drawn}
+            className={cn(
+              'absolute inset-0 flex flex-col',
+              // Its layout stays, so that it costs nothing to show it again.
+              scope !== drawn && '-z-1 [content-visibility:hidden]',
+            )}
+          >
+            <StoresPaused value={scope !== drawn}>
+              <Suspense>
+                <ChatPanel
+                  canvasTasks={requests.canvasTasks}
+                  chats={chats}
+                  isShown={scope === drawn && isShown}
+                  scope={scope}
+                  workspacePath={workspacePath}
+                  onCollapse={collapse}
+                />
+              </Suspense>
+            </StoresPaused>
+          </div>
         ))}
       </div>
       {isShown && (
