@@ -83,10 +83,13 @@ it('returns to a Task that was visited among hundreds of conversations', async (
   within('Returning to a visited Task', times.sort((a, b) => a - b)[2]!, 100)
 })
 
+/** Others are kept ready beside it. */
+const SHOWN_CHAT = '[data-slot=workspace-chat-dock] [aria-hidden=false]'
+
 it('shows the history of hundreds of conversations', async () => {
   const history = await timeUntil(
-    '[data-slot=workspace-chat-dock] [aria-label="Conversation history"]',
-    '[data-slot=workspace-chat-dock] section li',
+    `${SHOWN_CHAT} [aria-label="Conversation history"]`,
+    `${SHOWN_CHAT} section li`,
   )
   within('History of 500 conversations', history, 300)
   await dock().getByRole('button', { name: 'Back to current conversation' }).click()
