@@ -15,7 +15,7 @@ import { TooltipProvider } from '../controls/tooltip.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MacTrafficLights } from '../sidebar/MacTrafficLights.tsx'
 import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
-import { sidebarLook } from '../sidebar/sidebar-theme.ts'
+import { sidebarColors } from '../sidebar/sidebar-theme.ts'
 import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
@@ -56,7 +56,7 @@ function useWindowGlass(pathname: string): CSSProperties {
     document.documentElement.dataset.macosWorkspaceVibrancy = 'true'
     return () => void delete document.documentElement.dataset.macosWorkspaceVibrancy
   }, [isOfGlass])
-  return sidebarLook(useSidebarStyle())
+  return sidebarColors(useSidebarStyle())
 }
 
 /** Who comes back from another page goes on where the keyboard was. */
