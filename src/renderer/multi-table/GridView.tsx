@@ -144,8 +144,9 @@ export function GridView(props: GridViewProps) {
               drag={drag}
               isScrolled={scrolled.down}
               look={look}
+              menuFieldId={state.menuFieldId}
+              resizingFieldId={state.resizingFieldId}
               sorts={view.sorts ?? NO_SORTS}
-              state={state}
             />
             {isVirtual ? <VirtualGridBody {...body} scrollAreaRef={scrollAreaRef} /> : <GridBody {...body} />}
           </table>

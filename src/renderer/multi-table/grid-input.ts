@@ -16,6 +16,11 @@ function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boole
   return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
 }
 
+/** The page would mark its own texts. */
+function isSelectAllKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
+  return !altKey && (ctrlKey || metaKey) && key.toLowerCase() === 'a'
+}
+
 /** An input method, or a dead key, is about to compose the first letter. */
 function beginsComposition({ ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   return !ctrlKey && !metaKey && (key === 'Process' || key === 'Dead')
@@ -74,9 +79,11 @@ export class GridInput {
     const { key, shiftKey } = event
     if (isArrowKey(key)) {
       const { cellRange } = editor.state.get()
-      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown))
-      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown))
-    } else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
+      const toEdge = event.ctrlKey || event.metaKey
+      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown, toEdge))
+      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown, toEdge))
+    } else if (isSelectAllKey(event)) editor.selectAllCells()
+    else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)
     else if (key === 'Delete' || key === 'Backspace') editor.emptySelectedCells()
@@ -150,7 +157,7 @@ export class GridInput {
   }
 }
 
-function hasTextSelectionInside(element: Element): boolean {
+export function hasTextSelectionInside(element: Element): boolean {
   const selection = document.getSelection()
   return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
 }

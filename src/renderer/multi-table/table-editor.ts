@@ -224,6 +224,20 @@ export class TableEditor {
     if (anchor) this.set({ cellRange: { anchor, focus }, selectedColumnId: undefined })
   }
 
+  /** The active cell keeps the keyboard. */
+  selectAllCells(): void {
+    const { fields, rows } = this.shown
+    const [field, row] = [fields[0], rows[0]]
+    if (!field || !row) return
+    this.set({
+      cellRange: {
+        anchor: { fieldId: field.id, rowId: row.id },
+        focus: { fieldId: fields.at(-1)!.id, rowId: rows.at(-1)!.id },
+        isInPlace: true,
+      },
+    })
+  }
+
   clearCellSelection(): void {
     this.set(NO_CELLS)
   }

@@ -24,7 +24,8 @@ export function useGridFocus(
     if (!scrollArea || !activeCell) return
     const cell = elementOf(scrollArea, activeCell)
     if (openCell) {
-      if (reached.current !== openCell) reveal(scrollArea, cell)
+      // Some kinds of cells need more room than their column to be edited in.
+      if (reached.current !== openCell) reveal(scrollArea, cell, cell?.scrollWidth)
       reached.current = openCell
       wasOpen.current = true
       return
@@ -32,7 +33,7 @@ export function useGridFocus(
     if (cell && (isAsked || (isInGrid.current && isMisplaced(scrollArea, cell)))) {
       cell.focus({ preventScroll: true })
     }
-    const end = cellRange?.focus ?? activeCell
+    const end = cellRange && !cellRange.isInPlace ? cellRange.focus : activeCell
     // Who scrolls an open cell away stores it, and wants to see what is there.
     const hasClosed = wasOpen.current && isSameCell(reached.current, end)
     wasOpen.current = false
@@ -64,7 +65,7 @@ function isMisplaced(scrollArea: Element, cell: Element): boolean {
 }
 
 /** Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. */
-function reveal(scrollArea: HTMLElement, cell: HTMLElement | null): void {
+function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): void {
   if (!cell) return
   const area = scrollArea.getBoundingClientRect()
   const scale = area.width / scrollArea.offsetWidth || 1
@@ -74,7 +75,8 @@ function reveal(scrollArea: HTMLElement, cell: HTMLElement | null): void {
   const bottom = area.top + scrollArea.clientHeight * scale
   const rect = cell.getBoundingClientRect()
   scrollArea.scrollTop += overhang(rect.top, rect.bottom, top, bottom) / scale
-  scrollArea.scrollLeft += overhang(rect.left, rect.right, left, right) / scale
+  scrollArea.scrollLeft +=
+    overhang(rect.left, Math.max(rect.right, rect.left + contentWidth * scale), left, right) / scale
 }
 
 function overhang(start: number, end: number, from: number, to: number): number {
