@@ -77,6 +77,8 @@ export class GridInput {
   #handleClosedCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
     const editor = this.#editor
     const { key, shiftKey } = event
+    // After Escape nothing is selected any more, and the Tab key leads out of the grid.
+    if (key === 'Tab' && !editor.state.get().activeCell) return false
     if (isArrowKey(key)) {
       const { cellRange } = editor.state.get()
       const toEdge = event.ctrlKey || event.metaKey

@@ -117,7 +117,9 @@ export class TableEditor {
     const row = this.shown.rows[rowIndexOf(this.shown.rows, cell.rowId)]
     if (!field || !row || field.source.kind === 'system') return
     if (!isSameCell(this.edit.get()?.cell, cell)) this.commitEdit()
-    if (!isSameCell(this.state.get().activeCell, cell)) this.selectCell(cell)
+    const { activeCell, cellRange } = this.state.get()
+    const isAlone = isSameCell(cellRange?.anchor, cellRange?.focus)
+    if (!isAlone || !isSameCell(activeCell, cell)) this.selectCell(cell)
     const value = cellValueForEditor(field, cellOf(row, cell.fieldId))
     const current = this.edit.get()
     const edit = beginEdit(current, {

@@ -3,6 +3,9 @@ import type { EditorState } from './editor-state.ts'
 import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
 import { cellElementOf } from './grid-targets.ts'
 
+/** How long the rows around a far cell take to find their heights. */
+const MEASURING_FRAMES = 10
+
 /**
  * Keeps the keyboard on the active cell as long as it is in the grid at all, also when that cell goes elsewhere or the
  * field of an open one disappears.
@@ -37,8 +40,16 @@ export function useGridFocus(
     // Who scrolls an open cell away stores it, and wants to see what is there.
     const hasClosed = wasOpen.current && isSameCell(reached.current, end)
     wasOpen.current = false
-    if (isInGrid.current && reached.current !== end && !hasClosed)
-      reveal(scrollArea, elementOf(scrollArea, end))
+    if (isInGrid.current && reached.current !== end && !hasClosed) {
+      const look = () => reveal(scrollArea, elementOf(scrollArea, end))
+      // Rows that were far away may be higher than expected, and push the cell out again as they are measured.
+      const lookAgain = (frames: number) => {
+        if (reached.current !== end || frames === 0) return
+        look()
+        requestAnimationFrame(() => lookAgain(frames - 1))
+      }
+      if (look() > scrollArea.clientHeight) requestAnimationFrame(() => lookAgain(MEASURING_FRAMES))
+    }
     reached.current = end
   })
 
@@ -64,9 +75,12 @@ function isMisplaced(scrollArea: Element, cell: Element): boolean {
   return focused !== cell && focused === cellElementOf(focused) && scrollArea.contains(focused)
 }
 
-/** Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. */
-function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): void {
-  if (!cell) return
+/**
+ * Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. Answers how far it
+ * went up or down.
+ */
+function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): number {
+  if (!cell) return 0
   const area = scrollArea.getBoundingClientRect()
   const scale = area.width / scrollArea.offsetWidth || 1
   const top = scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top
@@ -74,9 +88,11 @@ function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth 
   const right = area.left + scrollArea.clientWidth * scale
   const bottom = area.top + scrollArea.clientHeight * scale
   const rect = cell.getBoundingClientRect()
-  scrollArea.scrollTop += overhang(rect.top, rect.bottom, top, bottom) / scale
+  const distance = overhang(rect.top, rect.bottom, top, bottom) / scale
+  scrollArea.scrollTop += distance
   scrollArea.scrollLeft +=
     overhang(rect.left, Math.max(rect.right, rect.left + contentWidth * scale), left, right) / scale
+  return Math.abs(distance)
 }
 
 function overhang(start: number, end: number, from: number, to: number): number {
