@@ -71,10 +71,11 @@ export function GridView(props: GridViewProps) {
       canReorder: !isSorted,
       editor,
       fields,
+      leavesOutHidden: !isAutoSized,
       onOpenFile,
       widths: widths.fields,
     }),
-    [editor, fields, isSorted, onOpenFile, widths],
+    [editor, fields, isAutoSized, isSorted, onOpenFile, widths],
   )
   const isVirtual = rows.length > ROW_VIRTUALIZATION_THRESHOLD
   const bounds = useMemo(
