@@ -1,11 +1,13 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import type { MultiTableFieldType } from '../../shared/multi-table/index.ts'
-import { type CellPosition, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
+import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
-import { followPointer } from './pointer-gesture.ts'
+import { followPointer, type Point } from './pointer-gesture.ts'
 import type { TableEditor } from './table-editor.ts'
+import { visibleCellArea } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
+const RANGE_STEP_MS = 40
 
 /** Their text can be selected in place, so that they open on a click that selected none. */
 export function isInlineEditableType(type: MultiTableFieldType): boolean {
@@ -144,18 +146,40 @@ export class GridInput {
 
   #followRange(press: PointerEvent): void {
     const grid = press.currentTarget
-    this.#editor.ownGesture(
-      followPointer(press, {
-        isDrag: ({ x, y }) => Math.max(x, y) >= RANGE_DRAG_THRESHOLD_PX,
-        onEnd: () => undefined,
-        onMove: ({ clientX, clientY }) => {
-          const element = cellElementOf(document.elementFromPoint(clientX, clientY))
-          const cell = cellPositionOf(element)
-          // Another table may lie under the pointer.
-          if (cell && grid.contains(element!)) this.#editor.extendRange(cell)
-        },
-      }),
-    )
+    let pointer: Point | undefined
+    // Held beyond the edge, the pointer takes one cell after the other.
+    const timer = setInterval(() => {
+      if (pointer) this.#reachTo(grid, pointer)
+    }, RANGE_STEP_MS)
+    const stop = followPointer(press, {
+      isDrag: ({ x, y }) => Math.max(x, y) >= RANGE_DRAG_THRESHOLD_PX,
+      onEnd: () => clearInterval(timer),
+      onMove: ({ clientX, clientY }) => {
+        const point = { x: clientX, y: clientY }
+        pointer = this.#reachTo(grid, point) ? point : undefined
+      },
+    })
+    this.#editor.ownGesture(() => {
+      clearInterval(timer)
+      stop()
+    })
+  }
+
+  /** Extends the range to the cell under the pointer, or to the next one that way. True when it is beyond the edge. */
+  #reachTo(grid: Element, { x, y }: Point): boolean {
+    const scrollArea = grid.closest<HTMLElement>('[data-multi-table-scroll-area]')
+    if (!scrollArea) return false
+    const { bottom, left, right, top } = visibleCellArea(scrollArea)
+    const inside = {
+      x: Math.max(left + 1, Math.min(x, right - 1)),
+      y: Math.max(top + 1, Math.min(y, bottom - 1)),
+    }
+    const element = cellElementOf(document.elementFromPoint(inside.x, inside.y))
+    const cell = cellPositionOf(element)
+    const step = { fields: Math.sign(x - inside.x), rows: Math.sign(y - inside.y) }
+    // Another table may lie under the pointer.
+    if (cell && grid.contains(element!)) this.#editor.extendRange(cellBeside(cell, step, this.#editor.shown))
+    return step.fields !== 0 || step.rows !== 0
   }
 }
 

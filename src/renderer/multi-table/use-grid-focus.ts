@@ -81,18 +81,26 @@ function isMisplaced(scrollArea: Element, cell: Element): boolean {
  */
 function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): number {
   if (!cell) return 0
-  const area = scrollArea.getBoundingClientRect()
-  const scale = area.width / scrollArea.offsetWidth || 1
-  const top = scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top
-  const left = scrollArea.querySelector('th')?.getBoundingClientRect().right ?? area.left
-  const right = area.left + scrollArea.clientWidth * scale
-  const bottom = area.top + scrollArea.clientHeight * scale
+  const { bottom, left, right, scale, top } = visibleCellArea(scrollArea)
   const rect = cell.getBoundingClientRect()
   const distance = overhang(rect.top, rect.bottom, top, bottom) / scale
   scrollArea.scrollTop += distance
   scrollArea.scrollLeft +=
     overhang(rect.left, Math.max(rect.right, rect.left + contentWidth * scale), left, right) / scale
   return Math.abs(distance)
+}
+
+/** Where cells can be seen. On a canvas the grid may be drawn in another scale. */
+export function visibleCellArea(scrollArea: HTMLElement) {
+  const area = scrollArea.getBoundingClientRect()
+  const scale = area.width / scrollArea.offsetWidth || 1
+  return {
+    bottom: area.top + scrollArea.clientHeight * scale,
+    left: scrollArea.querySelector('th')?.getBoundingClientRect().right ?? area.left,
+    right: area.left + scrollArea.clientWidth * scale,
+    scale,
+    top: scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top,
+  }
 }
 
 function overhang(start: number, end: number, from: number, to: number): number {
