@@ -24,7 +24,7 @@ import { GridInput } from './grid-input.ts'
 import { cellElementOf } from './grid-targets.ts'
 import { ROW_VIRTUALIZATION_THRESHOLD } from './row-window.ts'
 import type { TableEditor } from './table-editor.ts'
-import { useGridFocus } from './use-grid-focus.ts'
+import { useGridFocus, whileRowsAreMeasured } from './use-grid-focus.ts'
 
 export interface GridViewProps {
   editor: TableEditor
@@ -208,8 +208,11 @@ function useNewRecord(editor: TableEditor, rowCount: number) {
   const isAdding = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the new record has moved the button
   useEffect(() => {
-    if (isAdding.current) buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!isAdding.current) return
     isAdding.current = false
+    const look = () => buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    look()
+    whileRowsAreMeasured(look)
   }, [rowCount])
   const add = () => {
     isAdding.current = true

@@ -3,8 +3,16 @@ import type { EditorState } from './editor-state.ts'
 import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
 import { cellElementOf } from './grid-targets.ts'
 
-/** How long the rows around a far cell take to find their heights. */
 const MEASURING_FRAMES = 10
+
+/** Rows that were far away may be higher than expected, and push out of view what was just scrolled there. */
+export function whileRowsAreMeasured(look: () => unknown, frames = MEASURING_FRAMES): void {
+  if (frames === 0) return
+  requestAnimationFrame(() => {
+    look()
+    whileRowsAreMeasured(look, frames - 1)
+  })
+}
 
 /**
  * Keeps the keyboard on the active cell as long as it is in the grid at all, also when that cell goes elsewhere or the
@@ -42,13 +50,7 @@ export function useGridFocus(
     wasOpen.current = false
     if (isInGrid.current && reached.current !== end && !hasClosed) {
       const look = () => reveal(scrollArea, elementOf(scrollArea, end))
-      // Rows that were far away may be higher than expected, and push the cell out again as they are measured.
-      const lookAgain = (frames: number) => {
-        if (reached.current !== end || frames === 0) return
-        look()
-        requestAnimationFrame(() => lookAgain(frames - 1))
-      }
-      if (look() > scrollArea.clientHeight) requestAnimationFrame(() => lookAgain(MEASURING_FRAMES))
+      if (look() > scrollArea.clientHeight) whileRowsAreMeasured(() => reached.current === end && look())
     }
     reached.current = end
   })
