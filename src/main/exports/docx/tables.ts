@@ -135,7 +135,7 @@ export function embeddedTable({ props }: Members): Table | undefined {
             cantSplit: true,
             children: fields.map(field => {
               const value = exportedValue(field, row)
-              const text = typeof value === 'boolean' ? (value ? '✓' : '') : String(value)
+              const text = field.source.kind === 'system' ? localTime(String(value)) : textOfValue(value)
               const isOption = field.type === 'select' && text !== ''
               const option = isOption ? PRINTED_OPTION_COLORS[optionColorOf(field, text)] : undefined
               return cellOf(text, { color: option?.text, fill: option?.fill })
@@ -145,6 +145,15 @@ export function embeddedTable({ props }: Members): Table | undefined {
     ],
     width: FULL_WIDTH,
   })
+}
+
+const textOfValue = (value: boolean | number | string) =>
+  typeof value === 'boolean' ? (value ? '✓' : '') : String(value)
+
+/** When a record was made is stored to the millisecond, in the zone of Greenwich. */
+function localTime(text: string): string {
+  const date = new Date(text)
+  return Number.isNaN(date.getTime()) ? text : date.toLocaleString('sv-SE').slice(0, 16)
 }
 
 const paragraphOf = (children: ParagraphChild[]) => new Paragraph({ children, spacing: { after: 0 } })

@@ -20,7 +20,6 @@ const OPTIONS = {
   useBase64URL: true,
 }
 
-/** Links that lead somewhere. Those within the document would lead out of its frame. */
 const isWebLink = (href: string) => /^(?:https?|mailto):/i.test(href)
 
 /** Makes the elements in a document that is never shown: nothing that they name is loaded. */
@@ -50,7 +49,7 @@ function elementMaker(page: Document): (markup: Markup | Node | string) => Node 
 
 const PAGE_GAP = 24
 
-export async function readDocument(content: ArrayBuffer): Promise<Paper> {
+export async function readPaper(content: ArrayBuffer): Promise<Paper> {
   const page = document.implementation.createHTMLDocument('')
   const options = { ...OPTIONS, h: elementMaker(page) }
   const nodes = await parseAsync(content, options)
@@ -60,7 +59,11 @@ export async function readDocument(content: ArrayBuffer): Promise<Paper> {
     })
   page.body.append(...nodes)
   for (const link of page.querySelectorAll('a')) {
-    if (!isWebLink(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+    const address = link.getAttribute('href') ?? ''
+    if (isWebLink(address)) continue
+    // A place within the document would be looked for outside of its frame.
+    link.removeAttribute('href')
+    if (address.startsWith('#')) link.dataset.place = address.slice(1)
   }
   const sheets = [...page.querySelectorAll<HTMLElement>('section.docx')]
   const width = Math.max(...sheets.map(sheet => widthInPixels(sheet.style.width)), 400)
