@@ -48,6 +48,8 @@ beforeAll(async () => {
   application = startApplication({ home, project: `${home}/office` })
   page = await application.window()
   await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  // After a start the page goes on loading what will be needed.
+  await page.waitForTimeout(5000)
 })
 
 /** The longest time for which the page could do nothing else while the work went on. */

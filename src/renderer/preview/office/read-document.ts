@@ -1,5 +1,6 @@
 import { parseAsync, renderDocument } from 'docx-preview'
 import { OfficeFileError } from './office-file.ts'
+import { markPageNumbers, writePageNumbers } from './page-numbers.ts'
 import { BEGINNING, framePage, type Paper } from './paper.ts'
 
 interface Markup {
@@ -53,7 +54,12 @@ export async function readPaper(content: ArrayBuffer): Promise<Paper> {
   const page = document.implementation.createHTMLDocument('')
   const options = { ...OPTIONS, h: elementMaker(page) }
   const nodes = await parseAsync(content, options)
-    .then(parsed => renderDocument(parsed, options))
+    .then(parsed => {
+      for (const { rootElement } of parsed.parts as { rootElement?: object }[]) {
+        if (rootElement) markPageNumbers(rootElement)
+      }
+      return renderDocument(parsed, options)
+    })
     .catch(error => {
       throw new OfficeFileError('damaged', { cause: error })
     })
@@ -66,6 +72,7 @@ export async function readPaper(content: ArrayBuffer): Promise<Paper> {
     if (address.startsWith('#')) link.dataset.place = address.slice(1)
   }
   const sheets = [...page.querySelectorAll<HTMLElement>('section.docx')]
+  writePageNumbers(sheets)
   const width = Math.max(...sheets.map(sheet => widthInPixels(sheet.style.width)), 400)
   const styles = `.docx-wrapper{background:none;padding:${PAGE_GAP}px;gap:${PAGE_GAP}px}
 .docx-wrapper>section.docx{margin:0;box-shadow:0 0 0 1px #0002,0 1px 3px #0002}`
