@@ -17,7 +17,12 @@ export async function writeDocumentDocx(snapshot: DocumentExportSnapshot): Promi
   const images = await loadSnapshotImages(snapshot.images)
   return new Promise((resolve, reject) => {
     // Without the application's own start arguments, which the thread would act on, too.
-    const worker = new Worker(appFiles().docxWriter, { execArgv: [], workerData: [{ blocks, font }, images] })
+    const worker = new Worker(appFiles().docxWriter, {
+      execArgv: [],
+      // With less, clearing up after a long document takes as long as writing it.
+      resourceLimits: { maxYoungGenerationSizeMb: 256 },
+      workerData: [{ blocks, font }, images],
+    })
     worker.once('message', resolve).once('error', reject)
     worker.once('exit', () => reject(new Error('The Word file could not be made.')))
   })

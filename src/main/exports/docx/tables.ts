@@ -50,7 +50,7 @@ export function boxOf(children: (Paragraph | Table)[], color: string, top = 160,
 }
 
 /** A table of the text. Nothing for one without cells. */
-export function documentTable({ content }: Members, font: string): Table | undefined {
+export function documentTable({ content }: Members): Table | undefined {
   const { columnWidths: widths, headerRows, rows: given } = membersOf(content)
   const rows = listOf(given).map(row => listOf(membersOf(row).cells).map(readCell))
   const columnCount = Math.max(0, ...rows.map(cells => cells.reduce((sum, { span }) => sum + span, 0)))
@@ -70,7 +70,6 @@ export function documentTable({ content }: Members, font: string): Table | undef
           const look = {
             bold: isHeader,
             color: colorOf(props.textColor, 'text'),
-            font,
             size: TABLE_TEXT_SIZE,
           }
           const ground = colorOf(props.backgroundColor, 'background')

@@ -30,6 +30,11 @@ const TableExportSchema = z.strictObject({
 export const exportProcedures = {
   exportWorkspaceResource: rpcProcedureBuilder
     .use(IPC_CONTEXT.mainWindowContext)
+    .use(async ({ next }) => {
+      // Reading the largest table from its message and checking it are both long, and others wait meanwhile.
+      await new Promise(setImmediate)
+      return next()
+    })
     .input(z.discriminatedUnion('kind', [DocumentExportSchema, TableExportSchema]))
     .handler(async ({ context, input }) => {
       try {
