@@ -106,6 +106,8 @@ it.each([
 })
 
 it(`reads ${CELLS.rows * CELLS.columns} cells without holding the page`, async () => {
+  // The rest of the slides.
+  await page.waitForTimeout(3000)
   const bare = await medianTime(1, () => new ExcelJS.Workbook().xlsx.load(workbook as unknown as ArrayBuffer))
   const start = performance.now()
   const block = await longestBlock(async () => {
