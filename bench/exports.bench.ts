@@ -83,7 +83,7 @@ async function exportAs(format: string, name: string): Promise<{ pause: number; 
   return { pause, time }
 }
 
-test('5,000 blocks leave as a Word file and as a PDF', async () => {
+test('5,000 blocks leave as a Word file', async () => {
   await page.getByRole('treeitem', { name: 'Book.md' }).click()
   await page.locator('.bn-editor:visible').getByText('Paragraph 4 says').waitFor()
   await page.waitForTimeout(2000)
@@ -92,6 +92,9 @@ test('5,000 blocks leave as a Word file and as a PDF', async () => {
   const word = await exportAs('Word', 'Book.docx')
   compare('5,000 blocks as a Word file, beside the kit alone', { baseline, limit: 2, ours: word.time })
   within('The longest pause meanwhile', word.pause, 300)
+})
+
+test('and as a PDF', async () => {
   const pdf = await exportAs('PDF', 'Book.pdf')
   within('5,000 blocks as a PDF', pdf.time, 5000)
 })
