@@ -19,8 +19,25 @@ function atOnce<Value>(value: Value): Promise<Value> {
   return { then: (resolve: (value: Value) => unknown) => resolve(value) } as Promise<Value>
 }
 
+/** So long after a press, the page is busy with what it was for, also while it waits for an answer. */
+const PRESS_MS = 1000
+let lastPress = Number.NEGATIVE_INFINITY
+const noticePress = () => {
+  lastPress = performance.now()
+}
+
 /** Loads the rest while the user looks around, one after another, so that each is there when it is first asked for. */
 export function loadInAdvance(): void {
+  for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, noticePress, true)
+  loadNext()
+}
+
+function loadNext(): void {
+  const wait = lastPress + PRESS_MS - performance.now()
+  if (wait > 0) {
+    setTimeout(loadNext, wait)
+    return
+  }
   requestIdleCallback(() => {
     const load = notLoaded.shift()
     const others = notLoaded.length
@@ -28,7 +45,7 @@ export function loadInAdvance(): void {
       () => {
         // What it has brought along is needed as soon as it is.
         notLoaded.unshift(...notLoaded.splice(others))
-        loadInAdvance()
+        loadNext()
       },
       error => {
         // Whoever draws it tries again, and can tell the user.
