@@ -1,4 +1,5 @@
 import { Box, type Editor, type TLShape, type TLShapeId } from 'tldraw'
+import { isCanvasInteractionBusy } from '../interaction.ts'
 
 /** Small pictures of shapes for the list, a few at a time and the last asked for first. */
 
@@ -16,6 +17,7 @@ interface Job {
 
 interface Thumbnails {
   cache: Map<TLShapeId, { revision: LayerRevision; url: string }>
+  isWaiting: boolean
   queue: Job[]
   running: Set<Job>
 }
@@ -23,7 +25,7 @@ interface Thumbnails {
 const states = new WeakMap<Editor, Thumbnails>()
 
 function stateOf(editor: Editor): Thumbnails {
-  const state = states.get(editor) ?? { cache: new Map(), queue: [], running: new Set() }
+  const state = states.get(editor) ?? { cache: new Map(), isWaiting: false, queue: [], running: new Set() }
   states.set(editor, state)
   return state
 }
@@ -56,8 +58,21 @@ export function requestLayerThumbnail(
   }
   const { subscribers } = job
   subscribers.add(show)
-  pump(editor)
+  pumpSoon(editor)
   return () => subscribers.delete(show)
+}
+
+/** Drawing them holds the page up: the list is there first, and nobody's hand waits for them. */
+function pumpSoon(editor: Editor): void {
+  const state = stateOf(editor)
+  if (state.isWaiting) return
+  state.isWaiting = true
+  requestIdleCallback(() => {
+    state.isWaiting = false
+    if (editor.isDisposed) return
+    if (isCanvasInteractionBusy(editor)) pumpSoon(editor)
+    else pump(editor)
+  })
 }
 
 function pump(editor: Editor): void {
@@ -73,7 +88,7 @@ function pump(editor: Editor): void {
         running.delete(job)
         if (url !== undefined && job.subscribers.size > 0) cache.set(job.id, { revision: job.revision, url })
         for (const show of job.subscribers) show(url)
-        pump(editor)
+        pumpSoon(editor)
       })
   }
 }
