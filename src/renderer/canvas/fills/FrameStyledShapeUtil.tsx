@@ -204,11 +204,16 @@ function FrameHeading({ children, frame }: { children: ReactElement; frame: TLFr
   const editor = useEditor()
   const [wrapper, setWrapper] = useState<HTMLElement | null>(null)
   const box = wrapper?.querySelector('.tl-frame-heading-hit-area')
-  const isEditing = useValue('is named', () => editor.getEditingShapeId() === frame.id, [editor, frame.id])
+  // The kit draws a frame anew for its props and meta alone.
+  const hasPadlock = useValue(
+    'has padlock',
+    () => editor.getShape(frame.id)?.isLocked === true && editor.getEditingShapeId() !== frame.id,
+    [editor, frame.id],
+  )
   return (
     <div ref={setWrapper} className="contents">
       {children}
-      {box && frame.isLocked && !isEditing && createPortal(<FrameLockIndicator />, box)}
+      {box && hasPadlock && createPortal(<FrameLockIndicator />, box)}
     </div>
   )
 }
