@@ -11,13 +11,11 @@ import { useLayerDrag } from './use-layer-drag.ts'
 import { useLayerKeys } from './use-layer-keys.ts'
 
 const ROW_HEIGHT = 40
-/** As `canvas.css` has it. */
-const PANEL_WIDTH = 264
 
 /** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
 export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
-  useCoveredEdge('left', PANEL_WIDTH)
+  const ref = useCoveredEdge('left')
   const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
   const [isOpen, setIsOpen] = useState(true)
   const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [
@@ -54,7 +52,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
     return target.kind === 'inside' ? 'inside' : target.indicatorPosition
   }
   return (
-    <section aria-label="Layers" className="canvas-layers">
+    <section ref={ref} aria-label="Layers" className="canvas-layers">
       <CanvasPanelHeader
         trailing={
           <Button
