@@ -29,11 +29,12 @@ import {
   shadeFrameColor,
   withDefaultFrameColor,
 } from '../../../shared/canvas/shape-style.ts'
+import { mixColors } from '../style/color-values.ts'
 import { roundedRectanglePath } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
 
-/** A frame without an outline of its own has a pale one in the colour of its fill. */
-const paleStroke = (color: string, ground: string) => `color-mix(in srgb, ${color} 15%, ${ground} 85%)`
+/** A frame without an outline of its own has a pale one in the colour of its fill. Few programs can mix it from an SVG. */
+const paleStroke = (color: string, ground: string) => mixColors({}, ground, color, 0.15)
 
 export function frameDisplayValues(
   _editor: Editor,
