@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronRightIcon, XIcon } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { type TLShapeId, useEditor, useValue } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
@@ -31,6 +31,15 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
     getScrollElement: () => list.current,
     overscan: 6,
   })
+  const selectedId = useValue('selected layer', () => editor.getOnlySelectedShapeId(), [editor])
+  const reveal = useEffectEvent((id: TLShapeId) => {
+    const index = rows.findIndex(row => row.id === id)
+    if (index >= 0) virtual.scrollToIndex(index)
+  })
+  useEffect(() => {
+    // Whoever has pressed something on the canvas looks for it here.
+    if (selectedId) reveal(selectedId)
+  }, [selectedId])
   const { drag, hasDragged, startDrag } = useLayerDrag(editor)
   const target = drag?.target
 
