@@ -7,6 +7,7 @@ import { errorMessage } from '../../shared/error-message.ts'
 import { trackToolAction } from '../base/analytics.ts'
 import { followPageTheme } from '../base/page-preferences.ts'
 import { setTerminalRunning } from '../tasks/running-terminals.ts'
+import { takeTypedText } from '../tasks/typed-ahead.ts'
 import { terminalColors } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import {
@@ -175,7 +176,11 @@ export class TerminalSessions {
       }),
     )
     const { textarea } = terminal
-    textarea?.addEventListener('focus', () => window.terminal.takesKeyboard(true))
+    textarea?.addEventListener('focus', () => {
+      window.terminal.takesKeyboard(true)
+      const typed = takeTypedText()
+      if (typed) terminal.input(typed)
+    })
     textarea?.addEventListener('blur', () => window.terminal.takesKeyboard(false))
     this.#sessions.set(id, session)
     return session
