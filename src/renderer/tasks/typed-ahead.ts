@@ -13,8 +13,8 @@ const KEYS: Readonly<Record<string, string>> = {
   Tab: '\t',
 }
 
-/** A surface that isn't there by then has failed, and the keys are the page's again. */
-const PATIENCE_MS = 3000
+/** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
+const PATIENCE_MS = 20_000
 
 interface Held {
   text: string
@@ -35,6 +35,7 @@ const isWriting = () => document.activeElement?.matches('input, textarea, [conte
 export function holdTypedText(): void {
   held?.release()
   const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') return release()
     const text = isWriting() ? undefined : textOf(event)
     if (text === undefined) return
     event.preventDefault()
