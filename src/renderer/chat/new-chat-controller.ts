@@ -89,6 +89,7 @@ export class NewChatController implements ChatController {
 
   // There is no turn to steer or stop, and nothing that could wait for its end.
   readonly regenerate = nothing
+  readonly expectMessage = () => undefined
   readonly steer = nothing
   readonly stop = async (): Promise<void> => undefined
   readonly steerQueued = this.stop

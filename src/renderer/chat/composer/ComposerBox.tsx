@@ -170,7 +170,10 @@ export function ComposerBox(props: ComposerBoxProps) {
               className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none"
               placeholder={placeholder}
               value={content.text}
-              onChange={event => draft.setText(event.target.value)}
+              onChange={event => {
+                draft.setText(event.target.value)
+                if (isReady) controller.expectMessage()
+              }}
               onKeyDown={handleKey}
               onPaste={paste}
             />
