@@ -19,38 +19,39 @@ function atOnce<Value>(value: Value): Promise<Value> {
   return { then: (resolve: (value: Value) => unknown) => resolve(value) } as Promise<Value>
 }
 
-/** So long after a press, the page is busy with what it was for, also while it waits for an answer. */
-const PRESS_MS = 1000
-let lastPress = Number.NEGATIVE_INFINITY
-const noticePress = () => {
-  lastPress = performance.now()
+/** A large part takes a moment in which no key is answered: who is at work is left alone. */
+const PAUSE_MS = 1000
+let busyUntil: number | undefined
+
+function followInput(): void {
+  const note = () => {
+    busyUntil = performance.now() + PAUSE_MS
+  }
+  note()
+  for (const type of ['keydown', 'pointerdown', 'wheel'])
+    window.addEventListener(type, note, { capture: true, passive: true })
 }
 
 /** Loads the rest while the user looks around, one after another, so that each is there when it is first asked for. */
 export function loadInAdvance(): void {
-  for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, noticePress, true)
-  loadNext()
+  if (busyUntil === undefined) followInput()
+  const wait = (busyUntil ?? 0) - performance.now()
+  if (wait > 0) setTimeout(loadInAdvance, wait)
+  else requestIdleCallback(loadNext)
 }
 
 function loadNext(): void {
-  const wait = lastPress + PRESS_MS - performance.now()
-  if (wait > 0) {
-    setTimeout(loadNext, wait)
-    return
-  }
-  requestIdleCallback(() => {
-    const load = notLoaded.shift()
-    const others = notLoaded.length
-    load?.().then(
-      () => {
-        // What it has brought along is needed as soon as it is.
-        notLoaded.unshift(...notLoaded.splice(others))
-        loadNext()
-      },
-      error => {
-        // Whoever draws it tries again, and can tell the user.
-        console.warn('A part of the page could not be loaded in advance.', error)
-      },
-    )
-  })
+  const load = notLoaded.shift()
+  const others = notLoaded.length
+  load?.().then(
+    () => {
+      // What it has brought along is needed as soon as it is.
+      notLoaded.unshift(...notLoaded.splice(others))
+      loadInAdvance()
+    },
+    error => {
+      // Whoever draws it tries again, and can tell the user.
+      console.warn('A part of the page could not be loaded in advance.', error)
+    },
+  )
 }
