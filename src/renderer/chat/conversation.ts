@@ -185,7 +185,11 @@ export class Conversation implements ChatController {
     this.#keeper = new ConversationKeeper({
       client: conversations,
       id: this.id,
-      read: () => ({ messages: this.#snapshot.get().messages, title: this.#title.current }),
+      read: () => {
+        const { messages } = this.#snapshot.get()
+        // Whatever ends the turn before its agent does, a closed window or a crash: what is stored says so already.
+        return { messages: this.#run?.cutOff(messages) ?? messages, title: this.#title.current }
+      },
       readMarks,
       record,
       saved,

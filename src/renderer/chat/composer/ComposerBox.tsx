@@ -148,6 +148,7 @@ export function ComposerBox(props: ComposerBoxProps) {
             content={content}
             draft={draft}
             items={context.items}
+            leavesOutFile={context.hasPageTools && driverId === 'claude-code' && !isStreaming}
             onRemoveItem={context.removeItem}
           />
           <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
