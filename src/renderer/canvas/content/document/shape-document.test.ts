@@ -6,7 +6,7 @@ import {
   defaultTools,
   Editor,
 } from 'tldraw'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { loadLiveDocument } from '../../../document/index.ts'
 import { DocumentShapeUtil } from './DocumentShapeUtil.tsx'
 import { type DocumentShape, ShapeDocument } from './shape-document.ts'
@@ -18,6 +18,9 @@ const id = createShapeId('document')
 const box = createShapeId('box')
 const propsOf = () => (canvas.getShape(id) as DocumentShape).props
 const texts = () => written.editor.document.map(block => JSON.stringify(block.content))
+
+// It takes longer than a test may.
+beforeAll(() => loadLiveDocument(), 120_000)
 
 async function open(props: Partial<DocumentShape['props']>): Promise<void> {
   const kit = await loadLiveDocument()
@@ -37,6 +40,7 @@ async function open(props: Partial<DocumentShape['props']>): Promise<void> {
 }
 afterEach(() => {
   disconnect()
+  canvas.dispose()
   vi.useRealTimers()
 })
 
