@@ -61,11 +61,25 @@ export function markdownToBlocks(
   return readMarkdown(editor, splitTrailers(text), { onTiming }).blocks
 }
 
+type ReadingOptions = { lexer?: DocumentLexer } & MarkdownReaderOptions
+
 export function readMarkdown(
   editor: BlockSchemaSource,
-  { body, colors, tableWidths }: StoredDocumentParts,
-  { lexer = new DocumentLexer(), onTiming }: { lexer?: DocumentLexer } & MarkdownReaderOptions = {},
+  parts: StoredDocumentParts,
+  options?: ReadingOptions,
 ): ReadMarkdown {
+  const reading = readingOfMarkdown(editor, parts, options)
+  let step = reading.next()
+  while (!step.done) step = reading.next()
+  return step.value
+}
+
+/** Reads a text with a place to pause after each of its parts: a long one takes longer than a letter may wait. */
+export function* readingOfMarkdown(
+  editor: BlockSchemaSource,
+  { body, colors, tableWidths }: StoredDocumentParts,
+  { lexer = new DocumentLexer(), onTiming }: ReadingOptions = {},
+): Generator<void, ReadMarkdown> {
   let start = performance.now()
   const report = (stage: MarkdownStage) => {
     const end = performance.now()
@@ -78,12 +92,13 @@ export function readMarkdown(
   const definitions = watchDefinitions(lexer)
   report('markdown-parse')
 
-  const pieces = readTopLevel(tokens, { ...context, define: definitions.define })
+  const pieces = yield* readTopLevel(tokens, { ...context, define: definitions.define })
   const read = pieces.flatMap(piece => {
     piece.blocks = definitions.dropUsed(piece.blocks)
     return [...piece.emptyParagraphs, ...piece.blocks]
   })
   report('html-to-blocks')
+  yield
 
   const blocks = withUniqueIds(normalizeCallouts(read, context.make))
   if (tableWidths) applyTableWidths(blocks, tableWidths)
@@ -132,11 +147,11 @@ interface DocumentContext extends ReaderContext {
   define: (block: BlockRecord, label: string) => void
 }
 
-function readTopLevel(tokens: Token[], context: DocumentContext): ReadPiece[] {
+function* readTopLevel(tokens: Token[], context: DocumentContext): Generator<void, ReadPiece[]> {
   const pieces = new PieceCollector(context.make)
   for (const token of tokens) {
     if (token.type === 'paragraph') {
-      readParagraphLines(token.raw, context, pieces)
+      yield* readParagraphLines(token.raw, context, pieces)
     } else if (token.type === 'heading') {
       const { depth, text } = token as Tokens.Heading
       // An underline makes a heading of the line above it, not of the paragraph's earlier lines.
@@ -145,13 +160,16 @@ function readTopLevel(tokens: Token[], context: DocumentContext): ReadPiece[] {
         .slice(0, -2)
         .map(line => `${line}\n`)
         .join('')
-      if (above) readParagraphLines(above, context, pieces)
+      if (above) yield* readParagraphLines(above, context, pieces)
       const lastLine = text.slice(text.lastIndexOf('\n') + 1)
       pieces.add(token.raw.slice(above.length), [readHeading(depth, lastLine, context)])
     } else if (token.type === 'list') {
       const list = token as Tokens.List
       const end = list.raw.slice(list.items.reduce((length, item) => length + item.raw.length, 0))
-      for (const { block, raw } of readItems(list, context)) pieces.add(raw, [block])
+      for (const { block, raw } of readItems(list, context)) {
+        pieces.add(raw, [block])
+        yield
+      }
       pieces.add(end, [])
     } else if (token.type === 'blockquote') {
       const quote = token as Tokens.Blockquote
@@ -159,6 +177,7 @@ function readTopLevel(tokens: Token[], context: DocumentContext): ReadPiece[] {
     } else {
       pieces.add(token.raw, readBlock(token, context))
     }
+    yield
   }
   return pieces.end()
 }
@@ -261,7 +280,11 @@ const DEFINITION = /^ {0,3}:[ \t]+(\S.*)$/
 const HARD_BREAK = /(?: {2}|(?:^|[^\\])(?:\\\\)*\\)$/
 
 /** Every line of a paragraph is a block of its own, unless a line break or an address holds it to the next. */
-function readParagraphLines(raw: string, context: DocumentContext, pieces: PieceCollector): void {
+function* readParagraphLines(
+  raw: string,
+  context: DocumentContext,
+  pieces: PieceCollector,
+): Generator<void, void> {
   const { lexer, make } = context
   const lines = raw.replace(/\n+$/, '').split('\n')
   for (let index = 0; index < lines.length; ) {
@@ -303,6 +326,7 @@ function readParagraphLines(raw: string, context: DocumentContext, pieces: Piece
     }
     const end = index < lines.length ? '\n' : raw.slice(lines.join('\n').length)
     pieces.add(lines.slice(start, index).join('\n') + end, blocks)
+    yield
   }
 }
 
@@ -346,15 +370,15 @@ function readDefinition(term: string, definition: string, { lexer, make }: Docum
 const EMPTY_TASK = /^\[([ xX])\]$/
 
 function readList(list: Tokens.List, context: DocumentContext): BlockRecord[] {
-  return readItems(list, context).flatMap(({ block, emptyCount }) => [
+  return [...readItems(list, context)].flatMap(({ block, emptyCount }) => [
     block,
     ...emptyParagraphs(emptyCount, context.make),
   ])
 }
 
-function readItems(list: Tokens.List, context: DocumentContext) {
+function* readItems(list: Tokens.List, context: DocumentContext) {
   let isFirst = true
-  return list.items.map((item, index) => {
+  for (const [index, item] of list.items.entries()) {
     const read = (): BlockRecord => {
       const { content, children } = readItemText(item, context)
       const emptyTask = list.ordered
@@ -373,8 +397,8 @@ function readItems(list: Tokens.List, context: DocumentContext) {
     // Items with two blank lines between them are still one list to the lexer, but they had empty paragraphs there.
     const emptyCount = index < list.items.length - 1 ? countLineEnds(trailingBlanks(item.raw)) - 2 : 0
     isFirst = emptyCount > 0
-    return { block, emptyCount, raw: item.raw }
-  })
+    yield { block, emptyCount, raw: item.raw }
+  }
 }
 
 function readItemText(item: Tokens.ListItem, context: DocumentContext) {

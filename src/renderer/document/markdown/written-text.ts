@@ -16,7 +16,7 @@ import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
 import { carryEdit, withMarkerOf } from './carry-edit.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { LineEnds } from './line-ends.ts'
-import { type ReadPiece, readMarkdown } from './markdown-reader.ts'
+import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
 import { findParts } from './merge-changes.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
@@ -79,14 +79,12 @@ export class WrittenText {
   #versions: Version[] = []
   readonly #markdown: string
 
-  constructor(source: BlockSchemaSource, markdown: string) {
-    const { body, frontmatter } = splitDocumentHead(markdown)
-    const whole = splitTrailers(body)
-    const hasTrailers = whole.colors !== undefined || whole.tableWidths !== undefined
-    // Blank lines above the title are no paragraphs, unless trailers count them.
-    const lead = hasTrailers ? '' : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
-    const parts = lead ? splitTrailers(body.slice(lead.length)) : whole
-    const { blocks, lexer, pieces: read } = readMarkdown(source, parts)
+  constructor(
+    source: BlockSchemaSource,
+    markdown: string,
+    { body, frontMatter, lead, parts } = splitText(markdown),
+    { blocks, lexer, pieces: read } = readMarkdown(source, parts),
+  ) {
     // Nothing may get lost between the pieces.
     const pieces = textOf(read) === parts.body ? read : wholePiece(parts.body, blocks)
     this.blocks = blocks
@@ -94,7 +92,7 @@ export class WrittenText {
     this.#make = createBlockMaker(source)
     this.#lexer = lexer
     this.#writer = new BlockWriter(lexer)
-    this.#frontMatter = frontmatter
+    this.#frontMatter = frontMatter
     this.#lead = lead
     this.#markdown = markdown
     this.#lineEnds = new LineEnds(body.slice(lead.length))
@@ -107,6 +105,12 @@ export class WrittenText {
         isTextLine(pieces[index - 1]) &&
         isTextLine({ blocks, text: pieces[index]!.text }),
     )
+  }
+
+  /** Reads a text with places to pause, at which nothing has changed yet. */
+  static *reading(source: BlockSchemaSource, markdown: string): Generator<void, WrittenText> {
+    const split = splitText(markdown)
+    return new WrittenText(source, markdown, split, yield* readingOfMarkdown(source, split.parts))
   }
 
   /** Tells which of the editor's blocks stands for each block that was read. Some may stand for none. */
@@ -361,6 +365,15 @@ function wholePiece(body: string, blocks: BlockRecord[]): ReadPiece[] {
 
 function blocksOf({ blocks, emptyParagraphs }: ReadPiece): BlockRecord[] {
   return [...emptyParagraphs, ...blocks]
+}
+
+function splitText(markdown: string) {
+  const { body, frontmatter: frontMatter } = splitDocumentHead(markdown)
+  const whole = splitTrailers(body)
+  const hasTrailers = whole.colors !== undefined || whole.tableWidths !== undefined
+  // Blank lines above the title are no paragraphs, unless trailers count them.
+  const lead = hasTrailers ? '' : /^\ufeff?(?:(?:[ \t]*\r?\n)+(?= {0,3}#[ \t]))?/.exec(body)![0]
+  return { body, frontMatter, lead, parts: lead ? splitTrailers(body.slice(lead.length)) : whole }
 }
 
 function textOf(pieces: readonly ReadPiece[]): string {
