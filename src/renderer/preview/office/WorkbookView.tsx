@@ -3,6 +3,7 @@ import { cn } from '../../controls/cn.ts'
 import { Tabs, TabsList, TabsTrigger } from '../../controls/tabs.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import {
+  type CellPlace,
   type CellRange,
   columnName,
   indexAt,
@@ -24,6 +25,12 @@ export function WorkbookView({
   title: string
 }) {
   const [chosen, setChosen] = useState(0)
+  /** Where a link has led. */
+  const [target, setTarget] = useState<CellPlace>()
+  const follow = (place: CellPlace) => {
+    setChosen(place.sheet)
+    setTarget({ ...place })
+  }
   const index = Math.min(chosen, sheets.length - 1)
   const sheet = sheets[index]
   const places = useRef(new Map<string, { left: number; top: number }>())
@@ -32,7 +39,10 @@ export function WorkbookView({
     <Tabs
       className="min-h-0 flex-1 gap-0"
       value={String(index)}
-      onValueChange={value => setChosen(Number(value))}
+      onValueChange={value => {
+        setChosen(Number(value))
+        setTarget(undefined)
+      }}
     >
       <SheetView
         key={sheet.name}
@@ -40,6 +50,8 @@ export function WorkbookView({
         places={places.current}
         reader={reader}
         sheet={sheet}
+        target={target?.sheet === index ? target : undefined}
+        onFollow={follow}
         title={`${title}, ${sheet.name}`}
       />
       <div className="scrollbar-thin shrink-0 overflow-x-auto border-t bg-background px-2 py-1">
@@ -64,6 +76,12 @@ const LEAST = { columns: 26, rows: 50 }
 const range = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index)
 
+/** A link can lead beyond what a sheet holds. */
+function edgesOf(offsets: Float64Array, index: number): [number, number] {
+  const last = offsets.length - 2
+  return [offsets[Math.min(index, last)]!, offsets[Math.min(index, last) + 1]!]
+}
+
 interface Sight {
   left: number
   top: number
@@ -73,15 +91,20 @@ interface Sight {
 
 function SheetView({
   index,
+  onFollow,
   places,
   reader,
   sheet,
+  target,
   title,
 }: {
   index: number
+  onFollow: (place: CellPlace) => void
   places: Map<string, { left: number; top: number }>
   reader: WorkbookReader
   sheet: SheetOutline
+  /** The cell that a link has led to. */
+  target: CellPlace | undefined
   title: string
 }) {
   useStoreValue(reader.arrived)
@@ -116,6 +139,22 @@ function SheetView({
     observer.observe(element)
     return () => observer.disconnect()
   }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each link that was followed
+  useLayoutEffect(() => {
+    const element = scroller.current
+    if (!element || !target) return
+    const { clientHeight, clientWidth, scrollLeft, scrollTop } = element
+    const [left, right] = edgesOf(columns, target.column)
+    const [top, bottom] = edgesOf(rows, target.row)
+    const isInSight =
+      left >= scrollLeft &&
+      right <= scrollLeft + clientWidth - HEAD_WIDTH &&
+      top >= scrollTop &&
+      bottom <= scrollTop + clientHeight - HEAD_HEIGHT
+    if (!isInSight) element.scrollTo({ left: right < clientWidth - HEAD_WIDTH ? 0 : left, top })
+    element.focus({ preventScroll: true })
+  }, [target])
 
   const firstRow = indexAt(rows, sight.top - MARGIN)
   const lastRow = indexAt(rows, sight.top + sight.height + MARGIN)
@@ -160,6 +199,7 @@ function SheetView({
                 key={`${row}:${cell.column}`}
                 cell={cell}
                 place={placeOf(row, cell.column)}
+                onFollow={onFollow}
                 room={roomFor(cell, cells, columns)}
               />
             ))
@@ -172,9 +212,21 @@ function SheetView({
               cell={cell ?? { column: merge.left, text: '' }}
               isMerged
               place={placeOf(merge.top, merge.left, merge)}
+              onFollow={onFollow}
             />
           )
         })}
+        {target && (
+          <div
+            aria-hidden
+            className="pointer-events-none absolute z-[3] border-2 border-[#2563b0]"
+            style={placeOf(
+              target.row,
+              target.column,
+              merges.find(({ left, top }) => top === target.row && left === target.column),
+            )}
+          />
+        )}
         <Lines
           columns={columns}
           firstColumn={firstColumn}
@@ -274,13 +326,15 @@ const Lines = memo(function Lines({
 })
 
 function CellView({
-  cell: { link, style = {}, text },
+  cell: { link, place: linked, style = {}, text },
   isMerged = false,
+  onFollow,
   place,
   room,
 }: {
   cell: ShownCell
   isMerged?: boolean
+  onFollow: (place: CellPlace) => void
   place: CSSProperties
   room?: number | undefined
 }) {
@@ -305,6 +359,14 @@ function CellView({
         <a className="text-[#2563b0] underline" href={link} rel="noreferrer" target="_blank">
           {text}
         </a>
+      ) : linked ? (
+        <button
+          type="button"
+          className="cursor-pointer select-text text-[#2563b0] underline"
+          onClick={() => onFollow(linked)}
+        >
+          {text}
+        </button>
       ) : room === undefined ? (
         text
       ) : (

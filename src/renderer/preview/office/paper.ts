@@ -12,6 +12,9 @@ export interface Paper {
   fits: boolean
 }
 
+/** Other addresses of a file's lead nowhere from here. */
+export const isWebLink = (address: string) => /^(?:https?|mailto):/i.test(address)
+
 /** Files with more pages begin with the first of them. */
 export const BEGINNING = 4
 

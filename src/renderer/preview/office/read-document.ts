@@ -1,7 +1,7 @@
 import { parseAsync, renderDocument } from 'docx-preview'
 import { OfficeFileError } from './office-file.ts'
 import { markPageNumbers, writePageNumbers } from './page-numbers.ts'
-import { BEGINNING, framePage, type Paper } from './paper.ts'
+import { BEGINNING, framePage, isWebLink, type Paper } from './paper.ts'
 
 interface Markup {
   ns?: string
@@ -20,8 +20,6 @@ const OPTIONS = {
   // The frame has no origin, and sees no other addresses.
   useBase64URL: true,
 }
-
-const isWebLink = (href: string) => /^(?:https?|mailto):/i.test(href)
 
 /** Makes the elements in a document that is never shown: nothing that they name is loaded. */
 function elementMaker(page: Document): (markup: Markup | Node | string) => Node {

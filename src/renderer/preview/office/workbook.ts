@@ -9,6 +9,12 @@ export interface CellRange {
   right: number
 }
 
+export interface CellPlace {
+  sheet: number
+  row: number
+  column: number
+}
+
 export interface SheetOutline {
   name: string
   rowCount: number
@@ -23,6 +29,8 @@ export interface ShownCell {
   column: number
   text: string
   link?: string
+  /** Where a link leads within the workbook. */
+  place?: CellPlace
   style?: {
     align?: 'center' | 'end' | 'start'
     background?: string

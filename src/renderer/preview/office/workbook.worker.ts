@@ -1,6 +1,8 @@
-import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
+import ExcelJS, { type Cell, type Workbook, type Worksheet } from 'exceljs'
 import { cellColor, paletteOf } from './cell-color.ts'
+import { cellPlace, columnIndex } from './cell-place.ts'
 import { cellText, isNumberCell } from './cell-text.ts'
+import { isWebLink } from './paper.ts'
 import {
   type CellRange,
   COLUMN_WIDTH,
@@ -32,9 +34,6 @@ function mergesOf(sheet: Worksheet): CellRange[] {
     }
   })
 }
-
-const columnIndex = (name: string) =>
-  [...name].reduce((index, letter) => index * 26 + letter.charCodeAt(0) - 64, 0) - 1
 
 function outline(sheet: Worksheet): SheetOutline {
   const count = Math.min(sheet.columnCount, MOST_COLUMNS)
@@ -87,6 +86,44 @@ function styleOf({ alignment, fill, font, type, value }: Cell): ShownCell['style
   return Object.keys(style).length > 0 ? style : undefined
 }
 
+interface SheetModel {
+  hyperlinks?: { rId?: string; target?: string }[]
+  relationships?: { Id: string; Target: string }[]
+}
+
+/** The kit only knows links that lead to an address outside. Those within the workbook get one that says so. */
+function keepInnerLinks({ xlsx }: Workbook): void {
+  const reader = xlsx as unknown as {
+    reconcile: (model: { worksheets: SheetModel[] }, options: unknown) => void
+  }
+  const reconcile = reader.reconcile.bind(reader)
+  reader.reconcile = (model, options) => {
+    for (const sheet of model.worksheets) {
+      for (const [index, link] of (sheet?.hyperlinks ?? []).entries()) {
+        if (link.rId || !link.target) continue
+        link.rId = `inner ${index}`
+        sheet.relationships = [...(sheet.relationships ?? []), { Id: link.rId, Target: `#${link.target}` }]
+      }
+    }
+    reconcile(model, options)
+  }
+}
+
+const LINK_FORMULA = /^HYPERLINK\("([^"]+)"/i
+
+function linkOf({ formula, hyperlink, worksheet }: Cell): Pick<ShownCell, 'link' | 'place'> {
+  const address = hyperlink || (formula && LINK_FORMULA.exec(formula)?.[1])
+  if (!address) return {}
+  if (isWebLink(address)) return { link: address }
+  const place =
+    address.startsWith('#') &&
+    cellPlace(address.slice(1), sheets.indexOf(worksheet), {
+      rangeOf: name => worksheet.workbook.definedNames.getRanges(name).ranges[0],
+      sheets: sheets.map(({ name }) => name),
+    })
+  return place ? { place } : {}
+}
+
 function cellsOf(sheet: Worksheet, rowNumber: number): ShownCell[] {
   const cells: ShownCell[] = []
   sheet.findRow(rowNumber)?.eachCell({ includeEmpty: false }, (cell, column) => {
@@ -95,13 +132,7 @@ function cellsOf(sheet: Worksheet, rowNumber: number): ShownCell[] {
     const text = cellText(cell.value, cell.numFmt)
     const style = styleOf(cell)
     if (!text && !style?.background) return
-    const link = cell.hyperlink
-    cells.push({
-      column: column - 1,
-      text,
-      ...(style && { style }),
-      ...(link && /^(?:https?|mailto):/i.test(link) && { link }),
-    })
+    cells.push({ column: column - 1, text, ...(style && { style }), ...linkOf(cell) })
   })
   return cells
 }
@@ -109,6 +140,7 @@ function cellsOf(sheet: Worksheet, rowNumber: number): ShownCell[] {
 async function answer(request: WorkbookRequest): Promise<WorkbookReply> {
   if (request.type === 'open') {
     const workbook = new ExcelJS.Workbook()
+    keepInnerLinks(workbook)
     await workbook.xlsx.load(request.content)
     const { themes } = workbook.model as unknown as { themes?: Record<string, string> }
     palette = paletteOf(themes?.theme1)
