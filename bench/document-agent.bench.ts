@@ -4,6 +4,7 @@ import path from 'node:path'
 import { afterAll, test } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
 import { within } from './figures.ts'
+import { timeEachKey } from './key-times.ts'
 
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-document-agent-bench-'))
 const script = path.join(home, 'agent.json')
@@ -56,6 +57,12 @@ test('an agent works in a long document', async () => {
   const text = page.locator('.bn-editor:visible')
   await text.getByText('Paragraph 4 says').waitFor()
   const dock = page.locator('[data-chat-expanded=true]')
+  const letters = Array.from({ length: 60 }, () => 'n')
+  const longestWait = async () => {
+    await text.getByText('Paragraph 3 says').click()
+    return Math.max(...(await timeEachKey(page, letters)))
+  }
+  const alone = await longestWait()
   for (const { arguments: args, callTool, limit, name, shows } of WORK) {
     const steps = [{ wait: 2000 }, { arguments: args, callTool }, { text: `${name}.` }]
     writeFileSync(script, JSON.stringify({ scenarios: [{ name: 'default', steps }] }))
@@ -83,5 +90,13 @@ test('an agent works in a long document', async () => {
     const pause = await page.evaluate(() => (globalThis as unknown as Watched).longestPause)
     await text.getByText(shows).waitFor()
     within(name, pause, limit)
+
+    await dock.getByRole('textbox').fill('Go on')
+    await dock.getByRole('textbox').press('Enter')
+    within(
+      `${name}: a letter waits longer than the ${alone.toFixed()} ms without it`,
+      (await longestWait()) - alone,
+      100,
+    )
   }
 })

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 
 /** From each press of a key to the picture that shows what it did, the middle of them all. */
-export async function timeKeys(page: Page, keys: readonly string[]): Promise<number> {
+export const timeKeys = async (page: Page, keys: readonly string[]) => median(await timeEachKey(page, keys))
+
+export async function timeEachKey(page: Page, keys: readonly string[]): Promise<number[]> {
   await page.evaluate(() => {
     const times: number[] = []
     Object.assign(window, { keyTimes: times })
@@ -19,8 +21,7 @@ export async function timeKeys(page: Page, keys: readonly string[]): Promise<num
     await page.keyboard.press(key)
     await page.waitForTimeout(60)
   }
-  const times = await page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
-  return times.sort((one, other) => one - other)[Math.floor(times.length / 2)]!
+  return page.evaluate(() => (window as unknown as { keyTimes: number[] }).keyTimes)
 }
 
 /** From an event of the user's to the picture that first shows what it opened. */

@@ -79,8 +79,8 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
             ))}
         </div>
       )}
-      {stage === 'whole' && paper.height === undefined && measured?.paper !== paper && (
-        // The frame above can't be asked for its height. This one is never seen, and runs as little.
+      {stage === 'whole' && (paper.height === undefined || paper.hasPlaces) && measured?.paper !== paper && (
+        // The frame above can't be asked for its height nor its links. This one is never seen, and runs as little.
         <iframe
           aria-hidden
           className="invisible absolute top-0 left-0 h-px"

@@ -8,6 +8,8 @@ export interface Paper {
   width: number
   /** Unknown until it is laid out. */
   height?: number
+  /** Links lead from one place in it to another, also where its height is known. */
+  hasPlaces?: boolean
   /** Slides grow with the Task, as wide as it is; pages of text keep their size. */
   fits: boolean
 }

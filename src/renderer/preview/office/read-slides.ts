@@ -23,13 +23,14 @@ export async function readPaper(content: ArrayBuffer): Promise<Paper> {
   // All slides of a presentation have one size, which the first element of each names.
   const [, width = 960, height = 540] =
     /width:\s*([\d.]+)px;\s*height:\s*([\d.]+)px/.exec(slides[0] ?? '')?.map(Number) ?? []
-  const styles = `a{color:inherit}body>.slide{isolation:isolate;margin-bottom:${GAP}px;box-shadow:0 0 0 1px #0002}`
+  const styles = `a{color:inherit;text-decoration:underline}body>.slide{isolation:isolate;margin-bottom:${GAP}px;box-shadow:0 0 0 1px #0002}`
   return {
     ...(slides.length > BEGINNING && {
       beginning: framePage(slides.slice(0, BEGINNING).join('\n'), styles),
     }),
     fits: true,
     height: slides.length * (height + GAP),
+    hasPlaces: slides.some(slide => slide.includes('<a data-place')),
     html: framePage(slides.join('\n'), styles),
     width,
   }

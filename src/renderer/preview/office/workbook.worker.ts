@@ -100,7 +100,13 @@ function keepInnerLinks({ xlsx }: Workbook): void {
   reader.reconcile = (model, options) => {
     for (const sheet of model.worksheets) {
       for (const [index, link] of (sheet?.hyperlinks ?? []).entries()) {
-        if (link.rId || !link.target) continue
+        if (!link.target) continue
+        const known = sheet.relationships?.find(({ Id }) => Id === link.rId)
+        if (known) {
+          // Some programs name the place twice.
+          known.Target = known.Target === link.target ? `#${link.target}` : `${known.Target}#${link.target}`
+          continue
+        }
         link.rId = `inner ${index}`
         sheet.relationships = [...(sheet.relationships ?? []), { Id: link.rId, Target: `#${link.target}` }]
       }
