@@ -86,29 +86,32 @@ function styleOf({ alignment, fill, font, type, value }: Cell): ShownCell['style
   return Object.keys(style).length > 0 ? style : undefined
 }
 
-interface SheetModel {
-  hyperlinks?: { rId?: string; target?: string }[]
-  relationships?: { Id: string; Target: string }[]
+interface WorkbookModel {
+  worksheets: { hyperlinks?: { rId?: string; target?: string }[]; sheetNo: number }[]
+  /** The addresses of each sheet. */
+  worksheetRels: ({ Id: string; Target: string }[] | undefined)[]
 }
 
-/** The kit only knows links that lead to an address outside. Those within the workbook get one that says so. */
+/** The kit drops links that only name a place in the workbook. They get an address that says so. */
 function keepInnerLinks({ xlsx }: Workbook): void {
-  const reader = xlsx as unknown as {
-    reconcile: (model: { worksheets: SheetModel[] }, options: unknown) => void
-  }
+  const reader = xlsx as unknown as { reconcile: (model: WorkbookModel, options: unknown) => void }
   const reconcile = reader.reconcile.bind(reader)
   reader.reconcile = (model, options) => {
-    for (const sheet of model.worksheets) {
-      for (const [index, link] of (sheet?.hyperlinks ?? []).entries()) {
-        if (!link.target) continue
-        const known = sheet.relationships?.find(({ Id }) => Id === link.rId)
-        if (known) {
+    for (const { hyperlinks, sheetNo } of model.worksheets) {
+      const addresses = model.worksheetRels[sheetNo] ?? []
+      model.worksheetRels[sheetNo] = addresses
+      for (const [index, link] of (hyperlinks ?? []).entries()) {
+        const { rId, target } = link
+        if (!target) continue
+        const place = `#${target.replace(/^#/, '')}`
+        const address = addresses.find(({ Id }) => Id === rId)
+        if (address) {
           // Some programs name the place twice.
-          known.Target = known.Target === link.target ? `#${link.target}` : `${known.Target}#${link.target}`
-          continue
+          address.Target = address.Target === target ? place : address.Target + place
+        } else {
+          link.rId = `inner ${index}`
+          addresses.push({ Id: link.rId, Target: place })
         }
-        link.rId = `inner ${index}`
-        sheet.relationships = [...(sheet.relationships ?? []), { Id: link.rId, Target: `#${link.target}` }]
       }
     }
     reconcile(model, options)
