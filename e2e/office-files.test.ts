@@ -51,14 +51,21 @@ async function budget(): Promise<Buffer> {
   const sheet = workbook.addWorksheet('Budget')
   sheet.addRow(['Hall', 1234.5])
   sheet.getCell('B1').numFmt = '#,##0.00 €'
+  sheet.getCell('C1').value = { hyperlink: "#'The guests'!B300", text: 'who comes' }
   for (let row = 2; row <= 5000; row++) sheet.addRow([`Row ${row}`])
-  workbook.addWorksheet('Guests').addRow(['Ada'])
+  const guests = workbook.addWorksheet('The guests')
+  guests.addRow(['Ada'])
+  guests.getCell('B300').value = 'Zoe'
   return Buffer.from(await workbook.xlsx.writeBuffer())
 }
 
 async function talk(): Promise<Buffer> {
   const presentation = new (PptxGenJS as unknown as { new (): PptxGenJS })()
-  presentation.addSlide().addText('Welcome', { h: 1, w: 5, x: 1, y: 1 })
+  const text = [
+    { text: 'Welcome to ' },
+    { options: { hyperlink: { url: 'https://example.com/b' } }, text: 'us' },
+  ]
+  presentation.addSlide().addText(text, { h: 1, w: 5, x: 1, y: 1 })
   return (await presentation.write({ outputType: 'nodebuffer' })) as Buffer
 }
 
@@ -99,7 +106,11 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await page.keyboard.press('End')
   await sheet.getByText('Row 5000').waitFor()
   await page.getByRole('tab', { name: 'Budget' }).press('ArrowRight')
-  await page.getByRole('region', { name: 'budget.xlsx, Guests' }).getByText('Ada').waitFor()
+  await page.getByRole('region', { name: 'budget.xlsx, The guests' }).getByText('Ada').waitFor()
+  await page.getByRole('tab', { name: 'Budget' }).click()
+  await sheet.press('Home')
+  await sheet.getByRole('button', { name: 'who comes' }).click()
+  await page.getByRole('region', { name: 'budget.xlsx, The guests' }).getByText('Zoe').waitFor()
 
   await show('locked.xlsx')
   await page.getByText('This file is protected with a password.').waitFor()
@@ -113,4 +124,8 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await first.getByText('the site').first().click()
   const record = () => readFileSync(path.join(folder, '.corvana/workspace.json'), 'utf8')
   await expect.poll(record).toContain('"https://example.com/a"')
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await show('talk.pptx')
+  await frame('talk.pptx').getByRole('link', { name: 'us' }).click()
+  await expect.poll(record).toContain('"https://example.com/b"')
 })

@@ -15,6 +15,7 @@ import type { DocumentSession } from '../document-session.ts'
 import {
   appendMarkdown,
   blocksOf,
+  CANCELLED,
   changeBlocks,
   changeTable,
   type DocumentToolCall,
@@ -22,7 +23,6 @@ import {
 } from './document-changes.ts'
 import { listBlocks } from './listed-blocks.ts'
 
-const CANCELLED = 'Tool execution was cancelled because this document tab is no longer active.'
 const RUN_HAS_FAILED =
   'A preceding document operation failed. No further document writes were applied in this Run; read the document and report the failure.'
 
