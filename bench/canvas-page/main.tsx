@@ -198,12 +198,20 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
-async function draw(count: number, added: number, isTimed: boolean): Promise<Times> {
+let agent: CanvasAgent | undefined
+
+async function openForAgent(count: number): Promise<void> {
   const write = (body: string) => fetch('/save', { body, method: 'POST' })
-  const agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
+  agent?.end()
+  agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
   agent.isShown = true
-  const execute = agent.bridge.createRunToolExecutor()
+  // What comes with opening is no part of drawing.
+  await new Promise(resolve => requestIdleCallback(resolve))
+}
+
+/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
+async function draw(added: number, isTimed: boolean): Promise<Times> {
+  const execute = agent!.bridge.createRunToolExecutor()
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
   const times = { baseline: 0, ours: 0 }
   for (let index = 0; index < added; index++) {
@@ -215,7 +223,6 @@ async function draw(count: number, added: number, isTimed: boolean): Promise<Tim
     }
     times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
   }
-  agent.end()
   return times
 }
 
@@ -271,5 +278,6 @@ Object.assign(globalThis, {
   measureCanvas: measure,
   measureDocuments,
   measureStyles,
+  openForAgent,
   watchPen,
 })

@@ -118,7 +118,10 @@ export class CanvasAgent {
       }
       const { projectId } = this.#resource.tab
       const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
-      return isChanged ? answerWhenSaved(this.#resource, result) : result
+      if (!isChanged) return result
+      // What the user draws meanwhile comes first: on a large page both steps take a while.
+      await new Promise(resolve => setTimeout(resolve))
+      return answerWhenSaved(this.#resource, result)
     }, signal)
   }
 
