@@ -34,6 +34,7 @@ import {
 import { CanvasAssets } from './canvas-assets.ts'
 import { addCanvasFonts } from './canvas-fonts.ts'
 import { PendingUploads } from './pending-uploads.ts'
+import { tryChange } from './try-change.ts'
 
 /** Quiet after the last change, and the base of the times after which a failed save is tried again. */
 const SAVE_TIMES = { delay: 500, maxDelay: 5000, retries: 3 }
@@ -153,7 +154,7 @@ export class CanvasSession {
     try {
       if (editor) {
         editor.cancel()
-        editor.run(load, { history: 'ignore', ignoreShapeLock: true })
+        tryChange(editor, load, { history: 'ignore', ignoreShapeLock: true })
         editor.clearHistory()
       } else load()
     } catch (cause) {
