@@ -1,4 +1,5 @@
 import { type BoxLike, type Editor, Mat, type TLFrameShape, type TLParentId, Vec } from 'tldraw'
+import { coveredEdges } from './covered-edges.ts'
 
 /** Where new content goes that nobody has placed. */
 export interface Placement {
@@ -50,9 +51,12 @@ function lowestEdge(editor: Editor): number | undefined {
 /** With more shapes each step on the way would take so long that nobody could draw meanwhile. */
 const MAX_SHAPES_IN_MOTION = 1000
 
+/** In the middle of what panels leave of the view. */
 export function centerCameraOnBounds(editor: Editor, { x, y, w, h }: BoxLike): void {
   const isSlow = editor.getCurrentPageShapeIds().size > MAX_SHAPES_IN_MOTION
   // The shortest way still begins with the next frame, by itself.
   const animation = { duration: isSlow ? 1 : editor.options.animationMediumMs }
-  editor.centerOnPoint({ x: x + w / 2, y: y + h / 2 }, { animation })
+  const { left, right } = coveredEdges(editor)
+  const aside = (right - left) / 2 / editor.getZoomLevel()
+  editor.centerOnPoint({ x: x + w / 2 + aside, y: y + h / 2 }, { animation })
 }
