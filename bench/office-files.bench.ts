@@ -109,10 +109,12 @@ it(`reads ${CELLS.rows * CELLS.columns} cells without holding the page`, async (
   // The rest of the slides.
   await page.waitForTimeout(3000)
   const bare = await medianTime(1, () => new ExcelJS.Workbook().xlsx.load(workbook as unknown as ArrayBuffer))
+  const row = await page.getByRole('treeitem', { name: 'numbers.xlsx' }).elementHandle()
   const start = performance.now()
   const block = await longestBlock(async () => {
-    await page.getByRole('treeitem', { name: 'numbers.xlsx' }).click()
-    await page.getByRole('region', { name: /numbers.xlsx, Numbers/ }).waitFor()
+    await row!.click()
+    // To look for a role would hold the page, too.
+    await page.waitForSelector('section[aria-label="numbers.xlsx, Numbers"]')
   })
   console.log(
     `the workbook: ${(performance.now() - start).toFixed(0)} ms, the bare library ${bare.toFixed(0)} ms`,

@@ -47,6 +47,8 @@ it('a large table is typed in as fast as a small one', async () => {
   application = startApplication({ home, project })
   const page = await application.window()
   await page.getByRole('button', { name: 'Files', exact: true }).click()
+  // Whatever the page loads in advance would count for the first table.
+  await page.waitForTimeout(5000)
   const figures: Record<string, { arrow: number; commit: number; letter: number; open: number }> = {}
   for (const name of ['Small', 'Large']) {
     const opened = await open(page, `${name}.table`)

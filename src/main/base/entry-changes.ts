@@ -75,7 +75,10 @@ export function moveEntry(workspacePath: string, source: string, target: string)
       nameCompareKey(path.basename(source)) === nameCompareKey(path.basename(target))
     if (isOtherSpelling && (await isSameFile(from.path, to.path))) return renameWhenFree(from.path, to.path)
     try {
-      await noted(workspacePath, from.realPath, to, () => renameExclusively(from.path, to.path))
+      await noted(workspacePath, from.realPath, to, async () => {
+        await from.folder.assertUnmoved()
+        await renameExclusively(from.path, to.path)
+      })
     } catch (error) {
       if (fileErrorCode(error) !== 'EXDEV') throw error
       await moveToOtherVolume(workspacePath, from, to)
@@ -102,7 +105,9 @@ export function createFolder(workspacePath: string, folder: string): Promise<voi
 
 /** Copies a file or folder of the project. */
 export function copyEntry(workspacePath: string, source: string, target: string): Promise<void> {
-  return inPlaces(workspacePath, [source, target], ([from, to]) => copyTo(workspacePath, from.path, to))
+  return inPlaces(workspacePath, [source, target], ([from, to]) =>
+    copyTo(workspacePath, from.path, to, from.folder.assertUnmoved),
+  )
 }
 
 /** Copies a file or folder from anywhere. `accept` sees each path before it is copied, and may refuse by throwing. */
@@ -200,6 +205,7 @@ async function noted(
     await writeFile(noteFile, JSON.stringify(note)).catch(() => {
       // On a full disk the user may be moving files to make room. Only a crash in these moments would need the note.
     })
+    await to.folder.assertUnmoved()
     await work()
   } finally {
     await rm(noteFile, { force: true }).catch(() => {

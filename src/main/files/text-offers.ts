@@ -9,7 +9,7 @@ const OFFER_LIFETIME_MS = 60_000
 const offers = new Map<string, string>()
 
 /** How a text reaches a page: in the answer to its call, or at an address if it is long. */
-export function textForPage(text: string): { text: string } | { textUrl: string } {
+export function textForPage(text: string): { text?: string; textUrl?: string } {
   if (text.length <= MAX_CALL_LENGTH) return { text }
   const id = randomUUID()
   offers.set(id, text)

@@ -1,6 +1,6 @@
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import type { TextStore } from '../surface/stored-text.ts'
+import { fetchText, type TextStore, uploadLongText } from '../surface/stored-text.ts'
 
 const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
   ({ projectId, tabId, tabKind: 'document' }) as const
@@ -9,21 +9,28 @@ const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
 export const storedDocuments: TextStore = {
   async read(tab) {
     if (tab.filePath) {
-      const { content, untitledText, version } = await ipc.client.workspace.readWorkspaceDocument({
+      const { content, textUrl, untitledText, version } = await ipc.client.workspace.readWorkspaceDocument({
         filePath: tab.filePath,
+        mayBeFetched: true,
       })
-      return { text: untitledText ?? content, version }
+      return { text: textUrl ? await fetchText(textUrl) : (untitledText ?? content), version }
     }
-    const stored = await ipc.client.canvasStorage.readTabData(taskOf(tab))
+    const stored = await ipc.client.canvasStorage.readTabData({ ...taskOf(tab), mayBeFetched: true })
+    if (stored?.textUrl) return { text: await fetchText(stored.textUrl), version: stored.version }
     return typeof stored?.data === 'string' ? { text: stored.data, version: stored.version } : {}
   },
-  async write(tab, markdown, known) {
+  async write(tab, markdown, known, isLast) {
     const { filePath, projectId } = tab
     const expectedVersion = known?.version
     const { canvasStorage, workspace } = ipc.client
-    if (filePath)
-      await workspace.writeWorkspaceFile({ content: markdown, expectedVersion, filePath, projectId })
-    else await canvasStorage.saveTabData({ ...taskOf(tab), data: markdown, expectedVersion })
+    const address = isLast ? undefined : await uploadLongText(markdown)
+    if (filePath) {
+      const content = address === undefined ? { content: markdown } : { contentUrl: address }
+      await workspace.writeWorkspaceFile({ ...content, expectedVersion, filePath, projectId })
+    } else {
+      const data = address === undefined ? { data: markdown } : { dataUrl: address }
+      await canvasStorage.saveTabData({ ...taskOf(tab), ...data, expectedVersion })
+    }
     return undefined
   },
 }

@@ -117,7 +117,8 @@ test.each([
   ],
   ['a long piece of code', `\`\`\`ts\n${'const a = 1\n'.repeat(30_000)}\`\`\``],
 ])('a long answer is there at once: %s', (_, text) => {
-  const start = performance.now()
+  // The processor's time: others may have the machine meanwhile.
+  const start = process.cpuUsage()
   expect(draw(text).textContent).not.toBe('')
-  expect(performance.now() - start).toBeLessThan(8000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(8000)
 })

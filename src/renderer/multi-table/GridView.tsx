@@ -71,11 +71,10 @@ export function GridView(props: GridViewProps) {
       canReorder: !isSorted,
       editor,
       fields,
-      leavesOutHidden: !isAutoSized,
       onOpenFile,
       widths: widths.fields,
     }),
-    [editor, fields, isAutoSized, isSorted, onOpenFile, widths],
+    [editor, fields, isSorted, onOpenFile, widths],
   )
   const isVirtual = rows.length > ROW_VIRTUALIZATION_THRESHOLD
   const bounds = useMemo(

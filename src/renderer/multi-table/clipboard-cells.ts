@@ -79,14 +79,24 @@ function readTable(table: HTMLTableElement): CellTexts {
   return lines.map(line => Array.from(line, text => text ?? ''))
 }
 
+/** Each stands on lines of its own. */
+const BLOCKS = /^(?:ADDRESS|BLOCKQUOTE|DIV|DL|DT|DD|H[1-6]|LI|OL|P|PRE|UL)$/
+/** Where one begins or ends: any number of them together are one line break. */
+const EDGE = '\u0000'
+
 function textOf(cell: HTMLTableCellElement): string {
   const isExact = cell.style.whiteSpace.startsWith('pre')
   const textOfNode = (node: Node): string => {
     if (node.nodeName === 'BR') return '\n'
-    if (node.nodeType !== Node.TEXT_NODE) return [...node.childNodes].map(textOfNode).join('')
+    if (node.nodeType !== Node.TEXT_NODE) {
+      const text = [...node.childNodes].map(textOfNode).join('')
+      return BLOCKS.test(node.nodeName) ? `${EDGE}${text}${EDGE}` : text
+    }
     return isExact ? node.nodeValue! : node.nodeValue!.replace(/[ \t\r\n]+/g, ' ')
   }
-  const text = textOfNode(cell)
+  const [first = '', ...others] = textOfNode(cell).split(EDGE)
+  const blocks = [first, ...others].filter(block => block.trim() !== '')
+  const text = others.length === 0 ? first : blocks.map(block => block.replace(/\n$/, '')).join('\n')
   return isExact
     ? text
     : text

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MultiTableField } from '../../shared/multi-table/index.ts'
+import { parsePastedTable } from './clipboard-cells.ts'
 import { columnWidthMap, gridWidths } from './column-widths.ts'
 import { type ArrowKey, cellBeside, moveGridFocus, selectionBounds } from './grid-cells.ts'
 import { directionalRowRange, FIRST_SCROLL_SAMPLE, sampleScrollVelocity } from './row-window.ts'
@@ -33,6 +34,18 @@ test('a range reaches between its ends, whichever comes first', () => {
   expect(selectionBounds(range, shown)).toEqual(bounds)
   expect(selectionBounds({ anchor: cell('B1'), focus: cell('X1') }, shown)).toBeUndefined()
   expect(cellBeside(cell('C1'), { fields: 1 }, shown)).toEqual(cell('C1'))
+})
+
+test.each([
+  ['<td>a<br>b</td>', 'a\nb'],
+  ['<td style="white-space:pre-wrap"> a  b<br><br>c </td>', ' a  b\n\nc '],
+  [
+    '<td>\n <p class=Mso>One <b>bold</b>\nword<o:p></o:p></p>\n <p>two<br></p><p>&nbsp;</p>\n</td>',
+    'One bold word\ntwo',
+  ],
+  ['<td>List:<ul><li>a</li><li><p>b</p></li></ul></td>', 'List:\na\nb'],
+])('the copied cell %j reads %j', (html, text) => {
+  expect(parsePastedTable(`<table><tr>${html}</tr></table>`)).toEqual([[text]])
 })
 
 test('columns keep to their limits, and the last one takes the room that is left', () => {

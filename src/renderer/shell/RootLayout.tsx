@@ -112,10 +112,10 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               <div className="contents" id="workspace-sidebar-slot">
                 <WorkspaceSidebar search={canvasSearch} />
               </div>
-              {/* The window's buttons lie over whatever is at the right edge. Below `:has()` an element needs a name: without
-                  one, each new block of a document restyles all others. */}
+              {/* The window's buttons lie over whatever is at the right edge. Only children are looked at: with the whole page
+                  below `:has()`, every key would wait for that. */}
               <main
-                className="relative flex min-w-0 flex-1 bg-background has-data-[chat-expanded=true]:[&>[data-workspace-ready]]:[--window-controls-width:0px]"
+                className="relative flex min-w-0 flex-1 bg-background has-[>[data-chat-expanded=true]]:[&>[data-workspace-ready]]:[--window-controls-width:0px]"
                 id="workspace-page-frame"
               >
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />

@@ -32,6 +32,8 @@ const styleOf = (kind: PrintKind) => `
 @page { size: A4 ${kind === 'document' ? 'portrait' : 'landscape'}; margin: 16mm; }
 @media screen { [data-workspace-print-root] { display: none; } }
 @media print {
+  /* The margins of the paper, too, whatever the page is. */
+  :root { color-scheme: light !important; }
   html, body { width: auto !important; height: auto !important; overflow: visible !important; background: #fff !important; }
   body > :not([data-workspace-print-root]) { display: none !important; }
   [data-workspace-print-root] { width: 100%; color: #202020; background: #fff; print-color-adjust: exact; color-scheme: light; }

@@ -42,7 +42,7 @@ export const storedTexts: TextStore = {
     })
     if (!stored) return {}
     const { revision, text, textUrl } = stored
-    if (textUrl !== undefined) return { revision, text: utf8TextOf(await fetchContent(textUrl)) }
+    if (textUrl !== undefined) return { revision, text: await fetchText(textUrl) }
     return text === undefined && known ? known : { revision, text }
   },
   async write({ filePath, id: tabId, projectId = '' }, text, known, isLast = false) {
@@ -75,7 +75,7 @@ const MAX_CALL_LENGTH = 1024 * 1024
  * Answers the address that the text was sent to, and nothing when it can as well go with the call. It leaves in pieces:
  * what is sent is copied first, and no key should wait for all of a large table.
  */
-async function uploadLongText(text: string): Promise<string | undefined> {
+export async function uploadLongText(text: string): Promise<string | undefined> {
   if (text.length <= MAX_CALL_LENGTH) return undefined
   try {
     const { textUrl } = await ipc.client.canvasStorage.createTextUpload()
@@ -119,6 +119,10 @@ async function versionOf(filePath: string): Promise<string> {
   const { version } = await ipc.client.workspace.getWorkspaceFileVersion({ filePath })
   if (version === undefined) throw new ORPCError('NOT_FOUND', { message: 'This file was moved or deleted.' })
   return version
+}
+
+export async function fetchText(address: string): Promise<string> {
+  return utf8TextOf(await fetchContent(address))
 }
 
 async function fetchContent(address: string): Promise<ArrayBuffer> {

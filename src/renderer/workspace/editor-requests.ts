@@ -10,16 +10,26 @@ import { toast } from '../controls/toast.tsx'
 /** What the shell asks of open editors, without knowing them: each answers for its own Task or file. */
 
 /** Waits until every open editor of a Task or file has written its pending changes. Fails when one can't. */
-export async function flushTaskData(owner: { tabId: string } | { filePath: string }): Promise<void> {
+export async function flushTaskData(
+  owner: { tabId: string } | { filePath: string },
+  isMove = false,
+): Promise<void> {
   const flushes: (() => Promise<unknown>)[] = []
-  sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes })
+  sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes, isMove })
   await Promise.all(flushes.map(flush => flush()))
 }
 
 /** The same for every editor that has a file open, as a Task or in a preview. */
-export async function flushFileEditors(filePath: string, tabs: readonly WorkspaceTab[]): Promise<void> {
+export async function flushFileEditors(
+  filePath: string,
+  tabs: readonly WorkspaceTab[],
+  isMove = false,
+): Promise<void> {
   const tasks = tabs.filter(tab => tab.filePath === filePath)
-  await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
+  await Promise.all([
+    flushTaskData({ filePath }, isMove),
+    ...tasks.map(({ id }) => flushTaskData({ tabId: id }, isMove)),
+  ])
 }
 
 /**
@@ -30,7 +40,7 @@ export async function holdFileEditors(
   filePaths: readonly string[],
   tabs: readonly WorkspaceTab[],
 ): Promise<() => void> {
-  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs)))
+  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs, true)))
   const renameStarts: (() => Promise<unknown>)[] = []
   const renameEnds: (() => void)[] = []
   for (const filePath of filePaths)

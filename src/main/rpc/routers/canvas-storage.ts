@@ -13,6 +13,7 @@ import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { projectSummary } from '../../project/project-summary.ts'
+import type { TabData } from '../../project/tab-data.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
 const id = z.string().min(1)
@@ -51,6 +52,10 @@ async function save<T>(work: Promise<T>): Promise<T> {
     projectServices.analytics.trackWorkspaceSaveFailed(error)
     throw saveFailure(error)
   }
+}
+
+function rethrowRead(error: unknown): never {
+  throw readFailure(error)
 }
 
 /** The project list, each project's workspace record, and the saved data of its Tasks. */
@@ -147,11 +152,17 @@ export const canvasStorageRouter = {
       return true
     }),
 
+  /** A long text can be fetched from an address instead: as a part of the answer it would hold up every other call. */
   readTabData: rpcProcedureBuilder
-    .input(z.object({ projectId: id.optional(), tabId: id, tabKind }))
-    .handler(async ({ input }) => {
+    .input(z.object({ mayBeFetched: z.boolean().optional(), projectId: id.optional(), tabId: id, tabKind }))
+    .handler(async ({ input }): Promise<(TabData & { textUrl?: string }) | null> => {
       if (input.projectId === undefined) return null
-      return projectStore().readTabData(input.projectId, input.tabId, input.tabKind)
+      const stored = await projectStore()
+        .readTabData(input.projectId, input.tabId, input.tabKind)
+        .catch(rethrowRead)
+      const { textUrl } =
+        input.mayBeFetched && typeof stored?.data === 'string' ? textForPage(stored.data) : {}
+      return stored && textUrl !== undefined ? { ...stored, data: undefined, textUrl } : stored
     }),
 
   saveTabData: rpcProcedureBuilder
@@ -159,21 +170,30 @@ export const canvasStorageRouter = {
       z.object({
         projectId: id,
         tabId: id,
-        data: z.unknown(),
+        data: z.unknown().optional(),
+        /** Where a long text was sent to. */
+        dataUrl: id.optional(),
         expectedRevision: z.int().min(0).optional(),
         expectedVersion: z.string().optional(),
         tabKind,
       }),
     )
-    .handler(({ input: { projectId, tabId, data, ...options } }) =>
-      save(projectStore().saveTabData(projectId, tabId, data, options)),
+    .handler(({ input: { projectId, tabId, data, dataUrl, ...options } }) =>
+      save(
+        projectStore().saveTabData(
+          projectId,
+          tabId,
+          dataUrl === undefined ? data : takeUploadedText(dataUrl),
+          options,
+        ),
+      ),
     ),
 
   /** The same data as JSON text, or only its revision when that is the one that the page knows. */
   readTabText: rpcProcedureBuilder
     .input(z.object({ knownRevision: z.int().min(0).optional(), projectId: id, tabId: id }))
     .handler(async ({ input }): Promise<{ revision: number; text?: string; textUrl?: string } | null> => {
-      const stored = await projectStore().readTabText(input.projectId, input.tabId)
+      const stored = await projectStore().readTabText(input.projectId, input.tabId).catch(rethrowRead)
       if (!stored) return null
       const { revision, text } = stored
       return revision === input.knownRevision ? { revision } : { revision, ...textForPage(text) }

@@ -18,7 +18,7 @@ import { saveFailure } from '../../base/storage-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath, spelledOnDisk } from '../../base/workspace-paths.ts'
 import { readPreviewText } from '../../files/preview-text.ts'
-import { takeUploadedText } from '../../files/text-offers.ts'
+import { takeUploadedText, textForPage } from '../../files/text-offers.ts'
 import { workspaceRootWatcher } from '../../files/workspace-root-watcher.ts'
 import {
   readCurrentWorkspaceRoot,
@@ -33,6 +33,16 @@ import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 const text = z.string().min(1)
 const OUTSIDE_WORKSPACE = 'The file is outside the current workspace.'
 const NOT_A_FOLDER = 'The selected path is not a folder.'
+
+export interface DocumentOfFile {
+  content: string
+  title: string
+  version: string
+  /** What stands in the file, where that has no title. */
+  untitledText?: string
+  /** Where the text is, if it isn't here. */
+  textUrl?: string
+}
 
 /** The files of the open project: what there is, and what stands in them. */
 export const fileProcedures = {
@@ -105,9 +115,10 @@ export const fileProcedures = {
     content: await readPreviewText(await currentFile(input.filePath)).catch(rethrowForUser),
   })),
 
+  /** A long text can be fetched from an address instead: as a part of the answer it would hold up every other call. */
   readWorkspaceDocument: rpcProcedureBuilder
-    .input(z.object({ filePath: text }))
-    .handler(async ({ input }) => {
+    .input(z.object({ filePath: text, mayBeFetched: z.boolean().optional() }))
+    .handler(async ({ input }): Promise<DocumentOfFile> => {
       const file = await currentFile(input.filePath)
       if (fileExtension(input.filePath) !== 'md')
         throw new UserError('Only Markdown documents can be opened as documents.')
@@ -118,6 +129,8 @@ export const fileProcedures = {
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
       const text = content.toString('utf8')
+      const { textUrl } = input.mayBeFetched ? textForPage(text) : {}
+      if (textUrl !== undefined) return { content: '', textUrl, title, version }
       const titled = ensureMarkdownTitle(text, title)
       // Whoever writes the document back must know what stands in the file.
       return { content: titled, title, version, ...(titled !== text && { untitledText: text }) }

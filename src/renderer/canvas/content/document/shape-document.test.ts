@@ -38,6 +38,7 @@ function open(props: Partial<DocumentShape['props']>): void {
 }
 afterEach(() => {
   disconnect()
+  canvas.dispose()
   vi.useRealTimers()
 })
 
