@@ -74,8 +74,11 @@ test('selected words get their look from the menu beside them', async () => {
 })
 
 test('the handle beside a block changes it, and keys do while its menu is open', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n')
+  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\nOne.\n')
   const handle = page.getByRole('button', { name: 'Activate and drag block' })
+  await editor.getByText('One.').hover()
+  await handle.dragTo(editor.getByText('Two.'), { targetPosition: { x: 2, y: 4 } })
+  await expect.poll(saved).toBe('# Plan\n\nOne.\n\nTwo.\n')
   const openMenu = async (text: string) => {
     await editor.getByText(text).hover()
     await handle.click()
