@@ -75,8 +75,11 @@ test('an agent works in a long document', async () => {
       }
       requestAnimationFrame(look)
     })
-    // Looking for words in the text itself would take longer than what is measured.
-    await dock.getByText(`${name}.`, { exact: true }).waitFor()
+    // To look for words as a test does would hold the page longer than what is measured.
+    await page.waitForFunction(
+      end => document.querySelector('[data-chat-expanded=true]')?.textContent.includes(end),
+      `${name}.`,
+    )
     const pause = await page.evaluate(() => (globalThis as unknown as Watched).longestPause)
     await text.getByText(shows).waitFor()
     within(name, pause, limit)

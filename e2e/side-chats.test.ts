@@ -13,6 +13,8 @@ const tabs = [note('document-1-1', 'Plan'), note('document-1-2', 'Venues')]
 
 const scenarios = [
   { name: 'slow', title: 'Slow answer', steps: [{ wait: 2500 }, { text: 'Slowly done.' }] },
+  // Still at it when a busy machine has turned to another page.
+  { name: 'long', title: 'Slow answer', steps: [{ wait: 5000 }, { text: 'Slowly done.' }] },
   { name: 'default', title: 'Quick answer', steps: [{ text: 'Quickly done: {{message}}' }] },
 ]
 
@@ -43,7 +45,7 @@ test('chats beside a page finish while the user is elsewhere, and are there afte
   await send(page, 'scenario:slow first')
   await send(page, 'then this')
   await press(page, 'New chat')
-  await send(page, 'scenario:slow second')
+  await send(page, 'scenario:long second')
   await chat(page, 'Slow answer').first().focus()
   await page.keyboard.press('Home')
   await page.keyboard.press('Delete')

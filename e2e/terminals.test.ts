@@ -48,7 +48,7 @@ async function shellProcess(page: Page, folder: string): Promise<number> {
 describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('takes what is typed at once, tells how the shell ended, and begins anew by keyboard', async () => {
     const { page } = await shared.open()
-    await newTerminal(page)
+    await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name: 'Terminal' }).click()
     await run(page, 'echo "<$(basename $PWD)>"; printf "\\346\\227\\245 😀|"')
     await expect.poll(() => lastScreen(page)).toContain('<atlas>')
     await expect.poll(() => lastScreen(page)).toContain('日 😀|')
@@ -62,6 +62,13 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await run(page, 'echo a"gain"')
     await expect.poll(() => lastScreen(page)).toContain('again')
     expect(await lastScreen(page)).not.toContain('<atlas>')
+
+    // The second one is there while the menu still has the keyboard.
+    await page.getByRole('button', { name: 'Create New' }).click()
+    await page.getByRole('menuitem', { name: 'New Terminal' }).hover()
+    await page.keyboard.press('Enter')
+    await run(page, 'echo sec"ond"')
+    await expect.poll(() => lastScreen(page)).toContain('second')
   })
 
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {

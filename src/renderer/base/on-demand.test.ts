@@ -1,7 +1,10 @@
-import { expect, test, vi } from 'vitest'
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadInAdvance, onDemand } from './on-demand.ts'
 
-test('parts are loaded in advance one after another, each with what it brings along', async () => {
+test('parts are loaded while the user pauses, one after another, each with what it brings along', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   vi.stubGlobal('requestIdleCallback', (work: () => void) => setTimeout(work))
   const loaded: string[] = []
   const part = (name: string, brings: readonly string[] = []) =>
@@ -13,5 +16,10 @@ test('parts are loaded in advance one after another, each with what it brings al
   part('chat', ['transcript', 'viewer'])
   part('document')
   loadInAdvance()
-  await vi.waitFor(() => expect(loaded).toEqual(['chat', 'transcript', 'viewer', 'document']))
+  await vi.advanceTimersByTimeAsync(900)
+  window.dispatchEvent(new Event('keydown'))
+  await vi.advanceTimersByTimeAsync(900)
+  expect(loaded).toEqual([])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(loaded).toEqual(['chat', 'transcript', 'viewer', 'document'])
 })

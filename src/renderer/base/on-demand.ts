@@ -19,21 +19,39 @@ function atOnce<Value>(value: Value): Promise<Value> {
   return { then: (resolve: (value: Value) => unknown) => resolve(value) } as Promise<Value>
 }
 
+/** A large part takes a moment in which no key is answered: who is at work is left alone. */
+const PAUSE_MS = 1000
+let busyUntil: number | undefined
+
+function followInput(): void {
+  const note = () => {
+    busyUntil = performance.now() + PAUSE_MS
+  }
+  note()
+  for (const type of ['keydown', 'pointerdown', 'wheel'])
+    window.addEventListener(type, note, { capture: true, passive: true })
+}
+
 /** Loads the rest while the user looks around, one after another, so that each is there when it is first asked for. */
 export function loadInAdvance(): void {
-  requestIdleCallback(() => {
-    const load = notLoaded.shift()
-    const others = notLoaded.length
-    load?.().then(
-      () => {
-        // What it has brought along is needed as soon as it is.
-        notLoaded.unshift(...notLoaded.splice(others))
-        loadInAdvance()
-      },
-      error => {
-        // Whoever draws it tries again, and can tell the user.
-        console.warn('A part of the page could not be loaded in advance.', error)
-      },
-    )
-  })
+  if (busyUntil === undefined) followInput()
+  const wait = (busyUntil ?? 0) - performance.now()
+  if (wait > 0) setTimeout(loadInAdvance, wait)
+  else requestIdleCallback(loadNext)
+}
+
+function loadNext(): void {
+  const load = notLoaded.shift()
+  const others = notLoaded.length
+  load?.().then(
+    () => {
+      // What it has brought along is needed as soon as it is.
+      notLoaded.unshift(...notLoaded.splice(others))
+      loadInAdvance()
+    },
+    error => {
+      // Whoever draws it tries again, and can tell the user.
+      console.warn('A part of the page could not be loaded in advance.', error)
+    },
+  )
 }

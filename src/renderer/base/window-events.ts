@@ -109,7 +109,13 @@ export interface WindowEvents {
   'corvana:workspace-title-conflict': TitleCommit
 
   // Surfaces, saving and closing
-  'corvana:workspace-tab-flush-request': { tabId?: string; filePath?: string; flushes: AsyncOperation[] }
+  'corvana:workspace-tab-flush-request': {
+    tabId?: string
+    filePath?: string
+    flushes: AsyncOperation[]
+    /** The file is about to have another path. */
+    isMove?: boolean
+  }
   'corvana:workspace-tab-empty-state-request': { tabId: string; handled: boolean; isEmpty: boolean }
   'corvana:workspace-document-close-guard-request': DocumentCloseGuard
   'corvana:workspace-document-conflict-focus': DocumentCloseGuard

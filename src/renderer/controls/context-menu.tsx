@@ -4,7 +4,7 @@ import { cn } from './cn.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
-import { unlessFocusMoved } from './use-focus-return.ts'
+import { passFocusOn, unlessFocusMoved } from './use-focus-return.ts'
 
 export function ContextMenu(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root {...props} />
@@ -30,6 +30,7 @@ export function ContextMenuContent({
         data-slot="context-menu-content"
         collisionPadding={8}
         className={cn(menuPanelClass, menuRoomClass['context-menu'], className)}
+        onBlur={passFocusOn}
         onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
         {...props}
       />

@@ -4,7 +4,7 @@ import { cn } from './cn.ts'
 import { menuPanelClass } from './menu-look.ts'
 import { menuParts, menuRoomClass } from './menu-parts.tsx'
 import { type PortalTarget, usePortalTarget } from './portal-container.tsx'
-import { unlessFocusMoved } from './use-focus-return.ts'
+import { passFocusOn, unlessFocusMoved } from './use-focus-return.ts'
 
 export function DropdownMenu(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root {...props} />
@@ -32,6 +32,7 @@ export function DropdownMenuContent({
         collisionPadding={8}
         sideOffset={sideOffset}
         className={cn(menuPanelClass, menuRoomClass['dropdown-menu'], className)}
+        onBlur={passFocusOn}
         onCloseAutoFocus={unlessFocusMoved(onCloseAutoFocus)}
         {...props}
       />

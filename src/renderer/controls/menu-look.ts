@@ -5,6 +5,8 @@ export const menuPanelClass = cn(
   'scrollbar-thin z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-2xl border bg-popover p-1.5',
   'text-popover-foreground text-xs shadow-floating outline-none',
   'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
+  // The item under the pointer would take the keyboard once more while it fades.
+  'data-[state=closed]:pointer-events-none',
 )
 
 export const menuItemClass = cn(

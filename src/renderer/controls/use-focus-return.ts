@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type FocusEvent, useRef } from 'react'
 
 type FocusHandler = (event: Event) => void
 
@@ -25,6 +25,19 @@ export function unlessFocusMoved(onCloseAutoFocus?: FocusHandler): FocusHandler 
     onCloseAutoFocus?.(event)
     if (!isFocusLost()) event.preventDefault()
   }
+}
+
+/**
+ * An item opens what it names while its menu still keeps the keyboard to itself, and takes it back from a terminal or
+ * a field that has just appeared. They get it as soon as the menu lets go.
+ */
+export function passFocusOn({ currentTarget: menu, relatedTarget: wanted }: FocusEvent<HTMLElement>): void {
+  if (!(wanted instanceof HTMLElement) || menu.contains(wanted)) return
+  setTimeout(() => {
+    const isClosed = !menu.isConnected || menu.dataset.state === 'closed'
+    if (isClosed && (isFocusLost() || menu.contains(document.activeElement)))
+      wanted.focus({ preventScroll: true })
+  })
 }
 
 /**

@@ -5,7 +5,7 @@ import type { WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-rec
 import { trackSurfaceUsed, trackTaskSurfaceUsed } from '../base/analytics.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from '../workspace/canvas-search.ts'
-import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
+import { currentCanvasSearch, isWorkspaceShown, showCanvas } from '../workspace/workspace-route.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -13,7 +13,9 @@ import {
   updateWorkspace,
   wakeTasks,
 } from '../workspace/workspace-store.ts'
+import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
+import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
 
@@ -33,6 +35,8 @@ export async function selectTask(tabId: string): Promise<void> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return
+  const isTurnedTo = isWorkspaceShown() && shownTabIdOf(currentCanvasSearch()) !== tabId
+  if (isTurnedTo && tab.kind === 'terminal' && isBegunOnThisComputer(tabId)) holdTypedText()
   activate(workspace, tab)
   await showCanvas(
     canvasSearchForTask(workspace.projectId, workspace.tabs, tab.id),

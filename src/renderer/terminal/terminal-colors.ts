@@ -1,4 +1,4 @@
-import type { ITheme } from '@xterm/xterm'
+import type { ITheme, Terminal } from '@xterm/xterm'
 
 /** The sixteen colours that programs name by number, readable on the page's own background. */
 const LIGHT: ITheme = {
@@ -46,7 +46,7 @@ const DARK: ITheme = {
 const isDark = () => document.documentElement.classList.contains('dark')
 
 /** The colours of the page around the terminal. */
-export function terminalColors(surroundings: Element | null): ITheme {
+function terminalColors(surroundings: Element | null): ITheme {
   const style = surroundings && getComputedStyle(surroundings)
   const background = style?.backgroundColor || '#fff'
   const foreground = style?.color || '#18181b'
@@ -57,4 +57,26 @@ export function terminalColors(surroundings: Element | null): ITheme {
     foreground,
     overviewRulerBorder: background,
   }
+}
+
+/** What the kit's types leave out. Its version is pinned. */
+interface ThemedTerminal {
+  _core: {
+    _themeService?: {
+      colors: {
+        foreground: { rgba: number }
+        contrastCache: { setColor(background: number, foreground: number, adjusted: null): void }
+      }
+    }
+  }
+}
+
+/**
+ * The colours of the page around the terminal, from now on. For reversed text, such as the bars of many programs, the kit
+ * compares the text's colour with itself and makes it grey; told that it is fine, it leaves it alone.
+ */
+export function colorTerminal(terminal: Terminal, surroundings: Element | null): void {
+  terminal.options.theme = terminalColors(surroundings)
+  const colors = (terminal as unknown as ThemedTerminal)._core._themeService?.colors
+  colors?.contrastCache.setColor(colors.foreground.rgba, colors.foreground.rgba, null)
 }

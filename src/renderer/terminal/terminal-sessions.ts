@@ -1,5 +1,6 @@
 import { FitAddon } from '@xterm/addon-fit'
 import { Unicode11Addon } from '@xterm/addon-unicode11'
+import { WebLinksAddon } from '@xterm/addon-web-links'
 import { type IDisposable, Terminal } from '@xterm/xterm'
 import type { TerminalSession as StartedTerminal } from '../../shared/bridge-api.ts'
 import { disposeAll } from '../../shared/disposers.ts'
@@ -7,7 +8,8 @@ import { errorMessage } from '../../shared/error-message.ts'
 import { trackToolAction } from '../base/analytics.ts'
 import { followPageTheme } from '../base/page-preferences.ts'
 import { setTerminalRunning } from '../tasks/running-terminals.ts'
-import { terminalColors } from './terminal-colors.ts'
+import { takeTypedText } from '../tasks/typed-ahead.ts'
+import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import {
   createTerminalResizeScheduler,
@@ -50,6 +52,8 @@ const SCROLLBACK_LINES = 10_000
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
+const openLink = (_event: MouseEvent, url: string): void => void window.open(url, '_blank', 'noreferrer')
+
 function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon: FitAddon } {
   const terminal = new Terminal({
     // For the widths of characters, which the kit's first version takes from before there were emoji.
@@ -57,20 +61,20 @@ function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon:
     cursorBlink: true,
     fontFamily: 'ui-monospace, SFMono-Regular, monospace',
     fontSize: 13,
-    linkHandler: {
-      activate: (_event, url) => void window.open(url, '_blank', 'noreferrer'),
-    },
+    // Those that a program marks as links; the others are found by their form.
+    linkHandler: { activate: openLink },
     // Programs choose colours for a dark screen or a light one and can't know which this is.
     minimumContrastRatio: 4.5,
     overviewRuler: { width: TERMINAL_OVERVIEW_RULER_WIDTH },
     scrollback: SCROLLBACK_LINES,
-    theme: terminalColors(container.parentElement),
   })
   const fitAddon = new FitAddon()
   terminal.loadAddon(fitAddon)
+  terminal.loadAddon(new WebLinksAddon(openLink))
   terminal.loadAddon(new Unicode11Addon())
   terminal.unicode.activeVersion = '11'
   terminal.open(container)
+  colorTerminal(terminal, container.parentElement)
   return { fitAddon, terminal }
 }
 
@@ -162,7 +166,7 @@ export class TerminalSessions {
         this.#ended(id, session)
       }),
       stopFollowingTheme: followPageTheme(() => {
-        terminal.options.theme = terminalColors(session.container?.parentElement ?? null)
+        colorTerminal(terminal, session.container?.parentElement ?? null)
       }),
       terminal,
       typedAhead: undefined,
@@ -175,7 +179,11 @@ export class TerminalSessions {
       }),
     )
     const { textarea } = terminal
-    textarea?.addEventListener('focus', () => window.terminal.takesKeyboard(true))
+    textarea?.addEventListener('focus', () => {
+      window.terminal.takesKeyboard(true)
+      const typed = takeTypedText()
+      if (typed) terminal.input(typed)
+    })
     textarea?.addEventListener('blur', () => window.terminal.takesKeyboard(false))
     this.#sessions.set(id, session)
     return session

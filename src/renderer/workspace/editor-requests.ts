@@ -5,20 +5,31 @@ import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
 
 /** What the shell asks of open editors, without knowing them: each answers for its own Task or file. */
 
 /** Waits until every open editor of a Task or file has written its pending changes. Fails when one can't. */
-export async function flushTaskData(owner: { tabId: string } | { filePath: string }): Promise<void> {
+export async function flushTaskData(
+  owner: { tabId: string } | { filePath: string },
+  isMove = false,
+): Promise<void> {
   const flushes: (() => Promise<unknown>)[] = []
-  sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes })
+  sendWindowEvent('corvana:workspace-tab-flush-request', { ...owner, flushes, isMove })
   await Promise.all(flushes.map(flush => flush()))
 }
 
 /** The same for every editor that has a file open, as a Task or in a preview. */
-export async function flushFileEditors(filePath: string, tabs: readonly WorkspaceTab[]): Promise<void> {
+export async function flushFileEditors(
+  filePath: string,
+  tabs: readonly WorkspaceTab[],
+  isMove = false,
+): Promise<void> {
   const tasks = tabs.filter(tab => tab.filePath === filePath)
-  await Promise.all([flushTaskData({ filePath }), ...tasks.map(({ id }) => flushTaskData({ tabId: id }))])
+  await Promise.all([
+    flushTaskData({ filePath }, isMove),
+    ...tasks.map(({ id }) => flushTaskData({ tabId: id }, isMove)),
+  ])
 }
 
 /**
@@ -29,7 +40,7 @@ export async function holdFileEditors(
   filePaths: readonly string[],
   tabs: readonly WorkspaceTab[],
 ): Promise<() => void> {
-  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs)))
+  await Promise.all(filePaths.map(filePath => flushFileEditors(filePath, tabs, true)))
   const renameStarts: (() => Promise<unknown>)[] = []
   const renameEnds: (() => void)[] = []
   for (const filePath of filePaths)
@@ -48,6 +59,7 @@ export function requestFocusFileTask(owner: { filePath?: string; tabId?: string 
   sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
   if (!detail.blocked) return false
   sendWindowEvent('corvana:workspace-document-conflict-focus', detail)
+  toast.error('Some changes are not saved yet', { description: 'Closing now would lose them.' })
   return true
 }
 

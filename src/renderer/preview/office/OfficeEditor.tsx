@@ -124,12 +124,12 @@ function EditedFile({
     }
   }, [active, attempt, filePath, hasFile, projectId, sessionAsset?.assetRef, tabId])
 
-  // Also a hidden document is saved before its file moves.
+  // Also a hidden document. Before its file moves the main process saves it, and says what to do when it can't.
   useEffect(() => {
     if (projectId === undefined) return undefined
     return onWindowEvent('corvana:workspace-tab-flush-request', request => {
       const isOwn = request.tabId === tabId || (filePath !== undefined && request.filePath === filePath)
-      if (isOwn) request.flushes.push(() => ipc.client.office.save({ projectId, tabId }))
+      if (isOwn && !request.isMove) request.flushes.push(() => ipc.client.office.save({ projectId, tabId }))
     })
   }, [filePath, projectId, tabId])
 

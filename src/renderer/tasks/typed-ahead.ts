@@ -1,0 +1,62 @@
+/**
+ * Who opens a terminal types at once, and its surface needs a moment to be there. What is typed meanwhile is kept, as a
+ * terminal would hear it, for whoever takes the keyboard.
+ */
+
+const KEYS: Readonly<Record<string, string>> = {
+  ArrowDown: '\x1b[B',
+  ArrowLeft: '\x1b[D',
+  ArrowRight: '\x1b[C',
+  ArrowUp: '\x1b[A',
+  Backspace: '\x7f',
+  Enter: '\r',
+  Tab: '\t',
+}
+
+/** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
+const PATIENCE_MS = 20_000
+
+interface Held {
+  text: string
+  release: () => void
+}
+
+let held: Held | undefined
+
+function textOf({ altKey, ctrlKey, isComposing, key, metaKey }: KeyboardEvent): string | undefined {
+  if (altKey || metaKey || isComposing) return undefined
+  if (ctrlKey) return /^[a-z]$/i.test(key) ? String.fromCharCode(key.charCodeAt(0) & 31) : undefined
+  return [...key].length === 1 ? key : KEYS[key]
+}
+
+const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable="true"]') ?? false
+
+/** From now on, until somebody takes it, the user turns to something else or too much time has passed. */
+export function holdTypedText(): void {
+  held?.release()
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') return release()
+    const text = isWriting() ? undefined : textOf(event)
+    if (text === undefined) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    own.text += text
+  }
+  const release = () => {
+    clearTimeout(timer)
+    window.removeEventListener('keydown', handleKey, true)
+    window.removeEventListener('pointerdown', release, true)
+    if (held === own) held = undefined
+  }
+  const own: Held = { release, text: '' }
+  const timer = setTimeout(release, PATIENCE_MS)
+  window.addEventListener('keydown', handleKey, true)
+  window.addEventListener('pointerdown', release, true)
+  held = own
+}
+
+export function takeTypedText(): string {
+  const text = held?.text ?? ''
+  held?.release()
+  return text
+}
