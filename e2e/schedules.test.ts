@@ -24,7 +24,7 @@ const scenarios = [
     ],
     words: ['every weekday'],
   },
-  { name: 'default', steps: [{ wait: 1500 }, { text: 'Done: {{message}}' }] },
+  { name: 'default', steps: [{ waitForGo: true }, { text: 'Done: {{message}}' }] },
 ]
 const chats: WorkspaceTab[] = [{ id: 'agent-1-1', kind: 'agent', title: 'Planning' }]
 
@@ -76,6 +76,7 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
   const own = page.getByRole('treeitem', { name: 'Summary' })
   await own.locator('[data-agent-session-status="running"]').waitFor()
   expect(await messageBox(page).inputValue()).toBe('Half a sentence')
+  shared.letGo()
 
   await page.getByRole('button', { name: 'Scheduled' }).click()
   await scheduled(page)
