@@ -7,7 +7,7 @@ import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
 import { afterAll, beforeAll, test, vi } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
-import type { CanvasTimes, DocumentTimes, StyleTimes } from './canvas-page/main.tsx'
+import type { CanvasTimes, DocumentTimes, PanelTimes, StyleTimes } from './canvas-page/main.tsx'
 import { compare, within } from './figures.ts'
 
 let built: BuiltPage
@@ -84,4 +84,14 @@ test('gradients beside plain fills, and a colour that is mixed beside the kit’
   const times = (await page.evaluate('measureStyles()')) as StyleTimes
   compare('Pan 500 gradients', { ...times.pan, limit: 1.5 })
   compare('Mix a colour among 5,000 shapes', { ...times.drag, limit: 1.2 })
+})
+
+test('the map and the layers of 5,000 shapes', async () => {
+  const page = await built.browser.newPage()
+  await page.goto(built.address)
+  await page.waitForFunction('globalThis.measurePanels')
+  const times = (await page.evaluate('measurePanels(5000)')) as PanelTimes
+  compare('Pan with the map open', { ...times.map, limit: 1.3 })
+  compare('Drag a shape with Layers open', { ...times.drag, limit: 1.5 })
+  within('Open Layers', times.openLayers, 300)
 })

@@ -9,7 +9,9 @@ import { within } from './figures.ts'
 import { writtenText } from './written-text.ts'
 
 const CONVERSATIONS = 500
-const BYTES_EACH = 200_000
+/** 200 KB each. */
+const ANSWERS = 40
+const ANSWER_BYTES = 5000
 const DELTAS = 20_000
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-side-chats-bench-'))
 const project = path.join(home, 'atlas')
@@ -26,13 +28,17 @@ beforeAll(async () => {
   writeProject(project, { activeTabId: tabs[0]!.id, tabs })
   const folder = path.join(project, '.corvana/sessions/conversations')
   mkdirSync(folder, { recursive: true })
-  const content = writtenText(BYTES_EACH)
+  const content = writtenText(ANSWER_BYTES)
+  const messages = Array.from({ length: ANSWERS }, (_, index) => [
+    { content: `Question ${index}`, role: 'user' },
+    { content, role: 'assistant' },
+  ]).flat()
   for (let index = 0; index < CONVERSATIONS; index += 1) {
     const time = new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString()
     const conversation = {
       createdAt: time,
       id: `talk-${index}`,
-      messages: [{ content, role: 'assistant' }],
+      messages,
       revision: 1,
       revisionWriterId: 'bench',
       scopeId: JSON.stringify(['tab', 'atlas', tabs[index % 3]!.id]),
@@ -77,10 +83,13 @@ it('returns to a Task that was visited among hundreds of conversations', async (
   within('Returning to a visited Task', times.sort((a, b) => a - b)[2]!, 100)
 })
 
+/** Others are kept ready beside it. */
+const SHOWN_CHAT = '[data-slot=workspace-chat-dock] [aria-hidden=false]'
+
 it('shows the history of hundreds of conversations', async () => {
   const history = await timeUntil(
-    '[data-slot=workspace-chat-dock] [aria-label="Conversation history"]',
-    '[data-slot=workspace-chat-dock] li',
+    `${SHOWN_CHAT} [aria-label="Conversation history"]`,
+    `${SHOWN_CHAT} section li`,
   )
   within('History of 500 conversations', history, 300)
   await dock().getByRole('button', { name: 'Back to current conversation' }).click()
@@ -105,7 +114,7 @@ async function slowestLetter(): Promise<number> {
 
 it('types on while two chats that nobody sees are written', async () => {
   await page.getByRole('treeitem', { name: 'Budget' }).click()
-  // Its own chat, one message of 200 KB, is drawn first.
+  // Its own chat is drawn first.
   await dock().getByRole('article').first().waitFor()
   await page.waitForTimeout(1500)
   const baseline = await slowestLetter()

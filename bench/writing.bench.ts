@@ -2,14 +2,13 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, test } from 'vitest'
-import { type Application, startApplication } from '../e2e/support/application.ts'
+import { onTestFinished, test } from 'vitest'
+import { startApplication } from '../e2e/support/application.ts'
 import { within } from './figures.ts'
+import { median, timeKeys, timeUntilShown } from './key-times.ts'
 
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-writing-bench-'))
 const project = path.join(home, 'atlas')
-let application: Application | undefined
-afterAll(() => application?.dispose())
 
 /** What people write: mostly plain paragraphs and lists, with marks here and there. */
 function writtenBlocks(count: number): string {
@@ -53,16 +52,23 @@ async function keyTimes(page: Page, keys: readonly string[]): Promise<number[]> 
   })
 }
 
-const median = (times: readonly number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
-
-const LIMITS = { open: 2500, letter: 50, enter: 120, undo: 120, save: 150 }
+const LIMITS = {
+  open: 2500,
+  letter: 50,
+  enter: 120,
+  undo: 120,
+  save: 150,
+  slashMenu: 200,
+  selectionMenu: 100,
+}
 
 test('writing in 5,000 blocks', async () => {
-  application = startApplication({
+  const application = startApplication({
     home,
     project,
     content: { files: { 'Book.md': writtenBlocks(5000), 'Short.md': writtenBlocks(100) } },
   })
+  onTestFinished(() => application.dispose())
   const page = await application.window()
   await page.getByRole('button', { exact: true, name: 'Files' }).click()
   const shown = page.locator('.bn-editor:visible')
@@ -84,6 +90,22 @@ test('writing in 5,000 blocks', async () => {
       enters.push(...(await keyTimes(page, ['Enter'])))
       undos.push(...(await keyTimes(page, ['Control+z'])))
     }
+    const slashMenus: number[] = []
+    const selectionMenus: number[] = []
+    for (let round = 0; round < 7; round++) {
+      await shown.getByText('Paragraph 4 says').click()
+      await page.keyboard.press('End')
+      await page.keyboard.press('Enter')
+      await page.waitForTimeout(300)
+      const list = '[data-corvana-slash-menu]'
+      slashMenus.push(await timeUntilShown(page, 'keydown', list, () => page.keyboard.press('/')))
+      await page.keyboard.press('Escape')
+      await page.keyboard.press('Backspace')
+      const word = shown.getByText('decided').first()
+      const menu = '.document-selection-menu'
+      selectionMenus.push(await timeUntilShown(page, 'pointerup', menu, () => word.dblclick()))
+      await page.keyboard.press('Escape')
+    }
     const figures = {
       open: opened,
       letter: median(letters),
@@ -91,6 +113,8 @@ test('writing in 5,000 blocks', async () => {
       undo: median(undos),
       // Saves fall between the letters.
       save: Math.max(...letters.slice(1)),
+      slashMenu: median(slashMenus),
+      selectionMenu: median(selectionMenus),
     }
     console.log(name, figures)
     return figures
@@ -100,4 +124,35 @@ test('writing in 5,000 blocks', async () => {
   for (const [what, limit] of Object.entries(LIMITS)) {
     within(`5,000 blocks: ${what}`, figures[what as keyof typeof LIMITS], limit)
   }
+})
+
+function writtenTable(rows: number, columns: number): string {
+  const row = (cell: (column: number) => string) =>
+    `| ${Array.from({ length: columns }, (_, column) => cell(column)).join(' | ')} |`
+  const cells = Array.from({ length: rows - 1 }, (_, index) => row(column => `cell ${index} ${column}`))
+  return `# Table\n\n${row(column => `Name ${column}`)}\n${row(() => '---')}\n${cells.join('\n')}\n`
+}
+
+test('large tables', async () => {
+  const files = {
+    'Large.md': writtenTable(500, 30),
+    'Long.md': writtenTable(300, 6),
+    'First.md': '# First\n',
+  }
+  const application = startApplication({ project: path.join(home, 'tables'), content: { files } })
+  onTestFinished(() => application.dispose())
+  const page = await application.window()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  const cell = (text: string) => page.locator('.bn-editor:visible td', { hasText: text }).first()
+  await page.getByRole('treeitem', { name: 'First.md' }).click()
+  await page.locator('.bn-editor:visible').waitFor()
+  const opened = await timeUntilShown(page, 'pointerup', '.bn-editor tr:nth-child(500)', () =>
+    page.getByRole('treeitem', { name: 'Large.md' }).click(),
+  )
+  within('Open a table of 500 × 30 cells', opened, 2000)
+  await page.getByRole('treeitem', { name: 'Long.md' }).click()
+  await cell('cell 4 2').click()
+  await page.keyboard.press('End')
+  await page.waitForTimeout(1000)
+  within('A letter in a table of 300 × 6 cells', await timeKeys(page, [...'abcdefghijklmnopqrstuvwxyz']), 50)
 })

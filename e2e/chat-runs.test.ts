@@ -176,6 +176,7 @@ test('an agent that breaks costs one answer, and a crash of the application leav
 
   const { page: again } = await shared.startAgain()
   await log(again).getByText('Looking.').waitFor()
+  await log(again).getByText('You stopped this answer.').waitFor()
   await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
   expect(await again.getByText(/running/i).count()).toBe(0)
   await send(again, 'Still there?')

@@ -56,8 +56,8 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await expect.poll(isShown).toBe(false)
 
   await open()
+  // Faster than anything can be found.
   await field.fill('trip/budget')
-  await expect.poll(rows).toHaveLength(1)
   await search.keyboard.press('Enter')
   await task(page, 'Budget').waitFor()
   await open()

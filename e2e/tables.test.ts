@@ -90,6 +90,9 @@ test('keys move, open, replace and take back', async () => {
     ['ArrowRight', 'row-1:Count'],
     ['Tab', 'row-1:Count'],
     ['ArrowDown', 'row-2:Count'],
+    ['Control+ArrowRight', 'row-2:Count'],
+    ['Control+ArrowUp', 'row-1:Count'],
+    ['ArrowDown', 'row-2:Count'],
     ['Shift+Tab', 'row-2:Name'],
   ] as const) {
     await page.keyboard.press(key)
@@ -155,6 +158,12 @@ test('a paste follows what is shown, and is one step', async () => {
     rows: [{}, { cells: { Hidden: 'b', Name: 'Out' } }, {}, {}],
     title: 'People',
   })
+
+  // One cell fills all that are selected.
+  await cellOf(page, 1, 1).click()
+  await page.keyboard.press('Control+a')
+  await paste(page, { 'text/plain': '7' })
+  expect(await columns()).toEqual([Array(3).fill('7'), Array(3).fill('7')])
 })
 
 test('records and columns go where they are dragged, and columns are as wide', async () => {

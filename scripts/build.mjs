@@ -70,7 +70,7 @@ const targets = {
     sources: ['src/main', 'src/shared', 'prompts', 'package.json'],
     config: out =>
       nodeTarget(
-        { main: 'src/main/start/main.ts', 'docx-writer': 'src/main/exports/docx/writer.ts' },
+        { main: 'src/main/start/main.ts', 'export-writer': 'src/main/exports/writer.ts' },
         out,
         'es',
       ),

@@ -266,10 +266,72 @@ async function measureStyles(): Promise<StyleTimes> {
   return times
 }
 
+export interface PanelTimes {
+  drag: Times
+  map: Times
+  /** Until its rows are there, at worst. */
+  openLayers: number
+}
+
+async function pressButton(name: string): Promise<void> {
+  document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!.click()
+  await nextFrame()
+}
+
+const PRESS = { accelKey: false, altKey: false, button: 0, ctrlKey: false, isPen: false, metaKey: false }
+
+/** As the hand does it, a step a frame. */
+async function dragShape(editor: Editor, frames: number): Promise<void> {
+  const at = (x: number) => ({ x, y: 30, z: 0.5 })
+  const pointer = { ...PRESS, pointerId: 1, shiftKey: false, target: 'canvas', type: 'pointer' } as const
+  editor.dispatch({ ...pointer, name: 'pointer_move', point: at(40) })
+  editor.dispatch({ ...pointer, name: 'pointer_down', point: at(40) })
+  for (let frame = 1; frame <= frames; frame++) {
+    editor.dispatch({ ...pointer, name: 'pointer_move', point: at(40 + frame * 5) })
+    await nextFrame()
+  }
+  if (!editor.isIn('select.translating')) throw new Error('Nothing was dragged.')
+  editor.dispatch({ ...pointer, name: 'pointer_up', point: at(40 + frames * 5) })
+  await nextFrame()
+}
+
+/** What the map and the list of layers cost whoever moves the canvas, or a shape on it. */
+async function measurePanels(count: number): Promise<PanelTimes> {
+  const text = drawing(count)
+  const times: PanelTimes = {
+    drag: { baseline: 0, ours: 0 },
+    map: { baseline: 0, ours: 0 },
+    openLayers: 0,
+  }
+  for (let round = 0; round < 3; round++) {
+    for (const side of ['baseline', 'ours'] as const) {
+      const editor = side === 'ours' ? await openOurs(text) : await openBare(text)
+      if (side === 'ours') await pressButton('Toggle minimap')
+      const map = await time(() => moveCamera(editor, 60, () => 0.5))
+      editor.setCamera({ x: 0, y: 0, z: 1 }, { immediate: true })
+      await nextFrame()
+      if (side === 'ours') {
+        const open = await time(async () => {
+          await pressButton('Toggle layers')
+          while (!document.querySelector('.canvas-layers [role=treeitem]')) await nextFrame()
+        })
+        times.openLayers = Math.max(times.openLayers, open)
+      }
+      const drag = await time(() => dragShape(editor, 60))
+      // The first round warms up what both share.
+      if (round === 0) continue
+      times.map[side] += map
+      times.drag[side] += drag
+    }
+  }
+  return times
+}
+
 Object.assign(globalThis, {
   agentDraws: draw,
   measureCanvas: measure,
   measureDocuments,
+  measurePanels,
   measureStyles,
   watchPen,
 })

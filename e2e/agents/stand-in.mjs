@@ -7,7 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises'
  *
  * - The sign-in file exists while somebody is signed in. Signing in waits for a file `login-answer` that says `accept` or
  *   `decline`, as the user would in the browser.
- * - `stand-in.json` may hold `{"version": "0.1.0"}` for another version, `{"broken": true}` for a program that fails.
+ * - `stand-in.json` may hold `{"version": "0.1.0"}` for another version, `{"broken": true}` for a program that fails, and
+ *   `{"startMs": 500}` for one that takes as long to start as the real ones.
  */
 export class StandIn {
   constructor(home, { signInFile, version }) {
@@ -15,6 +16,7 @@ export class StandIn {
     this.signInFile = this.file(signInFile)
     const settings = this.read('stand-in.json') ?? {}
     this.version = settings.version ?? version
+    if (settings.startMs) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, settings.startMs)
     if (settings.broken) {
       console.error('a library is missing')
       process.exit(127)

@@ -32,6 +32,8 @@ export const globalTabSearchPayloadSchema = z.object({
     .max(500),
   files: z.array(z.object({ id: text(256), path: text(512), title: text(512) })).max(500),
   isFileSearchLoading: z.boolean(),
+  /** What the lists answer. The user may have typed on since. */
+  query: text(512).optional(),
 })
 export type GlobalTabSearchPayload = z.infer<typeof globalTabSearchPayloadSchema>
 

@@ -16,11 +16,11 @@ import {
 } from './exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { entryVersion } from './file-version.ts'
+import { type HeldFolder, holdFolder } from './held-folder.ts'
 import { processName } from './living-process.ts'
 import { readFileText } from './read-file.ts'
 import { UserError } from './user-error.ts'
 import {
-  isPathInside,
   projectDataDirectoryOf,
   resolveWorkspaceEntryPath,
   WorkspacePathBoundaryError,
@@ -31,48 +31,111 @@ import {
  * notes what is going on: if the process ends in between, the next open of the project finishes or undoes it.
  */
 
-/** Moves or renames a file or folder. Fails when the name is taken, as `isNameTaken` tells. */
-export async function moveEntry(workspacePath: string, source: string, target: string): Promise<void> {
-  const entry = await lstat(source)
-  if (!entry.isFile() && !entry.isDirectory()) throw new UserError('Only files and folders can be moved.')
-  // Where the file system takes both spellings for one name, the entry itself stands in its own way.
-  const isOtherSpelling =
-    path.dirname(source) === path.dirname(target) &&
-    nameCompareKey(path.basename(source)) === nameCompareKey(path.basename(target))
-  if (isOtherSpelling && (await isSameFile(source, target))) return renameWhenFree(source, target)
+/** An entry in a folder that is held, so that it stays the one that was checked. It may still be missing. */
+interface Place {
+  /** The way that its changes take. */
+  path: string
+  /** How it is called, for the notes. */
+  realPath: string
+  folder: HeldFolder
+}
+
+/** Checks where each of the project's entries really lies, and holds its folder while it is changed. */
+async function inPlaces<const Paths extends readonly string[]>(
+  workspacePath: string,
+  entryPaths: Paths,
+  work: (places: { [Index in keyof Paths]: Place }) => Promise<void>,
+): Promise<void> {
+  const places: Place[] = []
   try {
-    await noted(workspacePath, { from: source, to: target }, () => renameExclusively(source, target))
-  } catch (error) {
-    if (fileErrorCode(error) !== 'EXDEV') throw error
-    await moveToOtherVolume(workspacePath, source, target)
+    for (const entryPath of entryPaths) {
+      const { canonicalPath: realFolder } = await resolveWorkspaceEntryPath(
+        workspacePath,
+        path.dirname(entryPath),
+        { allowWorkspaceRoot: true },
+      )
+      const folder = await holdFolder(realFolder)
+      const name = path.basename(entryPath)
+      places.push({ folder, path: path.join(folder.path, name), realPath: path.join(realFolder, name) })
+    }
+    await work(places as { [Index in keyof Paths]: Place })
+  } finally {
+    for (const { folder } of places) await folder.release()
   }
 }
 
-/** Creates a file with its content. Fails when the name is taken. */
-export async function createFile(workspacePath: string, filePath: string, content: string): Promise<void> {
-  const unfinished = unfinishedPathFor(filePath)
-  await noted(workspacePath, { from: unfinished, to: filePath }, () =>
-    createFileExclusively(filePath, content, unfinished),
-  )
+/** Moves or renames a file or folder. Fails when the name is taken, as `isNameTaken` tells. */
+export function moveEntry(workspacePath: string, source: string, target: string): Promise<void> {
+  return inPlaces(workspacePath, [source, target], async ([from, to]) => {
+    const entry = await lstat(from.path)
+    if (!entry.isFile() && !entry.isDirectory()) throw new UserError('Only files and folders can be moved.')
+    // Where the file system takes both spellings for one name, the entry itself stands in its own way.
+    const isOtherSpelling =
+      path.dirname(from.realPath) === path.dirname(to.realPath) &&
+      nameCompareKey(path.basename(source)) === nameCompareKey(path.basename(target))
+    if (isOtherSpelling && (await isSameFile(from.path, to.path))) return renameWhenFree(from.path, to.path)
+    try {
+      await noted(workspacePath, from.realPath, to, () => renameExclusively(from.path, to.path))
+    } catch (error) {
+      if (fileErrorCode(error) !== 'EXDEV') throw error
+      await moveToOtherVolume(workspacePath, from, to)
+    }
+  })
 }
 
-/** Copies a file or folder. `accept` sees each path before it is copied, and may refuse by throwing. */
-export async function copyEntry(
+/** Creates a file with its content. Fails when the name is taken. */
+export function createFile(workspacePath: string, filePath: string, content: string): Promise<void> {
+  return inPlaces(workspacePath, [filePath], async ([place]) => {
+    const unfinished = unfinishedPathFor(place.path)
+    await noted(workspacePath, besides(place, unfinished), place, () =>
+      createFileExclusively(place.path, content, unfinished, place.folder.assertUnmoved),
+    )
+  })
+}
+
+/** Creates an empty folder. Fails when the name is taken. */
+export function createFolder(workspacePath: string, folder: string): Promise<void> {
+  return inPlaces(workspacePath, [folder], async ([place]) => {
+    await mkdir(place.path)
+  })
+}
+
+/** Copies a file or folder of the project. */
+export function copyEntry(workspacePath: string, source: string, target: string): Promise<void> {
+  return inPlaces(workspacePath, [source, target], ([from, to]) => copyTo(workspacePath, from.path, to))
+}
+
+/** Copies a file or folder from anywhere. `accept` sees each path before it is copied, and may refuse by throwing. */
+export function importEntry(
   workspacePath: string,
   source: string,
   target: string,
   accept?: (source: string) => Promise<void>,
 ): Promise<void> {
-  const unfinished = unfinishedPathFor(target)
-  await noted(workspacePath, { from: unfinished, to: target }, () =>
-    copyExclusively(source, target, unfinished, accept),
+  return inPlaces(workspacePath, [target], ([place]) => copyTo(workspacePath, source, place, accept))
+}
+
+async function copyTo(
+  workspacePath: string,
+  source: string,
+  place: Place,
+  accept?: (source: string) => Promise<void>,
+): Promise<void> {
+  const unfinished = unfinishedPathFor(place.path)
+  await noted(workspacePath, besides(place, unfinished), place, () =>
+    copyExclusively(source, place.path, unfinished, accept, place.folder.assertUnmoved),
   )
 }
 
+/** How another entry of the same folder is called. */
+function besides({ realPath }: Place, entryPath: string): string {
+  return path.join(path.dirname(realPath), path.basename(entryPath))
+}
+
 /** The source goes only after the copy is whole and on the disk. What was written to it meanwhile stays where it is. */
-async function moveToOtherVolume(workspacePath: string, source: string, target: string): Promise<void> {
+async function moveToOtherVolume(workspacePath: string, from: Place, to: Place): Promise<void> {
   const copied = new Map<string, string>()
-  await copyEntry(workspacePath, source, target, async entryPath => {
+  await copyTo(workspacePath, from.path, to, async entryPath => {
     copied.set(entryPath, await entryVersion(entryPath))
   })
   // The innermost entries were copied last.
@@ -82,7 +145,7 @@ async function moveToOtherVolume(workspacePath: string, source: string, target: 
       // Stays when there is something new in it.
       await rmdir(entryPath).catch(() => {})
     } else if (entry && (await entryVersion(entryPath)) === version) {
-      if (entry.isFile()) await flush(path.join(target, path.relative(source, entryPath)))
+      if (entry.isFile()) await flush(path.join(to.path, path.relative(from.path, entryPath)))
       await unlink(entryPath)
     }
   }
@@ -116,15 +179,19 @@ function notesFolder(workspacePath: string): string {
 
 async function noted(
   workspacePath: string,
-  { from, to }: Omit<Note, 'by'>,
+  from: string,
+  to: Place,
   work: () => Promise<void>,
 ): Promise<void> {
   // An empty entry under a noted name will be taken for one that was made to hold it, so it can't be the user's.
-  if (await lstat(to).catch(() => undefined)) throw nameTakenError(to)
+  if (await lstat(to.path).catch(() => undefined)) throw nameTakenError(to.realPath)
   const noteFile = path.join(notesFolder(workspacePath), `${randomUUID()}.json`)
-  // Callers come with the paths as the page has them, or with the real ones.
-  const root = isPathInside(workspacePath, to) ? workspacePath : await realpath(workspacePath)
-  const note: Note = { by: processName(), from: path.relative(root, from), to: path.relative(root, to) }
+  const root = await realpath(workspacePath)
+  const note: Note = {
+    by: processName(),
+    from: path.relative(root, from),
+    to: path.relative(root, to.realPath),
+  }
   openNotes.add(noteFile)
   try {
     await mkdir(path.dirname(noteFile)).catch(() => {

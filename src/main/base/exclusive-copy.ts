@@ -27,11 +27,12 @@ export function isUnfinishedPath(entryPath: string): boolean {
   return /^\..*\.corvana-[0-9a-f-]{36}\.tmp$/.test(path.basename(entryPath))
 }
 
-/** Creates a file whole. */
+/** Creates a file whole. `beforeRename` may refuse by throwing. */
 export async function createFileExclusively(
   filePath: string,
   content: string,
   unfinished: string = unfinishedPathFor(filePath),
+  beforeRename: () => Promise<void> = async () => {},
 ): Promise<void> {
   try {
     const file = await open(unfinished, 'wx')
@@ -41,6 +42,7 @@ export async function createFileExclusively(
     } finally {
       await file.close()
     }
+    await beforeRename()
     await renameExclusively(unfinished, filePath)
   } finally {
     await rm(unfinished, { force: true })
@@ -53,6 +55,7 @@ export async function copyExclusively(
   target: string,
   unfinished: string,
   accept: (source: string) => Promise<void> = async () => {},
+  beforeRename: () => Promise<void> = async () => {},
 ): Promise<void> {
   try {
     await cp(source, unfinished, {
@@ -68,6 +71,7 @@ export async function copyExclusively(
       recursive: true,
       verbatimSymlinks: true,
     })
+    await beforeRename()
     await renameExclusively(unfinished, target)
   } finally {
     await rm(unfinished, { force: true, recursive: true })

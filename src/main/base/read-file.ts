@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { open, realpath, stat } from 'node:fs/promises'
+import { type FileHandle, open, realpath, stat } from 'node:fs/promises'
 import { UserError } from './user-error.ts'
 
 /** Something else stands where a file should: a pipe, a device, or what a link has led to since it was checked. */
@@ -23,7 +23,17 @@ export interface ReadFileOptions {
  * Reads a whole file, if it is one. A folder may come from anywhere, and opening a pipe in it would wait for its other end
  * for ever, and keep the process from ending.
  */
-export async function readFileBytes(filePath: string, { isChecked }: ReadFileOptions = {}): Promise<Buffer> {
+export async function readFileBytes(filePath: string, options?: ReadFileOptions): Promise<Buffer> {
+  const file = await openFile(filePath, options)
+  try {
+    return await file.readFile()
+  } finally {
+    await file.close()
+  }
+}
+
+/** Opens it to be read. */
+export async function openFile(filePath: string, { isChecked }: ReadFileOptions = {}): Promise<FileHandle> {
   // Windows has neither flag; the comparison below has to do there.
   const { O_NOFOLLOW = 0, O_NONBLOCK = 0, O_RDONLY } = constants
   const file = await open(filePath, O_RDONLY | O_NONBLOCK | (isChecked ? O_NOFOLLOW : 0)).catch(error => {
@@ -39,9 +49,10 @@ export async function readFileBytes(filePath: string, { isChecked }: ReadFileOpt
       if (realFile !== filePath || opened.dev !== named.dev || opened.ino !== named.ino)
         throw new NotAFileError(filePath)
     }
-    return await file.readFile()
-  } finally {
+    return file
+  } catch (error) {
     await file.close()
+    throw error
   }
 }
 

@@ -1,10 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
-import { Worker } from 'node:worker_threads'
 import type { DocumentExportImage, DocumentExportSnapshot } from '../../shared/document/export-snapshot.ts'
 import { type PublicRequestOptions, readBody, requestPublicUrl } from '../base/public-request.ts'
 import { resolvePreviewDownloadSource } from '../files/file-previews.ts'
-import { appFiles } from '../windows/app-page.ts'
 import type { LoadedImage } from './docx/blocks.ts'
+import { writeOnThread } from './write-on-thread.ts'
 
 const MAX_IMAGE_BYTES = 8_000_000
 const MAX_ALL_IMAGE_BYTES = 12_000_000
@@ -15,12 +14,7 @@ const AT_ONCE = 8
 export async function writeDocumentDocx(snapshot: DocumentExportSnapshot): Promise<Uint8Array> {
   const { blocks, font } = snapshot
   const images = await loadSnapshotImages(snapshot.images)
-  return new Promise((resolve, reject) => {
-    // Without the application's own start arguments, which the thread would act on, too.
-    const worker = new Worker(appFiles().docxWriter, { execArgv: [], workerData: [{ blocks, font }, images] })
-    worker.once('message', resolve).once('error', reject)
-    worker.once('exit', () => reject(new Error('The Word file could not be made.')))
-  })
+  return writeOnThread(['docx', { blocks, font }, images])
 }
 
 export async function loadSnapshotImages(

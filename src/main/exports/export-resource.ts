@@ -7,7 +7,7 @@ import { UserError } from '../base/user-error.ts'
 import { writeDocumentDocx } from './document-file.ts'
 import { exportFileName } from './export-file-name.ts'
 import { buildTableCsv } from './table-csv.ts'
-import { buildTableXlsx } from './table-xlsx.ts'
+import { writeOnThread } from './write-on-thread.ts'
 
 export interface TableExport {
   document: MultiTableDocument
@@ -31,6 +31,10 @@ const FILE_TITLES = { document: 'Export document', 'multi-table': 'Export table'
 /** Asks where to, and writes it there. False when the user thought better of it. */
 export async function exportResource(window: BrowserWindow, request: ResourceExport): Promise<boolean> {
   const { format, kind, title } = request
+  // These are made beside everything else, while the user looks for their place.
+  const isOnThread = format === 'docx' || format === 'xlsx'
+  const early = isOnThread ? contentOf(window, request) : undefined
+  early?.catch(() => undefined)
   const { canceled, filePath } = await dialog.showSaveDialog(window, {
     defaultPath: `${exportFileName(title)}.${format}`,
     filters: [{ extensions: [format], name: format.toUpperCase() }],
@@ -40,7 +44,7 @@ export async function exportResource(window: BrowserWindow, request: ResourceExp
   if (canceled || !filePath) return false
   const extension = path.extname(filePath).toLowerCase()
   if (extension !== '' && extension !== `.${format}`) throw new UserError(`Choose a .${format} file name.`)
-  const content = await contentOf(window, request)
+  const content = await (early ?? contentOf(window, request))
   await writeFileAtomically(extension === '' ? `${filePath}.${format}` : filePath, content, {
     isOfUser: true,
   })
@@ -50,7 +54,11 @@ export async function exportResource(window: BrowserWindow, request: ResourceExp
 async function contentOf(window: BrowserWindow, request: ResourceExport): Promise<string | Uint8Array> {
   const { format, kind } = request
   if (format === 'csv') return buildTableCsv(request.document)
-  if (format === 'xlsx') return buildTableXlsx(request.document)
+  if (format === 'xlsx') {
+    // To check the largest table has kept others waiting already.
+    await new Promise(setImmediate)
+    return writeOnThread(['xlsx', JSON.stringify(request.document)])
+  }
   if (format === 'docx') {
     if (!request.snapshot) throw new UserError('The document is not ready to export.')
     return writeDocumentDocx(request.snapshot)

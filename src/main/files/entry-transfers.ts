@@ -2,7 +2,7 @@ import { lstat, readdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
 import { copyNameOf } from '../../shared/entry-names.ts'
 import { topmostPaths } from '../../shared/file-paths.ts'
-import { copyEntry, moveEntry } from '../base/entry-changes.ts'
+import { copyEntry, importEntry, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { UserError } from '../base/user-error.ts'
 import { assertNotReservedPath, isPathInside } from '../base/workspace-paths.ts'
@@ -111,23 +111,14 @@ export async function copyWorkspaceEntry(
     if (name === undefined) break
     const target = await checkedNewPath(workspacePath, folder, name)
     try {
-      await copy(workspacePath, entry.entryPath, target)
+      const files = { from: entry.entryPath, to: target, workspacePath }
+      await copyWithClaims(projectStore(), files, () => copyEntry(workspacePath, entry.entryPath, target))
       return { entryPath: target, name, targetDirectoryPath: folder }
     } catch (error) {
       if (!isNameTaken(error)) throw error
     }
   }
   throw new UserError('Unable to create a unique name for the copy.', { code: 'CONFLICT' })
-}
-
-function copy(
-  workspacePath: string,
-  source: string,
-  target: string,
-  accept?: (source: string) => Promise<void>,
-): Promise<void> {
-  const files = { from: source, to: target, workspacePath }
-  return copyWithClaims(projectStore(), files, () => copyEntry(workspacePath, source, target, accept))
 }
 
 export interface EntriesImported {
@@ -172,7 +163,9 @@ export async function importWorkspaceEntries(
     const target = await checkedNewPath(workspacePath, folder, path.basename(source))
     try {
       // Looked at once more on the way, because the source is not ours and may change meanwhile.
-      await copy(workspacePath, source, target, assertNoLink)
+      await copyWithClaims(projectStore(), { from: source, to: target, workspacePath }, () =>
+        importEntry(workspacePath, source, target, assertNoLink),
+      )
     } catch (error) {
       if (!isNameTaken(error)) throw error
       return cancelled('name-conflict-race', [path.basename(source)])

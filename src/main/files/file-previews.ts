@@ -84,6 +84,7 @@ export async function serveFilePreview(request: Request): Promise<Response> {
         ...((!isPageHost || PAGE_PARTS.test(contentType)) && { 'access-control-allow-origin': '*' }),
       },
       request.headers.get('range'),
+      { isChecked: true },
     )
   } catch {
     // Whatever is wrong with the file, the page only learns that there is nothing to show.

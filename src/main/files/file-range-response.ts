@@ -1,5 +1,6 @@
-import { open, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { ReadableStream } from 'node:stream/web'
+import { openFile, type ReadFileOptions } from '../base/read-file.ts'
 
 const PART_BYTES = 256 * 1024
 
@@ -10,6 +11,7 @@ export async function respondWithFileRange(
   filePath: string,
   headers: Record<string, string>,
   rangeHeader: string | null,
+  options?: ReadFileOptions,
 ): Promise<Response> {
   const { size } = await stat(filePath)
   const range = parseRange(rangeHeader, size)
@@ -22,7 +24,7 @@ export async function respondWithFileRange(
   const length = end - start + 1
   answered.set('content-length', String(length))
   if (range) answered.set('content-range', `bytes ${start}-${end}/${size}`)
-  const body = length === 0 ? null : ReadableStream.from(partsOf(filePath, start, end))
+  const body = length === 0 ? null : ReadableStream.from(partsOf(filePath, start, end, options))
   return new Response(body, { headers: answered, status: range ? 206 : 200 })
 }
 
@@ -44,8 +46,13 @@ function parseRange(header: string | null, size: number): ByteRange {
  * Read part by part as the page takes them. A player that seeks goes away in the middle, which a file stream of Node
  * that was turned into one of the web's answers with an error that nobody can catch.
  */
-async function* partsOf(filePath: string, start: number, end: number): AsyncGenerator<Uint8Array> {
-  const file = await open(filePath)
+async function* partsOf(
+  filePath: string,
+  start: number,
+  end: number,
+  options?: ReadFileOptions,
+): AsyncGenerator<Uint8Array> {
+  const file = await openFile(filePath, options)
   try {
     for (let position = start; position <= end; ) {
       const part = new Uint8Array(Math.min(PART_BYTES, end - position + 1))

@@ -6,7 +6,7 @@ import { officeDocumentKind, previewKindForFile } from '../../shared/file-types.
 import { taskKindForFileType } from '../../shared/tasks/task-kinds.ts'
 import type { SessionAsset, WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord, writeFileAtomically } from '../base/atomic-write.ts'
-import { copyEntry } from '../base/entry-changes.ts'
+import { importEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { UserError } from '../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
@@ -124,7 +124,7 @@ export async function promoteWorkspaceSessionAsset(
   if (check.kind === 'conflict') throw nameExists()
   const filePath = await checkedNewPath(workspacePath, folder, name, INSIDE_PROJECT)
   const draft = officeDocumentKind(name) && (await projectServices.saveOfficeDraft({ projectId, tabId }))
-  await copyEntry(workspacePath, draft || stored, filePath).catch(error => {
+  await importEntry(workspacePath, draft || stored, filePath).catch(error => {
     throw isNameTaken(error) ? nameExists(error) : error
   })
   return { filePath, name }

@@ -21,7 +21,7 @@ export function textForPage(text: string): { text: string } | { textUrl: string 
 /** Long texts on their way from a page, by the id in the address that they are sent to. */
 const incoming = new Map<string, string | undefined>()
 
-/** Where a page can send one long text, to be taken by its next call. */
+/** Where a page can send one long text, piece by piece, to be taken by its next call. */
 export function createTextUpload(): { textUrl: string } {
   const id = randomUUID()
   incoming.set(id, undefined)
@@ -40,7 +40,8 @@ export function takeUploadedText(textUrl: string): string {
 async function receiveText(request: Request): Promise<Response> {
   const id = new URL(request.url).pathname.slice(1)
   if (!incoming.has(id)) return notFound()
-  const text = await request.text()
+  const piece = await request.text()
+  const text = `${incoming.get(id) ?? ''}${piece}`
   incoming.set(id, text)
   // The page compares: what came cut off must not be stored.
   return new Response(String(text.length), { headers: { 'access-control-allow-origin': '*' } })

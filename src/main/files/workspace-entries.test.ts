@@ -6,13 +6,14 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
-import { moveEntry } from '../base/entry-changes.ts'
+import { importEntry, moveEntry } from '../base/entry-changes.ts'
 import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
 import { StoreFixture } from '../testing/store-fixture.ts'
@@ -190,7 +191,8 @@ describe('moving', () => {
         write({ 'a/b/x.md': 'x', 'a/y.md': 'y' })
         symlinkSync('../y.md', at('a/b/link'))
         const target = path.join(other, 'a')
-        await moveEntry(root, at('a'), target)
+        // Both volumes lie below it.
+        await moveEntry('/', at('a'), target)
         expect(list()).toEqual([])
         expect([readdirSync(target), readlinkSync(path.join(target, 'b/link'))]).toEqual([
           ['b', 'y.md'],
@@ -201,6 +203,18 @@ describe('moving', () => {
       }
     },
   )
+})
+
+test('a folder that is exchanged for a link during a copy leads nowhere', async () => {
+  write({ 'source.md': 'x', 'to/note.md': 'n' })
+  const outside = fixture.path('outside')
+  mkdirSync(outside)
+  const exchange = async () => {
+    renameSync(at('to'), at('away'))
+    symlinkSync(outside, at('to'))
+  }
+  await importEntry(root, at('source.md'), at('to/copy.md'), exchange).catch(() => undefined)
+  expect(readdirSync(outside)).toEqual([])
 })
 
 test('pictures stay claimed by the files that cite them, wherever those go', async () => {

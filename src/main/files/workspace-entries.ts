@@ -1,16 +1,17 @@
 import { isUtf8 } from 'node:buffer'
-import { lstat, mkdir, readdir } from 'node:fs/promises'
+import { lstat, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { isTitledAsFile, setMarkdownTitle } from '../../shared/document/index.ts'
 import type { EntryNameConflict } from '../../shared/entry-names.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import { serialiseRecord, writeFileAtomically } from '../base/atomic-write.ts'
-import { createFile, moveEntry } from '../base/entry-changes.ts'
+import { createFile, createFolder, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
 import { readFileBytes } from '../base/read-file.ts'
 import { UserError } from '../base/user-error.ts'
+import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
 import { moveProjectEntry } from './entry-transfers.ts'
@@ -52,7 +53,7 @@ export async function createWorkspaceEntry(
   const name = check.candidateName
   const entryPath = await checkedNewPath(workspacePath, folder, name)
   try {
-    if (kind === 'directory') await mkdir(entryPath)
+    if (kind === 'directory') await createFolder(workspacePath, entryPath)
     else await createFile(workspacePath, entryPath, contentOfNewFile(name, fileType))
   } catch (error) {
     return nameTaken(error, folder, name)
@@ -129,7 +130,8 @@ export async function renameWorkspaceDocument(
     const name = check.candidateName
     const target = await checkedNewPath(workspacePath, folder, name)
     const retitle = async () => {
-      if (!keepsText) await writeTitle(target, displayNameWithoutExtension(currentName, 'document'), title)
+      if (!keepsText)
+        await writeTitle(workspacePath, target, displayNameWithoutExtension(currentName, 'document'), title)
     }
     try {
       if (check.kind === 'unchanged') await betweenSaves(projectStore(), workspacePath, retitle)
@@ -163,14 +165,20 @@ async function moveDocument(
   })
 }
 
-async function writeTitle(filePath: string, oldTitle: string, title: string): Promise<void> {
-  const content = await readFileBytes(filePath)
+async function writeTitle(
+  workspacePath: string,
+  entryPath: string,
+  oldTitle: string,
+  title: string,
+): Promise<void> {
+  const { canonicalPath: filePath } = await resolveWorkspaceEntryPath(workspacePath, entryPath)
+  const content = await readFileBytes(filePath, { isChecked: true })
   // In another encoding the text would not survive being read and written.
   if (!isUtf8(content)) return
   const text = content.toString('utf8')
   if (!isTitledAsFile(text, oldTitle)) return
   const titled = setMarkdownTitle(text, title)
-  if (titled !== text) await writeFileAtomically(filePath, titled, { isOfUser: true })
+  if (titled !== text) await writeFileAtomically(filePath, titled, { isChecked: true, isOfUser: true })
 }
 
 /** Moves the entry to the system's trash. Whatever goes wrong, it is then still there. */
@@ -185,11 +193,8 @@ export async function deleteWorkspaceEntry(
   moveToTrash: (entryPath: string) => Promise<void>,
 ): Promise<{ entryPath: string }> {
   const refuse = (message: string) => new UserError(message, { code: 'BAD_REQUEST' })
-  const { entryPath, isFolder } = await checkedEntry(
-    workspacePath,
-    request.entryPath,
-    'Symbolic links cannot be deleted.',
-  )
+  const check = () => checkedEntry(workspacePath, request.entryPath, 'Symbolic links cannot be deleted.')
+  const { entryPath, isFolder } = await check()
   if (request.kind === 'file' && isFolder) throw refuse('This path is a folder, not a file.')
   if (request.kind === 'directory') {
     if (!isFolder) throw refuse('This path is a file, not a folder.')
@@ -198,6 +203,8 @@ export async function deleteWorkspaceEntry(
   }
   if (!(await projectServices.closeOfficeEditors(entryPath)))
     throw new UserError('The file operation was cancelled because an Office document is still open.')
+  // A part of its path may have been exchanged for a link meanwhile.
+  await check()
   try {
     await moveToTrash(entryPath)
   } catch (error) {

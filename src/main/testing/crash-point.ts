@@ -1,7 +1,11 @@
+import { constants } from 'node:fs'
 import promises from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
 
 const CHANGES = ['link', 'mkdir', 'open', 'rename', 'rm', 'rmdir', 'unlink', 'writeFile'] as const
+
+const isForReading = (flags: unknown) =>
+  typeof flags === 'number' ? (flags & (constants.O_WRONLY | constants.O_RDWR)) === 0 : flags === 'r'
 
 /**
  * Kills this process just before it changes the disk for the given time, so that a test can try every moment at which
@@ -20,7 +24,7 @@ export function dieBeforeChange(
     const change = promises[name] as (...values: unknown[]) => Promise<unknown>
     Object.assign(promises, {
       [name]: (...values: unknown[]) => {
-        if (name !== 'open' || values[1] !== 'r') countChange()
+        if (name !== 'open' || !isForReading(values[1])) countChange()
         return change(...values)
       },
     })

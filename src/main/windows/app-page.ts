@@ -8,8 +8,8 @@ export interface AppFiles {
   root: string
   icon: string
   bridgeScript: string
-  /** Makes Word files, on a thread of its own. */
-  docxWriter: string
+  /** Makes Word files and spreadsheets, on a thread of its own. */
+  exportWriter: string
   /** The one page that every application window loads; a query chooses which window's root it mounts. */
   page: string
 }
@@ -27,7 +27,7 @@ export function locateAppFiles(mainModuleUrl: string): void {
     root,
     icon: path.join(root, 'src/assets/corvana.png'),
     bridgeScript: path.join(dist, 'bridge', 'bridge.cjs'),
-    docxWriter: path.join(dist, 'main', 'docx-writer.js'),
+    exportWriter: path.join(dist, 'main', 'export-writer.js'),
     page: path.join(dist, 'renderer', 'index.html'),
   }
 }

@@ -1,5 +1,5 @@
 import { AssetRecordType, createTLStore, defaultShapeUtils, defaultTools, Editor } from 'tldraw'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { clearAgentCollaborationSimulation } from './AgentSimulationClearButton.tsx'
 
 test('a demonstration goes with its pictures, and one undo brings both back', () => {
@@ -10,6 +10,7 @@ test('a demonstration goes with its pictures, and one undo brings both back', ()
     store: createTLStore({ shapeUtils: defaultShapeUtils }),
     tools: defaultTools,
   })
+  onTestFinished(() => editor.dispose())
   const meta = { corvanaAgentCollaborationSimulation: true }
   const props = { h: 1, isAnimated: false, mimeType: 'image/png', name: 'a.png', src: 'data:,', w: 1 }
   const asset = AssetRecordType.create({ meta, props, type: 'image' })

@@ -2,6 +2,8 @@ import { useEffect } from 'react'
 import {
   AssetRecordType,
   defaultHandleExternalFileContent,
+  defaultHandleExternalTextContent,
+  defaultHandleExternalUrlContent,
   type Editor,
   getHashForString,
   type TLBookmarkAsset,
@@ -11,6 +13,7 @@ import {
 } from 'tldraw'
 import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
+import { selectAdded } from './select-added.ts'
 
 /** What is dropped or pasted from elsewhere. */
 export function ExternalContent(): null {
@@ -20,6 +23,12 @@ export function ExternalContent(): null {
   useEffect(() => {
     registerBookmarks(editor)
     const options = { maxAssetSize: MAX_ASSET_BYTES, msg, toasts }
+    editor.registerExternalContentHandler('text', content =>
+      selectAdded(editor, () => defaultHandleExternalTextContent(editor, content)),
+    )
+    editor.registerExternalContentHandler('url', content =>
+      selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options)),
+    )
     editor.registerExternalContentHandler('files', async content => {
       try {
         await defaultHandleExternalFileContent(editor, content, options)

@@ -1,4 +1,8 @@
-import { DEFAULT_THEME, type TLTheme, type TLThemes } from 'tldraw'
+import latinExtItalic from '@fontsource-variable/inter/files/inter-latin-ext-wght-italic.woff2?url'
+import latinExt from '@fontsource-variable/inter/files/inter-latin-ext-wght-normal.woff2?url'
+import latinItalic from '@fontsource-variable/inter/files/inter-latin-wght-italic.woff2?url'
+import latin from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url'
+import { DEFAULT_THEME, type TLFontFace, type TLTheme, type TLThemes } from 'tldraw'
 import { allowFonts } from '../../shared/canvas/schema.ts'
 import { ValueStore } from '../controls/value-store.ts'
 
@@ -13,6 +17,42 @@ export function addCanvasFonts(names: readonly string[]): void {
   const known = canvasFonts.get()
   const added = names.filter(name => !known.includes(name) && !Object.hasOwn(DEFAULT_THEME.fonts, name))
   if (added.length > 0) canvasFonts.set([...known, ...new Set(added)])
+}
+
+// As the browser writes them: the kit looks by these texts whether a face is there already.
+const LATIN =
+  'U+0-FF, U+131, U+152-153, U+2BB-2BC, U+2C6, U+2DA, U+2DC, U+304, U+308, U+329, U+2000-206F' +
+  ', U+20AC, U+2122, U+2191, U+2193, U+2212, U+2215, U+FEFF, U+FFFD'
+const LATIN_EXT =
+  'U+100-2BA, U+2BD-2C5, U+2C7-2CC, U+2CE-2D7, U+2DD-2FF, U+304, U+308, U+329, U+1D00-1DBF' +
+  ', U+1E00-1E9F, U+1EF2-1EFF, U+2020, U+20A0-20AB, U+20AD-20C0, U+2113, U+2C60-2C7F' +
+  ', U+A720-A7FF'
+
+/** Not simply "Inter": the window around the canvas would take it, too. */
+const OWN_INTER = 'Canvas Inter'
+
+const interFace = (url: string, style: 'italic' | 'normal', unicodeRange: string): TLFontFace => ({
+  family: OWN_INTER,
+  src: { format: 'woff2', url },
+  style,
+  unicodeRange,
+  weight: '100 900',
+})
+
+/** Comes with the application: a text has the same size on every machine, and all its weights. */
+const INTER = [
+  interFace(latin, 'normal', LATIN),
+  interFace(latinItalic, 'italic', LATIN),
+  interFace(latinExt, 'normal', LATIN_EXT),
+  interFace(latinExtItalic, 'italic', LATIN_EXT),
+]
+
+/** What a text needs that the kit would write in its own sans. It looks there by the name of the font alone. */
+export function withInter(faces: readonly TLFontFace[]): TLFontFace[] {
+  const own = faces.flatMap(face =>
+    face.family === 'tldraw_sans' ? INTER.filter(({ style }) => style === face.style) : face,
+  )
+  return [...new Set(own)]
 }
 
 type CanvasPalette = Partial<TLTheme['colors']['light']>
@@ -30,7 +70,7 @@ export function canvasThemes(fonts: readonly string[], palette: CanvasPalette = 
         ...Object.fromEntries(
           fonts.map(name => [name, { fontFamily: `${JSON.stringify(name)}, sans-serif` }]),
         ),
-        sans: { ...DEFAULT_THEME.fonts.sans, fontFamily: "'Inter', sans-serif" },
+        sans: { faces: INTER, fontFamily: `'${OWN_INTER}', 'Inter', sans-serif` },
       },
     },
   }

@@ -13,6 +13,7 @@ import { FrameBorderGlowOverlay } from './fills/FrameBorderGlowOverlay.tsx'
 import { FrameStyledShapeUtil } from './fills/FrameStyledShapeUtil.tsx'
 import { GeoFillShapeUtil } from './fills/GeoFillShapeUtil.tsx'
 import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
+import { LabelledArrowShapeUtil } from './fills/LabelledArrowShapeUtil.ts'
 import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
 import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
 import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
@@ -32,11 +33,13 @@ import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
  * Where what belongs to a canvas plugs in, one line each. `index.ts` tells how to write what stands here.
  */
 
-type KitShapeType = 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
+type KitShapeType = 'arrow' | 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 
 /** How each type of shape looks and behaves. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   Partial<Record<KitShapeType, TLAnyShapeUtilConstructor>> = {
+  arrow: LabelledArrowShapeUtil,
+
   blocknote: DocumentShapeUtil,
 
   'context-node': ContextNodeShapeUtil,

@@ -1,4 +1,4 @@
-import type { Editor, TLEventInfo } from 'tldraw'
+import type { Editor, TLEventInfo, TLShape } from 'tldraw'
 import { disposeAll } from '../../shared/disposers.ts'
 import { trackCanvasShapeCreated } from '../base/analytics.ts'
 import { getEditOrigin } from '../base/edit-origin.ts'
@@ -44,6 +44,9 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
 /** Nobody should look for a drawing on an empty canvas. */
 function showSomething(editor: Editor): void {
   const bounds = editor.getCurrentPageBounds()
-  if (!bounds || editor.getCulledShapes().size < editor.getCurrentPageShapeIds().size) return
+  const view = editor.getViewportPageBounds()
+  const isSeen = (shape: TLShape) =>
+    !editor.isShapeHidden(shape) && editor.getShapePageBounds(shape)?.collides(view)
+  if (!bounds || editor.getCurrentPageShapes().some(isSeen)) return
   editor.zoomToBounds(bounds, { immediate: true, targetZoom: Math.min(1, editor.getZoomLevel()) })
 }

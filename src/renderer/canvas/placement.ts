@@ -1,4 +1,5 @@
 import { type BoxLike, type Editor, Mat, type TLFrameShape, type TLParentId, Vec } from 'tldraw'
+import { coveredEdges } from './covered-edges.ts'
 
 /** Where new content goes that nobody has placed. */
 export interface Placement {
@@ -37,7 +38,10 @@ export function placeBelowOccupied(editor: Editor, { w, h }: Size): Placement {
   return { pageBounds: { x, y, w, h }, parentId: editor.getCurrentPageId(), x, y }
 }
 
+/** In the middle of what panels leave of the view. */
 export function centerCameraOnBounds(editor: Editor, { x, y, w, h }: BoxLike): void {
   const animation = { duration: editor.options.animationMediumMs }
-  editor.centerOnPoint({ x: x + w / 2, y: y + h / 2 }, { animation })
+  const { left, right } = coveredEdges(editor)
+  const aside = (right - left) / 2 / editor.getZoomLevel()
+  editor.centerOnPoint({ x: x + w / 2 + aside, y: y + h / 2 }, { animation })
 }

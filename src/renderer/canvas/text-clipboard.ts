@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import {
-  defaultHandleExternalTextContent,
   type Editor,
   type TLClipboardPasteRawInfo,
   type TLContent,
@@ -8,6 +7,7 @@ import {
   useEditor,
   type VecLike,
 } from 'tldraw'
+import { selectAdded } from './select-added.ts'
 
 /**
  * Words copied out of a text come back with its looks when they are pasted onto a canvas. The clipboard itself carries
@@ -35,7 +35,7 @@ const pastePointOf = (editor: Editor): VecLike =>
 
 function pastePlainText(editor: Editor, text: string, point: VecLike = pastePointOf(editor)): void {
   editor.markHistoryStoppingPoint('paste')
-  defaultHandleExternalTextContent(editor, { point, text }).catch(error => {
+  editor.putExternalContent({ point, text, type: 'text' }).catch(error => {
     console.warn('Could not paste canvas plain text', error)
   })
 }
@@ -140,8 +140,10 @@ function followPlainPaste(editor: Editor): () => void {
   }
   const paste = () => {
     clearTimeout(timer)
+    if (!plainPastes.has(editor)) return
     // Whoever handles this event still has to know.
-    setTimeout(() => plainPastes.delete(editor))
+    const handled = () => new Promise<void>(resolve => setTimeout(resolve))
+    void selectAdded(editor, handled).then(() => plainPastes.delete(editor))
   }
   document.addEventListener('keydown', press, true)
   document.addEventListener('paste', paste, true)

@@ -10,7 +10,8 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
   const submit = useRef(onSubmit)
   submit.current = onSubmit
   const [controller] = useState(
-    () => new NewChatController(agentDirectory, request => submit.current(request), 'new-task', true),
+    () =>
+      new NewChatController(agentDirectory, request => submit.current(request), { takesAttachments: true }),
   )
   useEffect(() => controller.connect(), [controller])
   return (

@@ -46,6 +46,8 @@ import { UserInputRequests } from './run/user-input-requests.ts'
 const MAX_TITLE_PROMPT_LENGTH = 16_384
 /** Of what a run takes. The next message needs room, too. */
 const FULL_SHARE = 0.9
+/** An agent that is ready doesn't wait for ever. */
+const EXPECT_AGAIN_MS = 60_000
 
 /** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
 export class Conversation implements ChatController {
@@ -67,6 +69,8 @@ export class Conversation implements ChatController {
   readonly #besideRuns = new Set<ChatRun>()
   readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
   #isClosing = false
+  /** The agent that gets ready for the next message. */
+  #expected: { at: number; target: string } | undefined
 
   constructor(setup: ConversationSetup) {
     const { agents, client, driverId, id, title, workspacePath } = setup
@@ -181,7 +185,11 @@ export class Conversation implements ChatController {
     this.#keeper = new ConversationKeeper({
       client: conversations,
       id: this.id,
-      read: () => ({ messages: this.#snapshot.get().messages, title: this.#title.current }),
+      read: () => {
+        const { messages } = this.#snapshot.get()
+        // Whatever ends the turn before its agent does, a closed window or a crash: what is stored says so already.
+        return { messages: this.#run?.cutOff(messages) ?? messages, title: this.#title.current }
+      },
       readMarks,
       record,
       saved,
@@ -197,6 +205,25 @@ export class Conversation implements ChatController {
     this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
+  }
+
+  readonly expectMessage = (): void => {
+    if (!this.isOpen || this.#run) return
+    const target = this.#agent.targetOf()
+    const expected = { at: performance.now(), target: JSON.stringify(target) }
+    const isTold = this.#expected && expected.at - this.#expected.at < EXPECT_AGAIN_MS
+    if (isTold && this.#expected?.target === expected.target) return
+    this.#expected = expected
+    this.#client.agent
+      .prewarm({
+        ...target,
+        ...this.#setup.bindRun().session,
+        permissionMode: RUN_PERMISSION_MODE,
+        session: { id: this.id },
+        workspacePath: this.#workspacePath,
+      })
+      // It is a favour: whoever sends the message hears what is wrong.
+      .catch(() => undefined)
   }
 
   readonly submit = async (message: ComposedMessage, options: SendOptions = {}): Promise<boolean> => {
@@ -325,6 +352,7 @@ export class Conversation implements ChatController {
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
     this.#run = run
+    this.#expected = undefined
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.

@@ -23,19 +23,21 @@ export class NewChatController implements ChatController {
   readonly #agent: ChatAgent
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
-  readonly #conversationId: string
-  readonly #takesAttachments: boolean
+  readonly #own: Pick<ChatSnapshot, 'conversationId' | 'placeholder' | 'takesAttachments'>
   readonly #snapshot: ValueStore<ChatSnapshot>
 
-  /** `conversationId`: where its draft is kept. */
+  /** `own.conversationId`: where its draft is kept. */
   constructor(
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
-    conversationId = 'new-task',
-    takesAttachments = false,
+    own: Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder' | 'takesAttachments'>> = {},
   ) {
-    this.#conversationId = conversationId
-    this.#takesAttachments = takesAttachments
+    this.#own = {
+      conversationId: 'new-task',
+      placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
+      takesAttachments: false,
+      ...own,
+    }
     this.#agents = agents
     this.#agent = new ChatAgent(agents)
     this.#create = create
@@ -87,6 +89,7 @@ export class NewChatController implements ChatController {
 
   // There is no turn to steer or stop, and nothing that could wait for its end.
   readonly regenerate = nothing
+  readonly expectMessage = () => undefined
   readonly steer = nothing
   readonly stop = async (): Promise<void> => undefined
   readonly steerQueued = this.stop
@@ -104,15 +107,13 @@ export class NewChatController implements ChatController {
       ...agent,
       awaitsFirstMessage: true,
       canSteer: false,
-      conversationId: this.#conversationId,
+      ...this.#own,
       driverSelectionDisabled: false,
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,
       messages: [],
-      placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
       queuedMessages: [],
       status: 'idle',
-      takesAttachments: this.#takesAttachments,
       userInputs: NO_USER_INPUTS,
     }
   }

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useSyncExternalStore } from 'react'
+import { createContext, useCallback, useContext, useRef, useSyncExternalStore } from 'react'
 
 /** What those get who may read a store and not change it. The members can be handed around alone. */
 export interface ReadableStore<Value> {
@@ -40,6 +40,12 @@ export class ValueStore<Value> implements ReadableStore<Value> {
 }
 
 /**
+ * Around what is kept ready and can't be seen: while it is true nothing in there is drawn again because a store changed.
+ */
+export const StoresPaused = createContext(false)
+const hearNothing = () => () => {}
+
+/**
  * What a component reads of the store: it is drawn again only when that changes. A selector that makes a new object each
  * time needs its own way to tell when that object is the same.
  */
@@ -54,5 +60,5 @@ export function useStoreValue<Value, Selected = Value>(
     if (!last.current || !isSame(last.current.value, value)) last.current = { value }
     return last.current.value
   }, [store, select, isSame])
-  return useSyncExternalStore(store.subscribe, read)
+  return useSyncExternalStore(useContext(StoresPaused) ? hearNothing : store.subscribe, read)
 }

@@ -71,8 +71,9 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
                 <Spinner aria-label="Loading document" />
               </div>
             )}
+            {/* Shown while it is filled, a long text would be laid out twice. */}
             <DocumentView
-              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-none px-12' : 'max-w-3xl'}`}
+              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-none px-12' : 'max-w-3xl'} ${status === 'loading' ? 'hidden' : ''}`}
               editor={session.editor}
             />
             <DocumentTitleMessage container={scrollContainerRef} session={session} />

@@ -1,5 +1,5 @@
 import { CellSelection } from 'prosemirror-tables'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { blockMenuActive } from './active-block.ts'
 import {
   BLOCK_CONVERT_TARGETS,
@@ -100,6 +100,7 @@ test.each([
 test('a key acts on the active block wherever the cursor is, until something else happens', () => {
   const editor = edit({ content: 'one' }, { content: 'two' })
   editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
   editor.setTextCursorPosition(editor.document[1]!, 'end')
   const press = (key: string) =>
     editor.prosemirrorView.someProp('handleKeyDown', handle =>

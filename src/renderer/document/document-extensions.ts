@@ -10,6 +10,7 @@ import {
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
+import { linksFollowedOnce } from './follow-link.ts'
 import { headingEnter } from './headings/heading-keys.ts'
 import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
@@ -41,6 +42,7 @@ export const documentExtensions = (): Extension[] => [
   headingEnter(),
   highlightKey(),
   lastingNesting(),
+  linksFollowedOnce(),
   longDocument(),
   multiImageDrop(),
   nestedBlocks(),

@@ -124,6 +124,16 @@ test('a note that is renamed while it is still being read keeps the new name', a
   expect(store.writes).toEqual(['# Renamed\n\nText\n'])
 })
 
+test('a new note keeps the name that it got before its first text was stored', async () => {
+  const { session, store } = await open()
+  session.resource.followTab({ ...tab, title: 'Plans' })
+  sendWindowEvent('corvana:workspace-session-document-title-applied', { tabId: tab.id, title: 'Plans' })
+  store.writes.push('# \n')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(session.shownTitle).toBe('Plans')
+  expect(store.writes.at(-1)).toBe('# Plans\n')
+})
+
 test('a note that gets its name twice has it once', async () => {
   const { session, store, type } = await open('')
   sendWindowEvent('corvana:workspace-session-document-title-applied', { tabId: tab.id, title: 'Plans' })

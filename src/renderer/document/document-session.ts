@@ -70,8 +70,10 @@ export class DocumentSession {
         followRename: (rename, stored) => this.#followRename(rename, stored),
         format: 'markdown',
         isEmpty: () => isUntouchedDocument(this.toMarkdown(), this.resource.tab.title),
-        merge: (theirs, base = markdownForTitle(this.resource.tab.title), { isEdited }) => {
-          this.#text.merge(base, theirs, { fileTitle: this.#fileTitle, isEdited })
+        merge: (theirs, base, { isEdited, tab: { title } }) => {
+          // Whoever makes a note also stores it, when it may have been named by now.
+          if (base === undefined && isUntouchedDocument(theirs, title)) return
+          this.#text.merge(base ?? markdownForTitle(title), theirs, { fileTitle: this.#fileTitle, isEdited })
           this.#followStoredTitle(theirs)
         },
         noun: 'document',

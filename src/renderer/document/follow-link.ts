@@ -1,3 +1,5 @@
+import { createExtension } from '@blocknote/core'
+import { Plugin } from 'prosemirror-state'
 import { isRelativeMediaPath } from '../../shared/document/index.ts'
 import { parentPath } from '../../shared/file-paths.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
@@ -37,6 +39,23 @@ export async function followLink(
     rootPath,
   })
 }
+
+/** The browser would follow a link, too, while nobody is writing in the document. */
+export const linksFollowedOnce = createExtension(() => ({
+  key: 'linksFollowedOnce',
+  prosemirrorPlugins: [
+    new Plugin({
+      props: {
+        handleDOMEvents: {
+          click(_, event) {
+            if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
+            return false
+          },
+        },
+      },
+    }),
+  ],
+}))
 
 function showHeading(editor: DocumentEditor, anchor: string): void {
   const blocks = editor.document as unknown as BlockRecord[]

@@ -80,6 +80,14 @@ export function matchBlocks(shown: readonly Block[], wanted: readonly Block[]): 
   return matched
 }
 
-function textWithoutIds(block: Block): string {
-  return JSON.stringify(block, (name, value) => (name === 'id' ? undefined : value))
+const texts = new WeakMap<Block, string>()
+
+/** Of a whole document it takes a while, and can be done before it is needed: no block ever changes. */
+export function textWithoutIds(block: Block): string {
+  let text = texts.get(block)
+  if (text === undefined) {
+    text = JSON.stringify(block, (name, value) => (name === 'id' ? undefined : value))
+    texts.set(block, text)
+  }
+  return text
 }

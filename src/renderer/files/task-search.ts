@@ -116,6 +116,7 @@ function payloadOf(current: Search): GlobalTabSearchPayload {
   return {
     files,
     isFileSearchLoading: current.files === undefined && current.query.trim() !== '',
+    query: current.query,
     tabs: searchableTasks(workspace, current.query),
   }
 }

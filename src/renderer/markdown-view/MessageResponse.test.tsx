@@ -1,17 +1,17 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { showWorkspace, workspaceFromRecord } from '../workspace/workspace-store.ts'
 import { mayLoadPictures } from './draw-diagram.ts'
 import { MessageResponse } from './MessageResponse.tsx'
 
-// The first formula loads its kit, which has something to say and must not say it after the last test.
-afterAll(() => import('katex'))
-
 function draw(markdown: string, props = {}): Element {
   showWorkspace(workspaceFromRecord('project', '/atlas', null))
   const page = document.createElement('div')
-  flushSync(() => createRoot(page).render(<MessageResponse {...props}>{markdown}</MessageResponse>))
+  const root = createRoot(page)
+  // Formulas and code load their kits, and would be drawn again when there is no document any more.
+  onTestFinished(() => flushSync(() => root.unmount()))
+  flushSync(() => root.render(<MessageResponse {...props}>{markdown}</MessageResponse>))
   return page
 }
 const linksOf = (page: Element) => [...page.querySelectorAll('a')].map(link => link.getAttribute('href'))

@@ -39,11 +39,12 @@ const measureRow = (element: HTMLElement, entry: ResizeObserverEntry | undefined
 
 /** The same list as long as the same records stand in the same order: with another one every row is placed anew. */
 function useSameIds(rows: readonly MultiTableRow[]): readonly string[] {
-  const known = useRef<readonly string[]>([])
-  const isSame =
-    known.current.length === rows.length && rows.every(({ id }, index) => id === known.current[index])
-  if (!isSame) known.current = rows.map(({ id }) => id)
-  return known.current
+  const known = useRef<{ ids: readonly string[]; rows: readonly MultiTableRow[] }>({ ids: [], rows: [] })
+  if (known.current.rows === rows) return known.current.ids
+  const { ids } = known.current
+  const isSame = ids.length === rows.length && rows.every(({ id }, index) => id === ids[index])
+  known.current = { ids: isSame ? ids : rows.map(({ id }) => id), rows }
+  return known.current.ids
 }
 
 /** Draws the rows near the visible part, and the one that has the keyboard, wherever that is. */

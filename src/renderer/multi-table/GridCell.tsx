@@ -34,7 +34,8 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
       aria-selected={isSelected}
       className={cn(
-        'relative min-h-10 shrink-0 border-r border-b p-0 align-top outline-none',
+        // The line below belongs to the height of the cell, which is what rows are expected to have.
+        'relative min-h-10 shrink-0 border-r border-b p-0 align-top outline-none *:-mb-px',
         isSelected && 'bg-(--multi-table-accent-soft)',
         isActive &&
           'after:pointer-events-none after:absolute after:inset-0 after:z-1 after:border-2 after:border-(--multi-table-accent)',

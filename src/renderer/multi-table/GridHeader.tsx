@@ -1,4 +1,5 @@
 import { PlusIcon } from 'lucide-react'
+import { memo } from 'react'
 import type {
   MultiTableField,
   MultiTableFieldType,
@@ -9,7 +10,6 @@ import { DropdownMenu, DropdownMenuTrigger } from '../controls/dropdown-menu.tsx
 import { ColumnResizeHandle } from './ColumnResizeHandle.tsx'
 import type { ColumnDrag } from './column-drag.ts'
 import { ColumnHeader, FieldTypeMenuContent } from './editor-components.ts'
-import type { EditorState } from './editor-state.ts'
 import type { GridLook } from './GridRow.tsx'
 import { RowSelectCheckbox } from './RowSelectCheckbox.tsx'
 import type { TableEditor } from './table-editor.ts'
@@ -20,11 +20,14 @@ export interface GridHeaderProps {
   drag: ColumnDrag
   isScrolled: boolean
   look: GridLook
+  menuFieldId: string | undefined
+  resizingFieldId: string | undefined
   sorts: readonly MultiTableSortRule[]
-  state: EditorState
 }
 
-export function GridHeader({ areAllChecked, drag, isScrolled, look, sorts, state }: GridHeaderProps) {
+/** Drawn only when something about a column has changed: there may be many, each with its menu. */
+export const GridHeader = memo(function GridHeader(props: GridHeaderProps) {
+  const { areAllChecked, drag, isScrolled, look, menuFieldId, resizingFieldId, sorts } = props
   const { actionsWidth, editor, fields, widths } = look
   return (
     <thead
@@ -46,11 +49,11 @@ export function GridHeader({ areAllChecked, drag, isScrolled, look, sorts, state
             style={{ width: widths[index] }}
             title="Double-click to edit this property"
           >
-            <ColumnHeader {...headerProps(editor, drag, field, sorts, state)} />
+            <ColumnHeader {...headerProps(editor, drag, field, sorts, menuFieldId)} />
             <ColumnResizeHandle
               columnId={field.id}
               initialWidth={widths[index]!}
-              isResizing={state.resizingFieldId === field.id}
+              isResizing={resizingFieldId === field.id}
               onResize={width => editor.resizeField(field.id, width)}
               onResizeEnd={width => editor.endResize(field.id, width)}
               onResizeStart={() => editor.set({ resizingFieldId: field.id })}
@@ -70,14 +73,14 @@ export function GridHeader({ areAllChecked, drag, isScrolled, look, sorts, state
       </tr>
     </thead>
   )
-}
+})
 
 function headerProps(
   editor: TableEditor,
   drag: ColumnDrag,
   field: MultiTableField,
   sorts: readonly MultiTableSortRule[],
-  { menuFieldId }: EditorState,
+  menuFieldId: string | undefined,
 ) {
   const { id } = field
   const sortIndex = sorts.findIndex(({ fieldId }) => fieldId === id)

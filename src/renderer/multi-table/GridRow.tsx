@@ -14,6 +14,8 @@ export interface GridLook {
   canReorder: boolean
   editor: TableEditor
   fields: readonly MultiTableField[]
+  /** Rows out of view are not laid out. Where the grid is as high as its rows, somebody has to know their heights. */
+  leavesOutHidden: boolean
   onOpenFile: OpenFile | undefined
   widths: readonly number[]
 }
@@ -50,7 +52,7 @@ export const GridRow = memo(function GridRow({
   selectionStart = 0,
   tabStopFieldId,
 }: GridRowProps) {
-  const { actionsWidth, canReorder, editor, fields, onOpenFile, widths } = look
+  const { actionsWidth, canReorder, editor, fields, leavesOutHidden, onOpenFile, widths } = look
   const { id } = row
   const surface = isChecked || isDragged ? 'bg-(--multi-table-selected-surface)' : 'bg-background'
   return (
@@ -61,6 +63,7 @@ export const GridRow = memo(function GridRow({
         surface,
         isDragged && 'opacity-60',
         measure && 'absolute left-0',
+        !measure && leavesOutHidden && '[contain-intrinsic-height:auto_40px] [content-visibility:auto]',
         dropSide &&
           'after:pointer-events-none after:absolute after:inset-x-0 after:z-20 after:h-0.5 after:bg-(--multi-table-accent)',
         dropSide && !measure && 'relative',

@@ -24,7 +24,7 @@ import { GridInput } from './grid-input.ts'
 import { cellElementOf } from './grid-targets.ts'
 import { ROW_VIRTUALIZATION_THRESHOLD } from './row-window.ts'
 import type { TableEditor } from './table-editor.ts'
-import { useGridFocus } from './use-grid-focus.ts'
+import { useGridFocus, whileRowsAreMeasured } from './use-grid-focus.ts'
 
 export interface GridViewProps {
   editor: TableEditor
@@ -71,10 +71,11 @@ export function GridView(props: GridViewProps) {
       canReorder: !isSorted,
       editor,
       fields,
+      leavesOutHidden: !isAutoSized,
       onOpenFile,
       widths: widths.fields,
     }),
-    [editor, fields, isSorted, onOpenFile, widths],
+    [editor, fields, isAutoSized, isSorted, onOpenFile, widths],
   )
   const isVirtual = rows.length > ROW_VIRTUALIZATION_THRESHOLD
   const bounds = useMemo(
@@ -144,8 +145,9 @@ export function GridView(props: GridViewProps) {
               drag={drag}
               isScrolled={scrolled.down}
               look={look}
+              menuFieldId={state.menuFieldId}
+              resizingFieldId={state.resizingFieldId}
               sorts={view.sorts ?? NO_SORTS}
-              state={state}
             />
             {isVirtual ? <VirtualGridBody {...body} scrollAreaRef={scrollAreaRef} /> : <GridBody {...body} />}
           </table>
@@ -206,8 +208,11 @@ function useNewRecord(editor: TableEditor, rowCount: number) {
   const isAdding = useRef(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the new record has moved the button
   useEffect(() => {
-    if (isAdding.current) buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!isAdding.current) return
     isAdding.current = false
+    const look = () => buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    look()
+    whileRowsAreMeasured(look)
   }, [rowCount])
   const add = () => {
     isAdding.current = true

@@ -18,7 +18,8 @@ import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
 import { gridWidths } from './column-widths.ts'
-import { MultiTableToolbar } from './editor-components.ts'
+import { EditorToolbar } from './EditorToolbar.tsx'
+import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { isSameCell } from './grid-cells.ts'
@@ -26,7 +27,6 @@ import { isGridBackgroundTarget, isInteractiveGridTarget } from './grid-targets.
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
-import { toolbarProps } from './toolbar-props.ts'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
 import { useOutsidePresses } from './use-outside-presses.ts'
 import { useSelectionReport } from './use-selection-report.ts'
@@ -82,8 +82,10 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     [conditions, conjunction, document.fields, search, sorted],
   )
 
+  const host = useRef(props)
   useLayoutEffect(() => {
     editor.host = props
+    host.current = props
   })
   useLayoutEffect(() => editor.followDocument(document), [document, editor])
   useLayoutEffect(() => editor.followShownCells({ fields: visible, rows }), [editor, rows, visible])
@@ -140,7 +142,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       </div>
     )
   }
-  const { columnDrag, rowDrag } = state
+  const { checkedRows, columnDrag, rowDrag } = state
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys and presses that no control in it has taken
     <div
@@ -156,7 +158,23 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       onPointerDown={followPress}
     >
       <div>
-        <MultiTableToolbar {...toolbarProps(editor, props, { ordered, rows, state, view, visible })} />
+        <EditorToolbar
+          canManageViews={props.canManageViews}
+          editor={editor}
+          filterFieldId={state.filterFieldId}
+          filterOpen={state.filterOpen}
+          host={host}
+          ordered={ordered}
+          selectedRowCount={
+            checkedRows === NOTHING_CHECKED ? 0 : rows.filter(({ id }) => checkedRows[id]).length
+          }
+          showTitle={props.showTitle}
+          title={document.title}
+          titleClassName={props.titleClassName}
+          view={view}
+          views={document.views}
+          visible={visible}
+        />
       </div>
       {isGrid ? (
         <GridView

@@ -47,11 +47,10 @@ export function writeCells(document: MultiTableDocument, changes: readonly CellC
     return next
   })
   if (!isChanged) return document
-  return {
-    ...document,
-    fields: document.fields.map(field => extendFieldOptions(field, written.get(field.id) ?? [])),
-    rows,
-  }
+  const extended = document.fields.map(field => extendFieldOptions(field, written.get(field.id) ?? []))
+  // Everything that is drawn by the fields stays as long as they do.
+  const hasNewOptions = extended.some((field, index) => field !== document.fields[index])
+  return { ...document, fields: hasNewOptions ? extended : document.fields, rows }
 }
 
 function isWritable(field: MultiTableField | undefined): boolean {

@@ -9,7 +9,13 @@ import {
 import type { CellChange } from './cell-changes.ts'
 import { DEFAULT_DATE_FORMAT } from './cells/date-formats.ts'
 import { dateModeOf, readDateText } from './cells/date-values.ts'
-import { type CellPosition, fieldIndexOf, rowIndexOf, type ShownCells } from './grid-cells.ts'
+import {
+  type CellPosition,
+  fieldIndexOf,
+  rowIndexOf,
+  type SelectionBounds,
+  type ShownCells,
+} from './grid-cells.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -87,6 +93,12 @@ function textOf(cell: HTMLTableCellElement): string {
         .replaceAll('\u00a0', ' ')
         .replace(/ *\n */g, '\n')
         .trim()
+}
+
+/** One copied cell for every selected one. */
+export function filledCells(text: string, bounds: SelectionBounds): CellTexts {
+  const line = Array<string>(bounds.endFieldIndex - bounds.startFieldIndex + 1).fill(text)
+  return Array<string[]>(bounds.endRowIndex - bounds.startRowIndex + 1).fill(line)
 }
 
 export interface PastedCells {

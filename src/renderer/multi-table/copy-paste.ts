@@ -3,13 +3,15 @@ import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
 import {
   copiedCells,
+  filledCells,
   formatCopiedCells,
   formatCopiedTable,
   placePastedCells,
   readPastedCells,
 } from './clipboard-cells.ts'
-import { selectionBounds } from './grid-cells.ts'
-import { isInteractiveGridTarget } from './grid-targets.ts'
+import { countCells, firstCellOf, selectionBounds } from './grid-cells.ts'
+import { hasTextSelectionInside } from './grid-input.ts'
+import { cellElementOf, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** False when nothing in the grid was copied. */
@@ -17,6 +19,9 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   const { fields, rows } = editor.shown
   const bounds = selectionBounds(editor.state.get().cellRange, editor.shown)
   if (isInteractiveGridTarget(event.target) || !bounds) return false
+  // Words that were marked in the cell are meant, not all of it.
+  const cell = cellElementOf(event.target)
+  if (event.type === 'copy' && countCells(bounds) === 1 && cell && hasTextSelectionInside(cell)) return false
   const cells = copiedCells(
     rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1),
     fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1),
@@ -28,10 +33,14 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
 }
 
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
-  const { activeCell } = editor.state.get()
+  const { activeCell, cellRange } = editor.state.get()
   if (isInteractiveGridTarget(event.target) || !activeCell) return
-  const cells = readPastedCells(event.clipboardData)
-  const { changes, rowCount } = placePastedCells(cells, activeCell, editor.shown)
+  const copied = readPastedCells(event.clipboardData)
+  const bounds = selectionBounds(cellRange, editor.shown)
+  const isFill = bounds && countCells(bounds) > 1 && copied.length === 1 && copied[0]!.length === 1
+  const cells = isFill ? filledCells(copied[0]![0]!, bounds) : copied
+  const start = isFill ? firstCellOf(bounds, editor.shown) : activeCell
+  const { changes, rowCount } = placePastedCells(cells, start, editor.shown)
   let isChanged = false
   editor.change(document => {
     const changed = writeCells(document, changes)

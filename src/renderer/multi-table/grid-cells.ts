@@ -9,6 +9,8 @@ export interface CellPosition {
 export interface CellRange {
   anchor: CellPosition
   focus: CellPosition
+  /** Nobody went to its end: the grid stays where it is scrolled to. */
+  isInPlace?: true
 }
 
 /** What the grid shows, in its order. Keys and ranges go by it. */
@@ -69,6 +71,15 @@ export function selectionBounds(
   }
 }
 
+export function countCells(bounds: SelectionBounds): number {
+  const { endFieldIndex, endRowIndex, startFieldIndex, startRowIndex } = bounds
+  return (endRowIndex - startRowIndex + 1) * (endFieldIndex - startFieldIndex + 1)
+}
+
+export function firstCellOf(bounds: SelectionBounds, { fields, rows }: ShownCells): CellPosition {
+  return { fieldId: fields[bounds.startFieldIndex]!.id, rowId: rows[bounds.startRowIndex]!.id }
+}
+
 const STEPS = {
   ArrowDown: { fields: 0, rows: 1 },
   ArrowLeft: { fields: -1, rows: 0 },
@@ -81,9 +92,16 @@ export function isArrowKey(key: string): key is ArrowKey {
   return Object.hasOwn(STEPS, key)
 }
 
-/** The neighbouring cell. At the edges, and where nothing is shown, it stays. */
-export function moveGridFocus(cell: CellPosition, key: ArrowKey, shown: ShownCells): CellPosition {
-  return cellBeside(cell, STEPS[key], shown)
+/** The neighbouring cell, or the last one that way. At the edges, and where nothing is shown, it stays. */
+export function moveGridFocus(
+  cell: CellPosition,
+  key: ArrowKey,
+  shown: ShownCells,
+  toEdge = false,
+): CellPosition {
+  const { fields, rows } = STEPS[key]
+  const distance = toEdge ? Math.max(shown.fields.length, shown.rows.length) : 1
+  return cellBeside(cell, { fields: fields * distance, rows: rows * distance }, shown)
 }
 
 export function cellBeside(

@@ -1,11 +1,13 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import type { MultiTableFieldType } from '../../shared/multi-table/index.ts'
-import { type CellPosition, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
+import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
-import { followPointer } from './pointer-gesture.ts'
+import { followPointer, type Point } from './pointer-gesture.ts'
 import type { TableEditor } from './table-editor.ts'
+import { visibleCellArea } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
+const RANGE_STEP_MS = 40
 
 /** Their text can be selected in place, so that they open on a click that selected none. */
 export function isInlineEditableType(type: MultiTableFieldType): boolean {
@@ -14,6 +16,11 @@ export function isInlineEditableType(type: MultiTableFieldType): boolean {
 
 function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
+}
+
+/** The page would mark its own texts. */
+function isSelectAllKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
+  return !altKey && (ctrlKey || metaKey) && key.toLowerCase() === 'a'
 }
 
 /** An input method, or a dead key, is about to compose the first letter. */
@@ -72,11 +79,15 @@ export class GridInput {
   #handleClosedCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
     const editor = this.#editor
     const { key, shiftKey } = event
+    // After Escape nothing is selected any more, and the Tab key leads out of the grid.
+    if (key === 'Tab' && !editor.state.get().activeCell) return false
     if (isArrowKey(key)) {
       const { cellRange } = editor.state.get()
-      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown))
-      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown))
-    } else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
+      const toEdge = event.ctrlKey || event.metaKey
+      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown, toEdge))
+      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown, toEdge))
+    } else if (isSelectAllKey(event)) editor.selectAllCells()
+    else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)
     else if (key === 'Delete' || key === 'Backspace') editor.emptySelectedCells()
@@ -135,22 +146,44 @@ export class GridInput {
 
   #followRange(press: PointerEvent): void {
     const grid = press.currentTarget
-    this.#editor.ownGesture(
-      followPointer(press, {
-        isDrag: ({ x, y }) => Math.max(x, y) >= RANGE_DRAG_THRESHOLD_PX,
-        onEnd: () => undefined,
-        onMove: ({ clientX, clientY }) => {
-          const element = cellElementOf(document.elementFromPoint(clientX, clientY))
-          const cell = cellPositionOf(element)
-          // Another table may lie under the pointer.
-          if (cell && grid.contains(element!)) this.#editor.extendRange(cell)
-        },
-      }),
-    )
+    let pointer: Point | undefined
+    // Held beyond the edge, the pointer takes one cell after the other.
+    const timer = setInterval(() => {
+      if (pointer) this.#reachTo(grid, pointer)
+    }, RANGE_STEP_MS)
+    const stop = followPointer(press, {
+      isDrag: ({ x, y }) => Math.max(x, y) >= RANGE_DRAG_THRESHOLD_PX,
+      onEnd: () => clearInterval(timer),
+      onMove: ({ clientX, clientY }) => {
+        const point = { x: clientX, y: clientY }
+        pointer = this.#reachTo(grid, point) ? point : undefined
+      },
+    })
+    this.#editor.ownGesture(() => {
+      clearInterval(timer)
+      stop()
+    })
+  }
+
+  /** Extends the range to the cell under the pointer, or to the next one that way. True when it is beyond the edge. */
+  #reachTo(grid: Element, { x, y }: Point): boolean {
+    const scrollArea = grid.closest<HTMLElement>('[data-multi-table-scroll-area]')
+    if (!scrollArea) return false
+    const { bottom, left, right, top } = visibleCellArea(scrollArea)
+    const inside = {
+      x: Math.max(left + 1, Math.min(x, right - 1)),
+      y: Math.max(top + 1, Math.min(y, bottom - 1)),
+    }
+    const element = cellElementOf(document.elementFromPoint(inside.x, inside.y))
+    const cell = cellPositionOf(element)
+    const step = { fields: Math.sign(x - inside.x), rows: Math.sign(y - inside.y) }
+    // Another table may lie under the pointer.
+    if (cell && grid.contains(element!)) this.#editor.extendRange(cellBeside(cell, step, this.#editor.shown))
+    return step.fields !== 0 || step.rows !== 0
   }
 }
 
-function hasTextSelectionInside(element: Element): boolean {
+export function hasTextSelectionInside(element: Element): boolean {
   const selection = document.getSelection()
   return Boolean(selection && !selection.isCollapsed && element.contains(selection.anchorNode))
 }

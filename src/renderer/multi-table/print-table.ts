@@ -10,6 +10,7 @@ import {
   parseLinkItems,
 } from '../../shared/multi-table/index.ts'
 import { createPrintRoot, waitForPrintMedia } from '../surface/print-root.ts'
+import { formatDateCell } from './cells/date-values.ts'
 import { DEFAULT_COLUMN_WIDTH } from './column-widths.ts'
 
 /** Puts the table into the page as a PDF is to show it. The answered function takes it out again. */
@@ -61,6 +62,7 @@ function printedCell(field: MultiTableField, row: MultiTableRow): (Node | string
   if (isSelectOrMultiSelect(field.type))
     return [value].flat().map(option => printedOption(field, String(option)))
   if (Array.isArray(value)) return [value.join(', ')]
+  if (field.type === 'date') return [formatDateCell(field, String(value)) || String(value)]
   if (!isLinkFieldType(field.type)) return [String(value)]
   return [
     parseLinkItems(String(value))

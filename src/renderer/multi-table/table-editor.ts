@@ -117,7 +117,9 @@ export class TableEditor {
     const row = this.shown.rows[rowIndexOf(this.shown.rows, cell.rowId)]
     if (!field || !row || field.source.kind === 'system') return
     if (!isSameCell(this.edit.get()?.cell, cell)) this.commitEdit()
-    if (!isSameCell(this.state.get().activeCell, cell)) this.selectCell(cell)
+    const { activeCell, cellRange } = this.state.get()
+    const isAlone = isSameCell(cellRange?.anchor, cellRange?.focus)
+    if (!isAlone || !isSameCell(activeCell, cell)) this.selectCell(cell)
     const value = cellValueForEditor(field, cellOf(row, cell.fieldId))
     const current = this.edit.get()
     const edit = beginEdit(current, {
@@ -222,6 +224,20 @@ export class TableEditor {
     const { activeCell, cellRange } = this.state.get()
     const anchor = cellRange?.anchor ?? activeCell
     if (anchor) this.set({ cellRange: { anchor, focus }, selectedColumnId: undefined })
+  }
+
+  /** The active cell keeps the keyboard. */
+  selectAllCells(): void {
+    const { fields, rows } = this.shown
+    const [field, row] = [fields[0], rows[0]]
+    if (!field || !row) return
+    this.set({
+      cellRange: {
+        anchor: { fieldId: field.id, rowId: row.id },
+        focus: { fieldId: fields.at(-1)!.id, rowId: rows.at(-1)!.id },
+        isInPlace: true,
+      },
+    })
   }
 
   clearCellSelection(): void {

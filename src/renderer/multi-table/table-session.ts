@@ -18,7 +18,7 @@ import type { OpenCell } from './editor-types.ts'
 import { mergeTables } from './merge-tables.ts'
 import type { TableHost } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
-import { readTableText, tableFileText, tableTaskText } from './table-text.ts'
+import { readTableText, tableFileText, tableTaskText, WrittenRows } from './table-text.ts'
 
 const UNTITLED = 'Untitled'
 
@@ -28,6 +28,7 @@ export class TableSession {
   /** Nothing until it was read. */
   readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
   readonly #openCells = new Set<OpenCell>()
+  readonly #writtenRows = new WrittenRows()
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
   #written: { document: MultiTableDocument; text: string } | undefined
 
@@ -178,7 +179,9 @@ export class TableSession {
 
   #write(isFile: boolean): string {
     const document = this.takeTable()
-    const text = isFile ? tableFileText(document) : tableTaskText(document)
+    const text = isFile
+      ? tableFileText(document, this.#writtenRows)
+      : tableTaskText(document, this.#writtenRows)
     this.#written = { document, text }
     return text
   }

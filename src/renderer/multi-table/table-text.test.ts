@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import {
   createDefaultMultiTableDocument,
   serializeMultiTableDocument,
+  storableMultiTableDocument,
 } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import { readTableText, tableFileText, tableTaskText } from './table-text.ts'
+import { readTableText, tableFileText, tableTaskText, WrittenRows } from './table-text.ts'
 
 const created = createDefaultMultiTableDocument()
 const tags = {
@@ -27,6 +28,20 @@ test('what is written is read again, and an invalid table is not written', () =>
   }
   const broken = { ...filled, rows: [{ cells: { gone: 'x' }, id: 'row' }] }
   expect(() => tableFileText(broken)).toThrow('Unknown field ID: gone')
+})
+
+test('a long table is written as a whole, whatever was written of it before', () => {
+  const rows = Array.from({ length: 600 }, (_, index) => ({
+    cells: { 'field-text': `"rows": [] ${index}`, tags: ['x'] },
+    id: `row-${index}`,
+  }))
+  const long = { ...filled, rows }
+  const edited = writeCells(long, [{ fieldId: 'field-text', rowId: 'row-300', value: 'new' }])
+  const written = new WrittenRows()
+  for (const document of [long, edited, { ...edited, rows: edited.rows.slice(1) }, { ...long, rows: [] }]) {
+    const envelope = { type: 'table', version: 1, document: storableMultiTableDocument(document) }
+    expect(tableFileText(document, written)).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
+  }
 })
 
 test.each([

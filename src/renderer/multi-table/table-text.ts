@@ -1,6 +1,7 @@
 import {
   createDefaultMultiTableDocument,
   type MultiTableDocument,
+  type MultiTableRow,
   readMultiTableDocument,
   storableMultiTableDocument,
   type TableFileEnvelope,
@@ -37,16 +38,54 @@ function readTable(value: unknown): MultiTableDocument {
   return outcome.document
 }
 
-/** Laid out as people can read and compare it. All at once is several times as fast as record by record. */
-export function tableFileText(document: MultiTableDocument): string {
-  const envelope: TableFileEnvelope = {
-    type: 'table',
-    version: 1,
-    document: storableMultiTableDocument(document),
+const BLOCK_LENGTH = 250
+/** What is written around records that stand as deep in lists as they stand in a table's text. */
+const BEFORE_BLOCK = '[\n  [\n    [\n'
+const AFTER_BLOCK = '\n    ]\n  ]\n]'
+const NO_ROWS = '\n    "rows": []'
+
+/** The records of one table as they were last written, some at a time. Only where one has changed is written anew. */
+export class WrittenRows {
+  #blocks: { rows: readonly MultiTableRow[]; text: string }[] = []
+
+  textOf(rows: readonly MultiTableRow[]): string {
+    const count = Math.ceil(rows.length / BLOCK_LENGTH)
+    this.#blocks = Array.from({ length: count }, (_, index) => {
+      const block = rows.slice(index * BLOCK_LENGTH, (index + 1) * BLOCK_LENGTH)
+      const known = this.#blocks[index]
+      if (known && isSameBlock(known.rows, block)) return known
+      const text = JSON.stringify([[block]], null, 2).slice(BEFORE_BLOCK.length, -AFTER_BLOCK.length)
+      return { rows: block, text }
+    })
+    return this.#blocks.map(({ text }) => text).join(',\n')
   }
-  return `${JSON.stringify(envelope, null, 2)}\n`
 }
 
-export function tableTaskText(document: MultiTableDocument): string {
-  return JSON.stringify({ document: storableMultiTableDocument(document) }, null, 2)
+function isSameBlock(one: readonly MultiTableRow[], other: readonly MultiTableRow[]): boolean {
+  const isSame = ({ cells, id }: MultiTableRow, index: number) =>
+    cells === other[index]!.cells && id === other[index]!.id
+  return one.length === other.length && one.every(isSame)
+}
+
+/** Laid out as people can read and compare it. */
+export function tableFileText(document: MultiTableDocument, written = new WrittenRows()): string {
+  const { rows, ...others } = storableMultiTableDocument(document)
+  const envelope: TableFileEnvelope = { type: 'table', version: 1, document: withoutRows(others) }
+  return `${withRows(envelope, rows, written)}\n`
+}
+
+export function tableTaskText(document: MultiTableDocument, written = new WrittenRows()): string {
+  const { rows, ...others } = storableMultiTableDocument(document)
+  return withRows({ document: withoutRows(others) }, rows, written)
+}
+
+/** The members in the order in which they are stored. */
+function withoutRows({ fields, ...others }: Omit<MultiTableDocument, 'rows'>): MultiTableDocument {
+  return { fields, rows: [], ...others }
+}
+
+function withRows(envelope: object, rows: readonly MultiTableRow[], written: WrittenRows): string {
+  const text = JSON.stringify(envelope, null, 2)
+  if (rows.length === 0) return text
+  return text.replace(NO_ROWS, () => `\n    "rows": [\n${written.textOf(rows)}\n    ]`)
 }

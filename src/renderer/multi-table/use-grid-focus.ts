@@ -3,6 +3,17 @@ import type { EditorState } from './editor-state.ts'
 import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
 import { cellElementOf } from './grid-targets.ts'
 
+const MEASURING_FRAMES = 10
+
+/** Rows that were far away may be higher than expected, and push out of view what was just scrolled there. */
+export function whileRowsAreMeasured(look: () => unknown, frames = MEASURING_FRAMES): void {
+  if (frames === 0) return
+  requestAnimationFrame(() => {
+    look()
+    whileRowsAreMeasured(look, frames - 1)
+  })
+}
+
 /**
  * Keeps the keyboard on the active cell as long as it is in the grid at all, also when that cell goes elsewhere or the
  * field of an open one disappears.
@@ -24,7 +35,8 @@ export function useGridFocus(
     if (!scrollArea || !activeCell) return
     const cell = elementOf(scrollArea, activeCell)
     if (openCell) {
-      if (reached.current !== openCell) reveal(scrollArea, cell)
+      // Some kinds of cells need more room than their column to be edited in.
+      if (reached.current !== openCell) reveal(scrollArea, cell, cell?.scrollWidth)
       reached.current = openCell
       wasOpen.current = true
       return
@@ -32,12 +44,14 @@ export function useGridFocus(
     if (cell && (isAsked || (isInGrid.current && isMisplaced(scrollArea, cell)))) {
       cell.focus({ preventScroll: true })
     }
-    const end = cellRange?.focus ?? activeCell
+    const end = cellRange && !cellRange.isInPlace ? cellRange.focus : activeCell
     // Who scrolls an open cell away stores it, and wants to see what is there.
     const hasClosed = wasOpen.current && isSameCell(reached.current, end)
     wasOpen.current = false
-    if (isInGrid.current && reached.current !== end && !hasClosed)
-      reveal(scrollArea, elementOf(scrollArea, end))
+    if (isInGrid.current && reached.current !== end && !hasClosed) {
+      const look = () => reveal(scrollArea, elementOf(scrollArea, end))
+      if (look() > scrollArea.clientHeight) whileRowsAreMeasured(() => reached.current === end && look())
+    }
     reached.current = end
   })
 
@@ -63,18 +77,32 @@ function isMisplaced(scrollArea: Element, cell: Element): boolean {
   return focused !== cell && focused === cellElementOf(focused) && scrollArea.contains(focused)
 }
 
-/** Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. */
-function reveal(scrollArea: HTMLElement, cell: HTMLElement | null): void {
-  if (!cell) return
+/**
+ * Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. Answers how far it
+ * went up or down.
+ */
+function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): number {
+  if (!cell) return 0
+  const { bottom, left, right, scale, top } = visibleCellArea(scrollArea)
+  const rect = cell.getBoundingClientRect()
+  const distance = overhang(rect.top, rect.bottom, top, bottom) / scale
+  scrollArea.scrollTop += distance
+  scrollArea.scrollLeft +=
+    overhang(rect.left, Math.max(rect.right, rect.left + contentWidth * scale), left, right) / scale
+  return Math.abs(distance)
+}
+
+/** Where cells can be seen. On a canvas the grid may be drawn in another scale. */
+export function visibleCellArea(scrollArea: HTMLElement) {
   const area = scrollArea.getBoundingClientRect()
   const scale = area.width / scrollArea.offsetWidth || 1
-  const top = scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top
-  const left = scrollArea.querySelector('th')?.getBoundingClientRect().right ?? area.left
-  const right = area.left + scrollArea.clientWidth * scale
-  const bottom = area.top + scrollArea.clientHeight * scale
-  const rect = cell.getBoundingClientRect()
-  scrollArea.scrollTop += overhang(rect.top, rect.bottom, top, bottom) / scale
-  scrollArea.scrollLeft += overhang(rect.left, rect.right, left, right) / scale
+  return {
+    bottom: area.top + scrollArea.clientHeight * scale,
+    left: scrollArea.querySelector('th')?.getBoundingClientRect().right ?? area.left,
+    right: area.left + scrollArea.clientWidth * scale,
+    scale,
+    top: scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top,
+  }
 }
 
 function overhang(start: number, end: number, from: number, to: number): number {

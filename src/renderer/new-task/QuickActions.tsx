@@ -70,7 +70,7 @@ export function QuickActions() {
                 onClick={event => event.detail < 2 && run()}
               >
                 {icon}
-                <span className="w-full truncate">{label}</span>
+                <span className="line-clamp-2 w-full leading-tight">{label}</span>
               </button>
             ))}
           </div>

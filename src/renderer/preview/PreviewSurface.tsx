@@ -1,8 +1,14 @@
 import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
-import { fileExtension, type PreviewKind, previewKindForFile } from '../../shared/file-types.ts'
+import {
+  fileExtension,
+  officeDocumentKind,
+  type PreviewKind,
+  previewKindForFile,
+} from '../../shared/file-types.ts'
 import { taskContentKey } from '../../shared/tasks/task-model.ts'
 import { openImagePreview } from '../base/image-preview.ts'
 import { ipc } from '../base/ipc.ts'
+import { onDemand } from '../base/on-demand.ts'
 import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { toast } from '../controls/toast.tsx'
@@ -11,12 +17,13 @@ import { FileIcon } from '../icons/FileIcon.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
+import { loadOfficeKit } from './office/load-kit.ts'
 import { OfficeEditor } from './office/OfficeEditor.tsx'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
 import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
-const OfficeReader = lazy(async () => ({ default: (await import('./office/OfficeReader.tsx')).OfficeReader }))
+const OfficeReader = onDemand(async () => (await import('./office/OfficeReader.tsx')).OfficeReader)
 const PdfView = lazy(async () => ({ default: (await import('./PdfView.tsx')).PdfView }))
 
 /** A Task of kind `preview`: a file that is looked at, not edited. */
@@ -116,6 +123,11 @@ const OFFICE_PROBLEMS = {
 }
 
 function OfficePreview({ active, file, title }: FilePreviewProps) {
+  useEffect(() => {
+    const kind = officeDocumentKind(file.name)
+    // While the file is looked for. Whoever reads it tells of a failure.
+    if (kind) loadOfficeKit(kind).catch(() => undefined)
+  }, [file])
   const content = usePreviewContent(file, 'readAddress', active)
   const loading = <PreviewLoading label="Loading preview" />
   if (content.status === 'loading') return loading

@@ -10,7 +10,8 @@ import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { useWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
-import { createScheduledChat, findReusableScheduledTaskTab } from './scheduled-runs.ts'
+import { findReusableScheduledTaskTab } from './scheduled-chats.ts'
+import { createScheduledChat } from './scheduled-runs.ts'
 
 /** What is said here is said in the task's own chat, with the request that led to the task put in front. */
 export function ScheduledChat({ projectId, task }: { projectId: string; task: ScheduledTaskRecord }) {
@@ -37,11 +38,10 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   const chat = useTaskChat(tabId)
   const [first] = useState(
     () =>
-      new NewChatController(
-        agentDirectory,
-        ({ prompt }) => void beginChat(projectId, taskId, prompt),
-        `scheduled:${taskId}`,
-      ),
+      new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
+        conversationId: `scheduled:${taskId}`,
+        placeholder: 'Message this chat…',
+      }),
   )
   useEffect(() => first.connect(), [first])
 

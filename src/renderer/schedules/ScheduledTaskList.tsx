@@ -33,6 +33,14 @@ export interface ScheduledTaskListProps {
 
 export function ScheduledTaskList({ showsAll, tasks, ...row }: ScheduledTaskListProps) {
   const [closed, setClosed] = useState<readonly ScheduledStatus[]>(showsAll ? [] : ['Paused'])
+  // Who pauses a task goes on seeing it.
+  const selected = tasks.find(({ id }) => id === row.selectedId)
+  const status = selected && scheduledTaskStatus(selected)
+  const [lastStatus, setLastStatus] = useState(status)
+  if (status !== lastStatus) {
+    setLastStatus(status)
+    setClosed(closed.filter(other => other !== status))
+  }
   const [isWhole, setWhole] = useState(showsAll)
   const [height, setHeight] = useState<number>()
   const list = useRef<HTMLDivElement>(null)

@@ -3,6 +3,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
+import { archiveNeedlessChats } from '../tasks/archive-tasks.ts'
 import { openScheduledPage } from '../tasks/show-task.ts'
 import {
   findScheduledTask,
@@ -11,6 +12,7 @@ import {
   setPendingScheduledTaskFocus,
 } from '../tools/schedules/schedule-store.ts'
 import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
+import { needlessScheduledChats } from './scheduled-chats.ts'
 import { noteTimingReview, runScheduledTasksDue } from './scheduler.ts'
 
 const TICK_MS = 30_000
@@ -26,6 +28,11 @@ export function followSchedules(): () => void {
     }
     logFailure('Scheduled task tick failed.', run())
   }
+  const tidyUp = async () => {
+    const workspace = getWorkspace()
+    if (!workspace) return
+    await archiveNeedlessChats(needlessScheduledChats(readScheduledTasks(workspace.projectId), workspace))
+  }
   let projectId = getWorkspace()?.projectId
   let soon: ReturnType<typeof setTimeout> | undefined
   const tickSoon = () => {
@@ -40,6 +47,7 @@ export function followSchedules(): () => void {
       const now = getWorkspace()?.projectId
       if (now === projectId) return
       projectId = now
+      logFailure('Chats of scheduled tasks could not be archived.', tidyUp())
       tickSoon()
     }),
     onScheduledTasksChange(tickSoon),
@@ -61,6 +69,7 @@ export function followSchedules(): () => void {
       logFailure('A timing review could not be noted.', noteTimingReview(workspace.projectId, taskId))
     }),
   ]
+  logFailure('Chats of scheduled tasks could not be archived.', tidyUp())
   tickSoon()
   return () => disposeAll(stops)
 }

@@ -8,22 +8,11 @@ import { createWorkspaceTab } from '../tasks/create-task.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { findScheduledTask } from '../tools/schedules/schedule-store.ts'
 import { getWorkspaceOf, wakeTasks } from '../workspace/workspace-store.ts'
+import { findReusableScheduledTaskTab } from './scheduled-chats.ts'
 import type { StartedTask } from './scheduler.ts'
 
 /** For the whole way, from finding the chat to the agent's first sign. Nothing is submitted after it. */
 const START_LIMIT_MS = 120_000
-
-/** The chat that a task goes on in. */
-export function findReusableScheduledTaskTab(
-  { id, lastTabId, newChatEachRun }: ScheduledTaskRecord,
-  tabs: readonly WorkspaceTab[],
-): WorkspaceTab | undefined {
-  if (newChatEachRun) return undefined
-  const chats = tabs.filter(({ kind }) => kind === 'agent')
-  const own = chats.filter(({ scheduledTaskId }) => scheduledTaskId === id)
-  const isFree = (tab: WorkspaceTab) => tab.id === lastTabId && tab.scheduledTaskId === undefined
-  return own.find(tab => tab.id === lastTabId) ?? own.at(-1) ?? chats.find(isFree)
-}
 
 /** Runs a task that is due in its chat. The user goes on with whatever he looks at. */
 export async function startScheduledTask(projectId: string, task: ScheduledTaskRecord): Promise<StartedTask> {

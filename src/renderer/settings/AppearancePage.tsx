@@ -34,10 +34,13 @@ export function AppearancePage() {
                 title={theme.label}
                 onClick={() => settings.selectTheme(theme.id)}
               >
-                <span
-                  className="block size-full rounded-full border border-foreground/15"
-                  style={{ background: sidebarThemeSwatchBackground(theme) }}
-                />
+                {/* On white, as the colours themselves are shown. */}
+                <span className="block size-full rounded-full bg-white">
+                  <span
+                    className="block size-full rounded-full border border-foreground/15"
+                    style={{ background: sidebarThemeSwatchBackground(theme) }}
+                  />
+                </span>
               </button>
             )
           })}

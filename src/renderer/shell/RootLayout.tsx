@@ -1,5 +1,5 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
-import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
   AlertDialog,
@@ -14,6 +14,9 @@ import { cn } from '../controls/cn.ts'
 import { TooltipProvider } from '../controls/tooltip.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MacTrafficLights } from '../sidebar/MacTrafficLights.tsx'
+import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
+import { sidebarColors } from '../sidebar/sidebar-theme.ts'
+import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
@@ -42,6 +45,20 @@ function DragStrip({ testId }: { testId: string }) {
   return <div className="draglayer absolute inset-x-0 top-0 z-10 h-1.5" data-testid={testId} />
 }
 
+/** The pages through which the desktop is seen on macOS. The others are of one colour. */
+const GLASS_PAGES = ['/canvas', '/settings']
+
+/** What the window itself is painted with, below its sidebar and its pages. */
+function useWindowGlass(pathname: string): CSSProperties {
+  const isOfGlass = useIsMac() && GLASS_PAGES.includes(pathname)
+  useLayoutEffect(() => {
+    if (!isOfGlass) return undefined
+    document.documentElement.dataset.macosWorkspaceVibrancy = 'true'
+    return () => void delete document.documentElement.dataset.macosWorkspaceVibrancy
+  }, [isOfGlass])
+  return sidebarColors(useSidebarStyle())
+}
+
 /** Who comes back from another page goes on where the keyboard was. */
 function useFocusBelowCover(isCovered: boolean): void {
   const focused = useRef<Element | null>(null)
@@ -64,13 +81,23 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
   if (!sameCanvasSearch(current, canvasSearch)) setCanvasSearch(current)
   useEffect(connectWorkspaceShell, [])
   useFocusBelowCover(isCovered)
+  const glass = useWindowGlass(pathname)
   useLayoutEffect(() => workspaceCovered.set(isCovered), [isCovered])
 
   return (
     <WorkspaceChatProvider hasDock>
       <TooltipProvider>
         <ReleaseAgentSessionsOnWorkspaceChange />
-        <div className="relative flex h-full flex-col overflow-hidden bg-background">
+        <div
+          className={cn(
+            'relative flex h-full flex-col overflow-hidden bg-background',
+            'on-glass:bg-(image:--sidebar-glass) on-glass:bg-transparent on-glass:dark:bg-none',
+            // Who has asked for less transparency gets the colour alone.
+            'on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-(--sidebar-opaque) on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-none',
+            'dark:on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-sidebar',
+          )}
+          style={glass}
+        >
           <MacTrafficLights alwaysVisible={isCovered} />
           <WindowControlsLayer />
           <DragStrip
@@ -88,7 +115,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               {/* The window's buttons lie over whatever is at the right edge. Below `:has()` an element needs a name: without
                   one, each new block of a document restyles all others. */}
               <main
-                className="relative flex min-w-0 flex-1 has-data-[chat-expanded=true]:[&>[data-workspace-ready]]:[--window-controls-width:0px]"
+                className="relative flex min-w-0 flex-1 bg-background has-data-[chat-expanded=true]:[&>[data-workspace-ready]]:[--window-controls-width:0px]"
                 id="workspace-page-frame"
               >
                 <MemoWorkspacePage isCovered={isCovered} search={canvasSearch} />
@@ -99,7 +126,13 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
             </div>
           )}
           {isCovered && (
-            <div className="absolute inset-0 bg-background" data-testid={`${pathname.slice(1)}-overlay`}>
+            <div
+              className={cn(
+                'absolute inset-0 bg-background',
+                pathname === '/settings' && 'on-glass:bg-transparent',
+              )}
+              data-testid={`${pathname.slice(1)}-overlay`}
+            >
               <Outlet />
             </div>
           )}

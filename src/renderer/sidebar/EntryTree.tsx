@@ -6,7 +6,7 @@ import { useStoreValue } from '../controls/value-store.ts'
 import { fileStatusesFromChatScopes, fileTreeEntryStatus } from '../icons/agent-status.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import type { EntryRow } from './entry-rows.ts'
-import { FileRow } from './FileRow.tsx'
+import { FILE_ROW_HEIGHT, FileRow } from './FileRow.tsx'
 import { FILE_ROW_ATTRIBUTE } from './file-drag.ts'
 import type { FilesPanel } from './files-panel.ts'
 import { useSidebarStyle } from './sidebar-appearance.ts'
@@ -36,7 +36,7 @@ export function EntryTree({
   selectedIds,
 }: EntryTreeProps) {
   const { dezItems } = useSidebarStyle()
-  const pitch = dezItems.height + dezItems.gap
+  const pitch = FILE_ROW_HEIGHT + dezItems.gap
   const { list, range, scrollTo } = useRowsInView(pitch)
   const { menuRow, renamingRow, revealedRow } = useStoreValue(panel.state)
   const { failures, loading } = useStoreValue(panel.tree.state)

@@ -25,6 +25,8 @@ import {
 } from './sidebar-row.ts'
 
 const INDENT_PX = 13
+/** Lower than the other rows, whatever their height: a folder is long. */
+export const FILE_ROW_HEIGHT = 30
 
 export interface FileRowProps extends Omit<TreeItemState, 'level'> {
   agentStatus: AgentSessionStatus | undefined
@@ -88,7 +90,13 @@ export const FileRow = memo(function FileRow({
       data-sidebar-tree-drop-target={isDropTarget ? 'direct' : undefined}
       data-workspace-context-open={isMenuOpen || undefined}
       role="treeitem"
-      style={{ '--row-indent': `${(level - 1) * INDENT_PX}px`, translate: `0 ${top}px` } as CSSProperties}
+      style={
+        {
+          '--row-indent': `${(level - 1) * INDENT_PX}px`,
+          height: FILE_ROW_HEIGHT,
+          translate: `0 ${top}px`,
+        } as CSSProperties
+      }
       tabIndex={isTabStop ? 0 : -1}
       title={isRenaming ? undefined : (problem ?? entry.path)}
     >

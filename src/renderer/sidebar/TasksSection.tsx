@@ -82,18 +82,20 @@ export function TasksSection({
       onDrop={dropFiles}
       onPointerDown={pressRow}
     >
-      <NewTaskButton
-        isActive={page === 'new-task'}
-        trigger="full"
-        onOpenNewTaskPage={() => void openNewTaskPage()}
-      />
-      <SidebarMainAction
-        icon={<CalendarClockIcon />}
-        isActive={page === 'scheduled'}
-        label="Scheduled"
-        onClick={() => void openScheduledPage()}
-      />
-      <SidebarMainAction icon={<FolderIcon />} label="Files" onClick={() => void showFilesSection()} />
+      <div className="flex flex-col gap-(--dez-sidebar-row-gap)">
+        <NewTaskButton
+          isActive={page === 'new-task'}
+          trigger="full"
+          onOpenNewTaskPage={() => void openNewTaskPage()}
+        />
+        <SidebarMainAction
+          icon={<CalendarClockIcon />}
+          isActive={page === 'scheduled'}
+          label="Scheduled"
+          onClick={() => void openScheduledPage()}
+        />
+        <SidebarMainAction icon={<FolderIcon />} label="Files" onClick={() => void showFilesSection()} />
+      </div>
       {order.pinned.length > 0 && (
         <section aria-label="Pinned">
           <PinnedSectionHeader

@@ -21,12 +21,10 @@ import { taskDrag } from './task-drag.ts'
 export function SidebarSectionPanel({
   activeSection,
   children,
-  scrollable = true,
   section,
 }: {
   activeSection: 'files' | 'tasks'
   children: ReactNode
-  scrollable?: boolean
   section: 'files' | 'tasks'
 }) {
   const isActive = section === activeSection
@@ -34,15 +32,31 @@ export function SidebarSectionPanel({
     <div
       aria-hidden={!isActive}
       className={cn(
-        'absolute inset-0 flex flex-col gap-2 pb-2 pl-2 *:shrink-0 transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
-        scrollable ? 'scrollbar-as-padding overflow-y-auto overflow-x-hidden' : 'overflow-hidden pr-2',
+        'scrollbar-as-padding absolute inset-0 flex flex-col overflow-y-auto overflow-x-hidden pb-2 pl-2 *:shrink-0',
+        'transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
         !isActive && 'pointer-events-none',
         !isActive && (section === 'files' ? 'translate-x-full' : '-translate-x-full'),
       )}
       data-sidebar-section-panel={section}
       inert={!isActive}
+      onScroll={({ currentTarget }) =>
+        currentTarget.toggleAttribute('data-scrolled', currentTarget.scrollTop > 0)
+      }
     >
+      <ScrolledEdge />
       {children}
+    </div>
+  )
+}
+
+/** Rows that are scrolled away go under a line. It shows while there are any. */
+function ScrolledEdge() {
+  return (
+    <div
+      aria-hidden="true"
+      className="pointer-events-none sticky top-0 z-10 -ml-2 h-0 opacity-0 transition-opacity duration-150 in-data-scrolled:opacity-100"
+    >
+      <div className="h-2 border-sidebar-border border-t bg-linear-to-b from-sidebar-foreground/8 to-transparent" />
     </div>
   )
 }

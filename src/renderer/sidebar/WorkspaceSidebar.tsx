@@ -1,7 +1,6 @@
 import { PanelLeftIcon, SearchIcon, SquarePlusIcon } from 'lucide-react'
 import { Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
-import { ipc } from '../base/ipc.ts'
 import { onDemand } from '../base/on-demand.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
@@ -26,6 +25,7 @@ import { sidebarColorsClass } from './sidebar-row.ts'
 import { sidebarLook } from './sidebar-theme.ts'
 import { TasksSection } from './TasksSection.tsx'
 import { SidebarSectionPanel } from './TasksSectionControls.tsx'
+import { useIsMac } from './use-is-mac.ts'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
 const FilesSection = onDemand(() => import('./FilesSection.tsx').then(files => files.FilesSection))
@@ -190,14 +190,3 @@ function SidebarSections({ search, workspace }: { search: CanvasSearch; workspac
 }
 
 const TOGGLE_FREE_INSET = 8
-
-function useIsMac(): boolean {
-  const [isMac, setMac] = useState(false)
-  useEffect(() => {
-    ipc.client.app.currentPlatform().then(
-      platform => setMac(platform === 'darwin'),
-      () => undefined,
-    )
-  }, [])
-  return isMac
-}

@@ -156,8 +156,14 @@ export function sidebarAppearanceCssVariables(style: SidebarStyle): CSSPropertie
 }
 
 /** For the element with `sidebarColorsClass`, and every row in it. */
-export function sidebarLook(style: SidebarStyle): CSSProperties {
+export const sidebarLook = (style: SidebarStyle): CSSProperties => ({
+  ...sidebarAppearanceCssVariables(style),
+  ...sidebarColors(style),
+})
+
+/** What the rows stand on. */
+export function sidebarColors(style: SidebarStyle): CSSProperties {
   const { customColor, opacity, themeId } = style.dezGlass
   const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
-  return { ...sidebarAppearanceCssVariables(style), '--sidebar-glass': glass } as CSSProperties
+  return { '--sidebar-glass': glass, '--sidebar-opaque': style.sidebarBackgroundColor } as CSSProperties
 }

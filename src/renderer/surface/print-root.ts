@@ -16,7 +16,9 @@ const DOCUMENT_STYLE = `
   [data-workspace-print-root] .bn-heading-section-collapsed { display: block !important; }
   [data-workspace-print-root] .bn-block-outer { content-visibility: visible !important; }
   [data-workspace-print-root] :is(img, video, figure, blockquote, pre, tr, .corvana-code-block-preview) { break-inside: avoid; }
-  [data-workspace-print-root] pre { white-space: pre-wrap !important; overflow-wrap: anywhere; overflow: visible !important; }
+  [data-workspace-print-root] :is(pre, pre *) { white-space: pre-wrap !important; overflow-wrap: anywhere; overflow: visible !important; }
+  [data-workspace-print-root] .corvana-code-block-preview { overflow: visible !important; }
+  [data-workspace-print-root] .katex-display > .katex { white-space: normal; }
   [data-workspace-print-root] img { max-width: 100%; max-height: 240mm; }
   [data-workspace-print-root] .bn-pdf-preview { display: block !important; height: auto !important; min-height: 0 !important; overflow: visible !important; background: none !important; border: none !important; }
   [data-workspace-print-root] .bn-pdf-preview img { display: block; width: 100%; margin-bottom: 4mm; border: 1px solid #d9d9d9; }

@@ -71,17 +71,31 @@ export const storedTexts: TextStore = {
 /** A longer one holds the page up while a call is made of it. */
 const MAX_CALL_LENGTH = 1024 * 1024
 
-/** Answers the address that the text was sent to, and nothing when it can as well go with the call. */
+/**
+ * Answers the address that the text was sent to, and nothing when it can as well go with the call. It leaves in pieces:
+ * what is sent is copied first, and no key should wait for all of a large table.
+ */
 async function uploadLongText(text: string): Promise<string | undefined> {
   if (text.length <= MAX_CALL_LENGTH) return undefined
   try {
     const { textUrl } = await ipc.client.canvasStorage.createTextUpload()
-    const response = await fetch(textUrl, { body: text, method: 'POST' })
-    if (response.ok && (await response.text()) === String(text.length)) return textUrl
+    for (let start = 0; start < text.length; ) {
+      const end = endOfPiece(text, start)
+      const response = await fetch(textUrl, { body: text.slice(start, end), method: 'POST' })
+      if (!response.ok || (await response.text()) !== String(end)) return undefined
+      start = end
+    }
+    return textUrl
   } catch (error) {
     console.warn('A long text could not be sent to its address.', error)
   }
   return undefined
+}
+
+/** The two halves of a character stay together. */
+function endOfPiece(text: string, start: number): number {
+  const end = start + MAX_CALL_LENGTH
+  return /[\uD800-\uDBFF]/.test(text.charAt(end - 1)) ? end + 1 : Math.min(end, text.length)
 }
 
 /** A file that keeps changing is given up after as many tries. */

@@ -114,6 +114,26 @@ async function archiveInOneGo({
   }
 }
 
+function archiveChats(workspace: OpenWorkspace, chats: readonly WorkspaceTab[]): Promise<boolean> {
+  const closingIds = new Set(chats.map(({ id }) => id))
+  return archiveInOneGo({
+    change: current => ({
+      ...withoutTasks(current, closingIds),
+      closedDrafts: withoutDraftsOf(current.closedDrafts, closingIds),
+    }),
+    changedMessage: 'The Task is no longer open.',
+    chats,
+    currentChats: current => current.tabs.filter(({ id }) => closingIds.has(id)),
+    workspace,
+  })
+}
+
+/** Archives chats that nobody needs any more, without a word. What fails stays in the list. */
+export async function archiveNeedlessChats(chats: readonly WorkspaceTab[]): Promise<void> {
+  const workspace = getWorkspace()
+  if (workspace && chats.length > 0 && !archiving) await archiveChats(workspace, chats)
+}
+
 /** Archives a chat. One that is at work is asked about first. */
 export async function archiveAgentTask(
   tabId: string,
@@ -125,19 +145,8 @@ export async function archiveAgentTask(
   if (!workspace || tab?.kind !== 'agent' || archiving) return false
   if (isRunning && !(await confirmed({ kind: 'agent-archive', title: tab.title }))) return false
   assertAllowed?.()
-  const closingIds = new Set([tabId])
   try {
-    const done = await archiveInOneGo({
-      change: current => ({
-        ...withoutTasks(current, closingIds),
-        closedDrafts: withoutDraftsOf(current.closedDrafts, closingIds),
-      }),
-      changedMessage: 'The Task is no longer open.',
-      chats: [tab],
-      currentChats: current => current.tabs.filter(other => other.id === tabId),
-      workspace,
-    })
-    if (!done) return false
+    if (!(await archiveChats(workspace, [tab]))) return false
   } catch (error) {
     const reason = error instanceof Error && error.message
     toast.error("Agent Session wasn't archived", {

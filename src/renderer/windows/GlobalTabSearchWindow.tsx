@@ -28,29 +28,26 @@ export function GlobalTabSearchWindow() {
   useTransparentPage()
   const [found, setFound] = useState(NOTHING)
   const [query, setQuery] = useState('')
-  /** What is shown answers the text in the field. */
-  const [isAnswered, setAnswered] = useState(true)
   const [opening, setOpening] = useState(0)
   const field = useRef<HTMLInputElement>(null)
   /** The row that the user went to. Until then the best one is marked, whichever that is by now. */
   const [goneTo, setGoneTo] = useState('')
   const isMoving = useRef(false)
+  /** Enter came before the best match for what was typed was known. */
+  const [isAwaited, setAwaited] = useState(false)
 
   useEffect(() => {
-    const take = (payload: GlobalTabSearchPayload) => {
-      setFound(payload)
-      setAnswered(true)
-    }
     const stops = [
       browser.onGlobalTabSearchOpen(payload => {
-        take(payload)
+        setFound(payload)
         setQuery('')
         setGoneTo('')
+        setAwaited(false)
         isMoving.current = false
         setOpening(count => count + 1)
         requestAnimationFrame(() => field.current?.focus())
       }),
-      browser.onGlobalTabSearchUpdate(take),
+      browser.onGlobalTabSearchUpdate(setFound),
     ]
     browser.globalTabSearchContentReady()
     const closeOnEscape = (event: KeyboardEvent) => {
@@ -70,8 +67,8 @@ export function GlobalTabSearchWindow() {
   function search(text: string) {
     isMoving.current = false
     setGoneTo('')
+    setAwaited(false)
     setQuery(text)
-    setAnswered(false)
     browser
       .updateGlobalTabSearchQuery(text)
       .catch(error => console.warn('Failed to update global search query.', error))
@@ -91,12 +88,22 @@ export function GlobalTabSearchWindow() {
     () => rankSearchMatches(found.files, wanted, ({ path, title }) => ({ detail: path, title })),
     [found.files, wanted],
   )
-  const rows = [
-    ...tasks.map(({ id, kind }) => rowValue({ id, itemType: kind === 'group' ? 'group' : 'tab' })),
-    ...files.map(({ path }) => rowValue({ id: path, itemType: 'file' })),
+  const rows: Row[] = [
+    ...tasks.map(({ id, kind }) => taskRow(id, kind)),
+    ...files.map(({ id, path }) => fileRow(id, path)),
   ]
+  const marked = rows.find(({ value }) => value === goneTo) ?? rows[0]
   const isLoading = found.isFileSearchLoading
-  const isEmpty = !isLoading && isAnswered && tasks.length + files.length === 0
+  const isAnswered = !isLoading && (found.query ?? query) === query
+  const isEmpty = isAnswered && rows.length === 0
+  // Tasks stand before files, so that the first of them is the best match whatever files there are.
+  const isKnown = marked?.value === goneTo || (wanted === query && (isAnswered || tasks.length > 0))
+
+  useEffect(() => {
+    if (!isAwaited || !isKnown) return
+    setAwaited(false)
+    if (marked) choose(marked)
+  })
 
   return (
     <div aria-label="Global search" aria-modal className="fixed inset-0" role="dialog">
@@ -112,10 +119,14 @@ export function GlobalTabSearchWindow() {
         key={opening}
         label="Search tasks or files"
         shouldFilter={false}
-        value={rows.includes(goneTo) ? goneTo : (rows[0] ?? '')}
+        value={marked?.value ?? ''}
         className="absolute top-[min(19vh,150px)] left-1/2 h-auto max-h-[min(448px,calc(100vh-80px))] w-[min(600px,calc(100vw-32px))] -translate-x-1/2 rounded-xl border shadow-floating"
-        onKeyDownCapture={() => {
+        onKeyDownCapture={event => {
           isMoving.current = true
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          event.stopPropagation()
+          setAwaited(true)
         }}
         onPointerMoveCapture={() => {
           isMoving.current = true
@@ -141,7 +152,7 @@ export function GlobalTabSearchWindow() {
                   key={`${hit.kind} ${hit.id}`}
                   detail={hit.detail}
                   icon={<TabIcon tab={hit} />}
-                  selection={{ id: hit.id, itemType: hit.kind === 'group' ? 'group' : 'tab' }}
+                  row={taskRow(hit.id, hit.kind)}
                   title={hit.title}
                 />
               ))}
@@ -156,7 +167,7 @@ export function GlobalTabSearchWindow() {
                       key={file.path}
                       detail={file.path}
                       icon={<FileIcon className="size-4" name={file.path} />}
-                      selection={{ id: file.id, itemType: 'file' }}
+                      row={fileRow(file.id, file.path)}
                       title={file.title}
                     />
                   ))}
@@ -180,8 +191,24 @@ export function GlobalTabSearchWindow() {
   )
 }
 
+interface Row {
+  selection: GlobalTabSearchSelection
+  value: string
+}
+
+function taskRow(id: string, kind: string): Row {
+  const itemType = kind === 'group' ? 'group' : 'tab'
+  return { selection: { id, itemType }, value: `${itemType} ${id}`.trim() }
+}
+
 /** A file keeps its row when it is found again under another id. */
-const rowValue = ({ id, itemType }: GlobalTabSearchSelection) => `${itemType} ${id}`.trim()
+function fileRow(id: string, path: string): Row {
+  return { selection: { id, itemType: 'file' }, value: `file ${path}`.trim() }
+}
+
+function choose({ selection }: Row): void {
+  unanswered(browser.selectGlobalTabSearch(selection))
+}
 
 function Key({ children }: { children: string }) {
   return <kbd className="rounded-sm border bg-muted px-1 font-sans text-2xs">{children}</kbd>
@@ -190,16 +217,16 @@ function Key({ children }: { children: string }) {
 interface HitProps {
   detail?: string
   icon: React.ReactNode
-  selection: GlobalTabSearchSelection
+  row: Row
   title: string
 }
 
-function Hit({ detail, icon, selection, title }: HitProps) {
+function Hit({ detail, icon, row, title }: HitProps) {
   return (
     <CommandItem
       className="group/hit h-9 [contain-intrinsic-height:36px] [content-visibility:auto]"
-      value={rowValue(selection.itemType === 'file' ? { id: detail ?? '', itemType: 'file' } : selection)}
-      onSelect={() => unanswered(browser.selectGlobalTabSearch(selection))}
+      value={row.value}
+      onSelect={() => choose(row)}
     >
       <span aria-hidden className="flex size-4 shrink-0 items-center justify-center">
         {icon}

@@ -126,6 +126,8 @@ function SaveToFilesDialog({ request }: { request: SaveToFilesRequest }) {
             placeholder="File name"
             value={name}
             onChange={event => setName(event.target.value)}
+            // Whoever wants another name just types it.
+            onFocus={event => event.target.select()}
             onKeyDown={event => {
               if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
               event.preventDefault()

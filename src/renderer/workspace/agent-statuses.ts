@@ -32,7 +32,34 @@ function withStatus(statuses: Statuses, key: string, status: AgentSessionStatus)
 function change(changed: Partial<{ scopes: Statuses; sessions: Statuses }>): void {
   const { scopes, sessions } = agentStatuses.get()
   const next = { scopes, sessions, ...changed }
+  if (next.sessions !== sessions) writeUnread(next.sessions)
   if (next.scopes !== scopes || next.sessions !== sessions) agentStatuses.set(next)
+}
+
+/** Answers that nobody has looked at are still marked when the project is opened again. */
+const unreadKey = (projectId: string) => `corvana:unread-chats:${projectId}`
+
+function readUnread(projectId: string | undefined): Statuses {
+  try {
+    const stored = (projectId && localStorage.getItem(unreadKey(projectId))) || '[]'
+    return new Map(
+      (JSON.parse(stored) as [string, AgentSessionStatus][]).filter(([, one]) => isFinished(one)),
+    )
+  } catch {
+    return new Map()
+  }
+}
+
+function writeUnread(sessions: Statuses): void {
+  const projectId = getWorkspace()?.projectId
+  if (projectId === undefined) return
+  const unread = [...sessions].filter(([, status]) => isFinished(status))
+  try {
+    if (unread.length === 0) localStorage.removeItem(unreadKey(projectId))
+    else localStorage.setItem(unreadKey(projectId), JSON.stringify(unread))
+  } catch {
+    // They are marked for as long as the page is there.
+  }
 }
 
 /** Forgets chats that are gone, and what the user sees by looking at its Task. */
@@ -46,6 +73,7 @@ function followWorkspace(): () => void {
 
     const { tabs = [] } = workspace ?? {}
     let { scopes, sessions } = agentStatuses.get()
+    if (isOther) sessions = readUnread(workspace?.projectId)
     for (const tabId of sessions.keys()) {
       if (findTask(tabs, tabId)?.kind !== 'agent') sessions = withStatus(sessions, tabId, 'stopped')
     }
@@ -61,8 +89,7 @@ export function followAgentStatuses(): () => void {
   const stops = [
     onWindowEvent('corvana:workspace-agent-session-status-change', ({ projectId, status, tabId }) => {
       const workspace = getWorkspace()
-      // A chat stops because its project was left, too.
-      if (status !== 'stopped' && projectId !== undefined && projectId !== workspace?.projectId) return
+      if (projectId !== undefined && projectId !== workspace?.projectId) return
       const isSeen = isFinished(status) && tabId === workspace?.activeTabId
       change({ sessions: withStatus(agentStatuses.get().sessions, tabId, isSeen ? 'stopped' : status) })
     }),

@@ -5,6 +5,7 @@ import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
 
 /** What the shell asks of open editors, without knowing them: each answers for its own Task or file. */
 
@@ -48,6 +49,7 @@ export function requestFocusFileTask(owner: { filePath?: string; tabId?: string 
   sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
   if (!detail.blocked) return false
   sendWindowEvent('corvana:workspace-document-conflict-focus', detail)
+  toast.error('Some changes are not saved yet', { description: 'Closing now would lose them.' })
   return true
 }
 

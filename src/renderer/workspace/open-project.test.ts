@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 
-const main = vi.hoisted(() => ({ answer: (_session: object) => {} }))
+const main = vi.hoisted(() => ({ answer: (_session: object) => {}, hasHung: false }))
+const shown = vi.hoisted(() => vi.fn(async () => {}))
 
 vi.mock('../base/ipc.ts', () => ({
   ipc: {
     client: {
-      app: { takeHang: async () => false },
+      app: { takeHang: async () => main.hasHung },
       canvasStorage: { readWorkspace: async () => null },
       workspace: {
         restoreStartupWorkspaceSession: () =>
@@ -18,7 +19,7 @@ vi.mock('../base/ipc.ts', () => ({
     },
   },
 }))
-vi.mock('./workspace-route.ts', () => ({ currentCanvasSearch: () => ({}), showCanvas: async () => {} }))
+vi.mock('./workspace-route.ts', () => ({ currentCanvasSearch: () => ({}), showCanvas: shown }))
 
 const { openAndShowWorkspace, restoreStartupWorkspace } = await import('./open-project.ts')
 const { getWorkspace } = await import('./workspace-store.ts')
@@ -51,4 +52,14 @@ it('leaves the user in the project that he has opened instead', async () => {
   main.answer(slow)
   await restored
   expect(getWorkspace()).toBe(shown)
+})
+
+it('begins with a new Task after the last one has made the window hang', async () => {
+  main.hasHung = true
+  const restored = restoreStartupWorkspace(() => {})
+  const tabs = [{ id: 'heavy', kind: 'canvas', title: 'Heavy' }]
+  main.answer({ ...slow, workspace: { ...workspace, activeTabId: 'heavy', tabs } })
+  await restored
+  const search = { projectId: 'slow', sidebarPage: 'new-task' }
+  expect(shown).toHaveBeenLastCalledWith(search, expect.any(String), { replace: true })
 })

@@ -74,7 +74,7 @@ function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
     duration: 20_000,
   })
   const workspace = { ...opened.workspace, activeTabId: null }
-  return { ...opened, search: { sidebarPage: 'new-task' }, workspace }
+  return { ...opened, search: { projectId: workspace.projectId, sidebarPage: 'new-task' }, workspace }
 }
 
 const activations = new SerialQueue()

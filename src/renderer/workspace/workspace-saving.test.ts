@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
 
 /** The records that reached the main process, in their order. */
@@ -118,4 +118,17 @@ it('sends what waits when the window closes, and asks when the disk refused it',
   await vi.waitFor(() => expect(written().at(-1)).toBe('a: One,Two,Three'))
   expect(isAskedToStay()).toBe(false)
   stop()
+})
+
+it('saves what the disk refused as soon as it takes it again', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  open('a')
+  main.isDiskFull = true
+  add('One')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(written()).toEqual([])
+  main.isDiskFull = false
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(written()).toEqual(['a: One'])
 })

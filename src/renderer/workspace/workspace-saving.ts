@@ -70,7 +70,13 @@ export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
   return unsaved.get(projectId)
 }
 
-async function writeUnsaved(): Promise<void> {
+/** Then the disk may have room again, or the folder may be back, and nobody needs to change something for it. */
+const RETRY_MS = 15_000
+
+let retry: ReturnType<typeof setTimeout> | undefined
+
+async function writeUnsaved(isRetry = false): Promise<void> {
+  clearTimeout(retry)
   if (unsaved.size > 0) lastWriteAt = performance.now()
   let anyFailed = false
   for (const projectId of [...unsaved.keys()]) {
@@ -83,16 +89,17 @@ async function writeUnsaved(): Promise<void> {
       anyFailed = true
       if (!unsaved.has(projectId)) unsaved.set(projectId, workspace)
       // One that was left was told about when it was open, and its folder may never come back.
-      if (getWorkspace()?.projectId !== projectId) continue
+      if (isRetry || getWorkspace()?.projectId !== projectId) continue
       toast.error("Your latest changes to the Tasks weren't saved", {
         id: SAVE_TOAST_ID,
-        description: isNewerVersion(error) ? error.message : 'They are saved again with your next change.',
+        description: isNewerVersion(error) ? error.message : 'They are saved as soon as that is possible.',
         duration: 10_000,
       })
     }
   }
   failed = anyFailed
-  if (!failed) toast.dismiss(SAVE_TOAST_ID)
+  if (failed) retry = setTimeout(() => void runInSaveChain(() => writeUnsaved(true)), RETRY_MS)
+  else toast.dismiss(SAVE_TOAST_ID)
 }
 
 /** A change after a quiet time is written at once; those that follow it closely are written together. */
@@ -136,7 +143,7 @@ notedWorkspace.subscribe(() => {
 export function workspaceSaved(): Promise<void> {
   clearTimeout(timer)
   dueAt = Number.POSITIVE_INFINITY
-  return runInSaveChain(writeUnsaved)
+  return runInSaveChain(() => writeUnsaved())
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */

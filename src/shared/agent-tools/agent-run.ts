@@ -163,7 +163,11 @@ export type AgentStreamRequest = z.input<typeof AgentRunRequestSchema>
 export type AgentRunRequest = z.output<typeof AgentRunRequestSchema>
 
 export const PrewarmRequestSchema = z
-  .object(runSetup)
+  .object({
+    ...runSetup,
+    /** The conversation in which the user is writing. */
+    session: z.object({ id: sessionId }).optional(),
+  })
   .superRefine((request, context) =>
     checkRunSetup(request, (message, path) => context.addIssue({ code: 'custom', message, path })),
   )

@@ -30,7 +30,6 @@ export interface LoadedImage {
 }
 
 export interface DocxSource {
-  font: string
   /** How deep the box lies that is being filled: what is in it begins at its edge. */
   boxDepth?: number
   images: ReadonlyMap<string, LoadedImage>
@@ -91,7 +90,7 @@ function convertBlock(block: Members, props: Members, source: DocxSource, place:
     case 'quote':
       return textParagraph(block, props, source, place)
     case 'table':
-      return documentTable(block, source.font)
+      return documentTable(block)
     case 'multiTable':
       return embeddedTable(block)
     case 'linkPreview':
@@ -130,7 +129,7 @@ function markerOf(type: unknown, props: Members, number: number): string {
 function textParagraph(
   { content, type }: Members,
   props: Members,
-  { boxDepth = 0, font }: DocxSource,
+  { boxDepth = 0 }: DocxSource,
   { depth, isFirst, number, prefix }: Place,
 ): Paragraph {
   const isHeading = type === 'heading'
@@ -140,7 +139,7 @@ function textParagraph(
   const look = {
     bold: isHeading,
     color: colorOf(props.textColor, 'text') ?? (isQuote ? '666666' : undefined),
-    font,
+    isHeading,
     size: isHeading ? HEADING_SIZES[level - 1]! : TEXT_SIZE,
   }
   const indent = (marker || isQuote ? 360 : 0) + (depth - boxDepth) * 360
@@ -151,10 +150,7 @@ function textParagraph(
     ...fill(colorOf(props.backgroundColor, 'background')),
     alignment: alignmentOf(props.textAlignment),
     ...(isQuote && { border: { left: { color: 'BDBDBD', size: 18, space: 8, style: BorderStyle.SINGLE } } }),
-    children: [
-      ...(prefix + marker ? [new TextRun({ font: fontOf(font), text: prefix + marker })] : []),
-      ...inlineRuns(content, look),
-    ],
+    children: [...(prefix + marker ? [new TextRun(prefix + marker)] : []), ...inlineRuns(content, look)],
     ...(isHeading && { heading: HEADINGS[level - 1]!, keepNext: true }),
     ...(indent > 0 && { indent: { left: indent } }),
     spacing,

@@ -1,5 +1,5 @@
 import { ExternalHyperlink, type ParagraphChild, TextRun } from 'docx'
-import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR } from './looks.ts'
+import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
 
 export type Members = Record<string, unknown>
 
@@ -13,7 +13,8 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 export interface BaseLook {
   bold?: boolean
   color?: string
-  font: string
+  /** The styles of headings have looks of their own. */
+  isHeading?: boolean
   size: number
   underline?: boolean
 }
@@ -51,10 +52,10 @@ function styledRuns(item: Members, base: BaseLook): TextRun[] {
   const ground = colorOf(styles.backgroundColor, 'background')
   const ownFill = isCode ? 'EEEDEA' : styles.highlight ? 'FFF2A8' : undefined
   const ownColor = isCode ? 'EB5757' : (base.color ?? TEXT_COLOR)
-  return textRuns(text, {
+  const look = {
     bold: styles.bold === true || base.bold === true,
     color: colorOf(styles.textColor, 'text') ?? ownColor,
-    font: fontOf(isCode ? CODE_FONT : base.font),
+    ...(isCode && { font: fontOf(CODE_FONT) }),
     italics: styles.italic === true,
     size: base.size,
     strike: styles.strike === true,
@@ -62,5 +63,17 @@ function styledRuns(item: Members, base: BaseLook): TextRun[] {
     superScript: styles.superscript === true,
     ...(styles.underline === true || base.underline ? { underline: {} } : {}),
     ...fill(ground ?? ownFill),
-  })
+  }
+  return textRuns(text, base.isHeading ? look : withoutUsual(look))
+}
+
+const USUAL: Readonly<Record<string, unknown>> = { color: TEXT_COLOR, size: TEXT_SIZE }
+
+/**
+ * What the document's own style says needs no word: whoever changes that style changes the text, and a long document is
+ * written in half the time.
+ */
+function withoutUsual<Look extends object>(look: Look): Partial<Look> {
+  const own = Object.entries(look).filter(([name, value]) => value !== false && value !== USUAL[name])
+  return Object.fromEntries(own) as Partial<Look>
 }

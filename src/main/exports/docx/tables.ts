@@ -50,7 +50,7 @@ export function boxOf(children: (Paragraph | Table)[], color: string, top = 160,
 }
 
 /** A table of the text. Nothing for one without cells. */
-export function documentTable({ content }: Members, font: string): Table | undefined {
+export function documentTable({ content }: Members): Table | undefined {
   const { columnWidths: widths, headerRows, rows: given } = membersOf(content)
   const rows = listOf(given).map(row => listOf(membersOf(row).cells).map(readCell))
   const columnCount = Math.max(0, ...rows.map(cells => cells.reduce((sum, { span }) => sum + span, 0)))
@@ -70,7 +70,6 @@ export function documentTable({ content }: Members, font: string): Table | undef
           const look = {
             bold: isHeader,
             color: colorOf(props.textColor, 'text'),
-            font,
             size: TABLE_TEXT_SIZE,
           }
           const ground = colorOf(props.backgroundColor, 'background')
@@ -135,7 +134,7 @@ export function embeddedTable({ props }: Members): Table | undefined {
             cantSplit: true,
             children: fields.map(field => {
               const value = exportedValue(field, row)
-              const text = typeof value === 'boolean' ? (value ? '✓' : '') : String(value)
+              const text = field.source.kind === 'system' ? localTime(String(value)) : textOfValue(value)
               const isOption = field.type === 'select' && text !== ''
               const option = isOption ? PRINTED_OPTION_COLORS[optionColorOf(field, text)] : undefined
               return cellOf(text, { color: option?.text, fill: option?.fill })
@@ -145,6 +144,15 @@ export function embeddedTable({ props }: Members): Table | undefined {
     ],
     width: FULL_WIDTH,
   })
+}
+
+const textOfValue = (value: boolean | number | string) =>
+  typeof value === 'boolean' ? (value ? '✓' : '') : String(value)
+
+/** When a record was made is stored to the millisecond, in the zone of Greenwich. */
+function localTime(text: string): string {
+  const date = new Date(text)
+  return Number.isNaN(date.getTime()) ? text : date.toLocaleString('sv-SE').slice(0, 16)
 }
 
 const paragraphOf = (children: ParagraphChild[]) => new Paragraph({ children, spacing: { after: 0 } })

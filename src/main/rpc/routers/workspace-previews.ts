@@ -2,9 +2,11 @@ import { copyFile, readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { type BrowserWindow, ClipboardItem, clipboard, dialog, type NativeImage, nativeImage } from 'electron'
 import { z } from 'zod'
+import { fileExtension } from '../../../shared/file-types.ts'
 import { ASSET_ID_PATTERN, MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
 import { writeFileAtomically } from '../../base/atomic-write.ts'
 import { fileVersion } from '../../base/file-version.ts'
+import { mediaTypeForExtension } from '../../base/media-types.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../../base/workspace-paths.ts'
 import { closeDesignedPage, openDesignedPage } from '../../files/designed-pages.ts'
@@ -15,6 +17,7 @@ import {
 } from '../../files/file-previews.ts'
 import { captureVisualization } from '../../files/visualization-capture.ts'
 import { findVisualization, openVisualization } from '../../files/visualizations.ts'
+import { readWebPdf } from '../../files/web-pdf.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
 import { readCurrentWorkspaceRoot } from '../../project/current-workspace.ts'
 import { projectStore } from '../../project/project-store.ts'
@@ -97,6 +100,10 @@ export const previewProcedures = {
       fileUrl: await registerDocumentMediaPreview(input.documentFilePath, input.mediaUrl),
     })),
 
+  readWebPdf: rpcProcedureBuilder
+    .input(z.object({ url: z.url() }))
+    .handler(async ({ input }) => new Blob([await readWebPdf(input.url)], { type: 'application/pdf' })),
+
   saveWorkspacePreviewFile: windowProcedure
     .input(z.object({ fileUrl: z.string().min(1), suggestedName: z.string().min(1) }))
     .handler(async ({ context, input }) =>
@@ -139,7 +146,11 @@ function copyImage(image: NativeImage): Promise<void> {
 
 /** False when the user cancels. */
 async function saveCopy(window: BrowserWindow, source: string, suggestedName: string): Promise<boolean> {
-  const target = await chooseTarget(window, suggestedName, 'Download image')
+  const extension = path.extname(source)
+  // What a picture shows may stand in place of its name.
+  const name = /\.\w{1,8}$/.test(suggestedName) ? suggestedName : `${suggestedName}${extension}`
+  const isImage = mediaTypeForExtension(fileExtension(name))?.startsWith('image/')
+  const target = await chooseTarget(window, name, isImage ? 'Download image' : 'Download file')
   if (target !== undefined) await copyFile(source, target)
   return target !== undefined
 }

@@ -1,9 +1,10 @@
+import type { BrowserWindow } from 'electron'
 import { z } from 'zod'
 import { IPC_CHANNELS } from '../../../shared/ipc-channels.ts'
 import { commandDialogOptionsSchema } from '../../../shared/window-records.ts'
 import { answerRequest, pushToWindow, receiveMessage } from '../window-messages.ts'
 import { workspaceShortcutForInput } from '../workspace-shortcuts.ts'
-import { FLOATING, followMainWindow, mainWindow, OverlayWindow } from './overlay-window.ts'
+import { FLOATING, followMainWindow, mainWindow, OverlayWindow, workAreaOf } from './overlay-window.ts'
 import { PageAnswers } from './page-answers.ts'
 import { COMMAND_DIALOG_WIDTH, commandDialogBounds } from './placement.ts'
 
@@ -35,10 +36,14 @@ export const commandDialog: OverlayWindow = new OverlayWindow({
       event.preventDefault()
       if (shortcut === 'close-active-tab') commandDialog.hide()
     })
-    followMainWindow(window, owner => window.setBounds(commandDialogBounds(owner.getBounds(), height)))
+    followMainWindow(window, owner => place(window, owner))
   },
   gone: () => heights.release(),
 })
+
+function place(window: BrowserWindow, owner: BrowserWindow): void {
+  window.setBounds(commandDialogBounds(owner.getBounds(), height, workAreaOf(owner)))
+}
 
 export function registerCommandDialogMessages(): void {
   answerRequest(IPC_CHANNELS.COMMAND_DIALOG_OPEN, { payload: commandDialogOptionsSchema }, async options => {
@@ -51,7 +56,7 @@ export function registerCommandDialogMessages(): void {
     const owner = mainWindow()
     if (requestId !== lastRequest || window.isDestroyed() || !owner) return
     if (wanted !== undefined) height = Math.max(LEAST_HEIGHT, Math.min(Math.ceil(wanted), MOST_HEIGHT))
-    window.setBounds(commandDialogBounds(owner.getBounds(), height))
+    place(window, owner)
     commandDialog.show()
   })
   receiveMessage(

@@ -156,7 +156,7 @@ export function mainWindow(): BrowserWindow | undefined {
 }
 
 /** The part of the main window's screen that the desktop leaves to windows. */
-function workAreaOf(owner: BrowserWindow): Rectangle {
+export function workAreaOf(owner: BrowserWindow): Rectangle {
   return screen.getDisplayMatching(owner.getBounds()).workArea
 }
 

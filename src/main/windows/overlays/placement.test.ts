@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { imageDownloadName } from './download-name.ts'
-import { centredOver, contextMenuPlacement, dialogHeight } from './placement.ts'
+import { centredOver, commandDialogBounds, contextMenuPlacement, dialogHeight } from './placement.ts'
 
 const screen = { x: 100, y: 50, width: 1000, height: 600 }
 
@@ -30,6 +30,11 @@ test.each([
   ['on a screen that is too small', { x: 0, y: 0, width: 100, height: 100 }, { x: 100, y: 50 }],
 ])('a dialog stands %s', (_where, owner, place) => {
   expect(centredOver(owner, { width: 400, height: 200 }, screen)).toEqual(place)
+})
+
+test('the list of kinds, wider than a small main window at the edge, stays on the screen', () => {
+  const owner = { x: 100, y: 50, width: 600, height: 540 }
+  expect(commandDialogBounds(owner, 441, screen)).toEqual({ x: 100, y: 146, width: 680, height: 441 })
 })
 
 test.each([

@@ -23,22 +23,24 @@ const DIALOG_SCREEN_MARGIN = 48
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
 /** A main window may hang over the screen's edge. Its dialogs don't: most have no frame to pull them back by. */
-export function centredOver(owner: Rectangle, { width, height }: Size, workArea: Rectangle): Point {
-  const x = owner.x + (owner.width - width) / 2
-  const y = owner.y + (owner.height - height) / 2
+function onScreen({ height, width, x, y }: Rectangle, workArea: Rectangle): Point {
   return {
     x: Math.round(clamp(x, workArea.x, Math.max(workArea.x, workArea.x + workArea.width - width))),
     y: Math.round(clamp(y, workArea.y, Math.max(workArea.y, workArea.y + workArea.height - height))),
   }
 }
 
-export function commandDialogBounds(owner: Rectangle, height: number): Rectangle {
-  return {
-    x: owner.x + Math.round((owner.width - COMMAND_DIALOG_WIDTH) / 2),
-    y: owner.y + COMMAND_DIALOG_TOP,
-    width: COMMAND_DIALOG_WIDTH,
-    height,
-  }
+export function centredOver(owner: Rectangle, { width, height }: Size, workArea: Rectangle): Point {
+  const x = owner.x + (owner.width - width) / 2
+  const y = owner.y + (owner.height - height) / 2
+  return onScreen({ height, width, x, y }, workArea)
+}
+
+/** It is wider than a narrow main window, which may stand at the screen's edge. */
+export function commandDialogBounds(owner: Rectangle, height: number, workArea: Rectangle): Rectangle {
+  const size = { width: COMMAND_DIALOG_WIDTH, height }
+  const x = owner.x + (owner.width - size.width) / 2
+  return { ...onScreen({ ...size, x, y: owner.y + COMMAND_DIALOG_TOP }, workArea), ...size }
 }
 
 /** The height that a page asks for, as far as the dialog's design and the screen allow. */

@@ -1,8 +1,9 @@
 import { ArrowLeftRightIcon, TypeIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { DefaultDashStyle, DefaultSizeStyle, startEditingShapeWithRichText, useEditor } from 'tldraw'
-import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
+import { MENU_GAP, useAnchorBesideShape } from '../style/beside-shape.ts'
 import {
   ARROWHEAD_OPTIONS,
   type Arrowhead,
@@ -14,9 +15,14 @@ import {
   type StyleOption,
   shownDash,
 } from '../style/style-options.ts'
+import { markStyleStep } from '../style/style-step.ts'
 import { ArrowheadGlyph, LineStyleGlyph } from './line-glyphs.tsx'
 import { applyLinePath, applyShapeProps, applyStyle } from './shape-writers.ts'
 import { type ShapeStyleToolbarState, sharedStyleValue } from './toolbar-state.ts'
+
+/** Of the widest row, with its frame. */
+const HEADS_WIDTH = 212
+const LINES_WIDTH = 192
 
 interface LineControlsProps {
   menuSide: 'bottom' | 'top'
@@ -83,7 +89,10 @@ export function ShapeLineControls({ menuSide, state }: LineControlsProps) {
       {isArrow && (
         <FloatingToolbarButton
           label="Add or edit line label"
-          onClick={() => startEditingShapeWithRichText(editor, id, { selectAll: true })}
+          onClick={() => {
+            markStyleStep(editor, 'canvas-shape-toolbar:line-label')
+            startEditingShapeWithRichText(editor, id, { selectAll: true })
+          }}
         >
           <TypeIcon aria-hidden strokeWidth={1.5} />
         </FloatingToolbarButton>
@@ -106,10 +115,13 @@ function ArrowheadMenu({
   value: Arrowhead
 }) {
   const [isOpen, setIsOpen] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
+  const anchor = useAnchorBesideShape(button, HEADS_WIDTH)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton label={label}>
+        <FloatingToolbarButton ref={button} label={label}>
           <ArrowheadGlyph isStart={isStart} value={value} />
         </FloatingToolbarButton>
       </PopoverTrigger>
@@ -117,7 +129,7 @@ function ArrowheadMenu({
         aria-label={`${label} menu`}
         className="flex w-auto gap-0.5 p-1"
         side={side}
-        sideOffset={10}
+        sideOffset={MENU_GAP}
       >
         {ARROWHEAD_OPTIONS.map(option => (
           <FloatingToolbarButton
@@ -158,10 +170,13 @@ function LineStyleMenu({
   size: StrokeSize
 }) {
   const paths = LINE_PATH_OPTIONS.filter(({ value }) => hasElbow || value !== 'elbow')
+  const button = useRef<HTMLButtonElement>(null)
+  const anchor = useAnchorBesideShape(button, LINES_WIDTH)
   return (
     <Popover>
+      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton label="Line style">
+        <FloatingToolbarButton ref={button} label="Line style">
           <LineStyleGlyph dash={dash} path={path} size={size} />
         </FloatingToolbarButton>
       </PopoverTrigger>
@@ -169,7 +184,7 @@ function LineStyleMenu({
         aria-label="Line style menu"
         className="grid w-auto gap-1 p-1"
         side={side}
-        sideOffset={10}
+        sideOffset={MENU_GAP}
       >
         <GlyphRow
           glyph={value => <LineStyleGlyph size={value} />}

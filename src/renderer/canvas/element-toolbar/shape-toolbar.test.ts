@@ -13,7 +13,7 @@ import {
   tipTapDefaultExtensions,
   toRichText,
 } from 'tldraw'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { canvasThemes } from '../canvas-fonts.ts'
 import { withFillImages } from '../fills/copied-fills.ts'
 import { FrameStyledShapeUtil } from '../fills/FrameStyledShapeUtil.tsx'
@@ -74,6 +74,7 @@ beforeEach(() => {
     tools: [...defaultTools, ...defaultShapeTools],
   })
 })
+afterEach(() => editor.dispose())
 
 test('stands over one shape that can be styled, and over nothing else', () => {
   draw({ props: { h: 60, w: 100 }, type: 'geo' })

@@ -7,6 +7,8 @@ export type ToolbarSide = 'bottom' | 'top'
 const GAP = 12
 const BAR_HEIGHT = 36
 const EDGE = 8
+/** Narrower it would be a column. */
+const LEAST_WIDTH = 200
 /** Stands above the frame, and can be pressed. */
 const FRAME_NAME_HEIGHT = 24
 
@@ -47,10 +49,13 @@ export function useToolbarPosition(ref: RefObject<HTMLElement | null>, isHeld: (
       const position = floatingToolbarPosition(editor)
       if (!position || (isHeld() && bar.style.transform)) return
       const { h, w } = editor.getViewportScreenBounds()
-      const top = position.side === 'top' ? position.top - height : position.top
+      const top = position.side === 'top' ? Math.max(0, position.top - height) : position.top
       // A shape may reach over the whole view, or stand at its side: the bar stays in sight as long as the shape does.
       const isBelowView = position.side === 'bottom' && top + height > h
       const covered = coveredEdges(editor)
+      // In a narrow place it has several lines.
+      const room = w - covered.left - covered.right - 2 * EDGE
+      bar.style.maxWidth = `${Math.max(room, LEAST_WIDTH)}px`
       const last = w - covered.right - width - EDGE
       const left = Math.max(covered.left + EDGE, Math.min(position.left - width / 2, last))
       bar.style.transform = `translate(${Math.round(left)}px, ${Math.round(isBelowView ? EDGE : top)}px)`

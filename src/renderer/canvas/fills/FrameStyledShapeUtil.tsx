@@ -29,11 +29,12 @@ import {
   shadeFrameColor,
   withDefaultFrameColor,
 } from '../../../shared/canvas/shape-style.ts'
+import { mixColors } from '../style/color-values.ts'
 import { roundedRectanglePath } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
 
-/** A frame without an outline of its own has a pale one in the colour of its fill. */
-const paleStroke = (color: string, ground: string) => `color-mix(in srgb, ${color} 15%, ${ground} 85%)`
+/** A frame without an outline of its own has a pale one in the colour of its fill. Few programs can mix it from an SVG. */
+const paleStroke = (color: string, ground: string) => mixColors({}, ground, color, 0.15)
 
 export function frameDisplayValues(
   _editor: Editor,
@@ -204,11 +205,16 @@ function FrameHeading({ children, frame }: { children: ReactElement; frame: TLFr
   const editor = useEditor()
   const [wrapper, setWrapper] = useState<HTMLElement | null>(null)
   const box = wrapper?.querySelector('.tl-frame-heading-hit-area')
-  const isEditing = useValue('is named', () => editor.getEditingShapeId() === frame.id, [editor, frame.id])
+  // The kit draws a frame anew for its props and meta alone.
+  const hasPadlock = useValue(
+    'has padlock',
+    () => editor.getShape(frame.id)?.isLocked === true && editor.getEditingShapeId() !== frame.id,
+    [editor, frame.id],
+  )
   return (
     <div ref={setWrapper} className="contents">
       {children}
-      {box && frame.isLocked && !isEditing && createPortal(<FrameLockIndicator />, box)}
+      {box && hasPadlock && createPortal(<FrameLockIndicator />, box)}
     </div>
   )
 }

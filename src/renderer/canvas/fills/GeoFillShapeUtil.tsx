@@ -19,6 +19,7 @@ import { readFillImageAdjustments, resolveShapeFill } from '../../../shared/canv
 import { GEO_DEFAULTS } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_GEO_PROPS } from '../../../shared/canvas/shape-props.ts'
 import { largestCornerRadius } from '../../../shared/canvas/shape-style.ts'
+import { withInter } from '../canvas-fonts.ts'
 import { shownDash } from '../style/style-options.ts'
 import { cornerRadiusFromHandle, cornerRadiusHandles } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
@@ -91,6 +92,10 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
 
   override getDefaultProps() {
     return { ...super.getDefaultProps(), ...GEO_DEFAULTS }
+  }
+
+  override getFontFaces(shape: TLGeoShape) {
+    return withInter(super.getFontFaces(shape))
   }
 
   override component(shape: TLGeoShape) {

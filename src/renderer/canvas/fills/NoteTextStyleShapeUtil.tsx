@@ -13,6 +13,7 @@ import {
   readNoteTextStyle,
   readText,
 } from '../../../shared/canvas/shape-style.ts'
+import { withInter } from '../canvas-fonts.ts'
 
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
@@ -35,6 +36,10 @@ function noteDisplayValues(_editor: Editor, given: TLNoteShape): Partial<NoteSha
 const ConfiguredNoteShapeUtil = NoteShapeUtil.configure({ getCustomDisplayValues: noteDisplayValues })
 
 export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
+  override getFontFaces(note: TLNoteShape) {
+    return withInter(super.getFontFaces(note))
+  }
+
   override component(note: TLNoteShape) {
     const { fontWeight, letterSpacing } = readNoteTextStyle(note)
     const style = {

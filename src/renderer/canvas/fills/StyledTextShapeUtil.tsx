@@ -19,6 +19,7 @@ import {
 import { CANVAS_TEXT_MIGRATIONS } from '../../../shared/canvas/schema.ts'
 import { defaultTextProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_TEXT_PROPS, type CanvasTextProps } from '../../../shared/canvas/shape-props.ts'
+import { withInter } from '../canvas-fonts.ts'
 
 /** The kit's types know nothing of what texts have here beyond its own props. */
 const styleOf = (text: TLTextShape) => text.props as unknown as CanvasTextProps
@@ -110,6 +111,10 @@ export class StyledTextShapeUtil extends ConfiguredTextShapeUtil {
 
   override getMinDimensions(text: TLTextShape): TextSize {
     return sizes.get(this.editor, text.id)!
+  }
+
+  override getFontFaces(text: TLTextShape) {
+    return withInter(super.getFontFaces(text))
   }
 
   override component(text: TLTextShape) {

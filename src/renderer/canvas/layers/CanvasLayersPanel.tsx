@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronRightIcon, XIcon } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { type TLShapeId, useEditor, useValue } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
@@ -11,13 +11,11 @@ import { useLayerDrag } from './use-layer-drag.ts'
 import { useLayerKeys } from './use-layer-keys.ts'
 
 const ROW_HEIGHT = 40
-/** As `canvas.css` has it. */
-const PANEL_WIDTH = 264
 
 /** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
 export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
-  useCoveredEdge('left', PANEL_WIDTH)
+  const ref = useCoveredEdge('left')
   const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
   const [isOpen, setIsOpen] = useState(true)
   const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [
@@ -33,6 +31,15 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
     getScrollElement: () => list.current,
     overscan: 6,
   })
+  const selectedId = useValue('selected layer', () => editor.getOnlySelectedShapeId(), [editor])
+  const reveal = useEffectEvent((id: TLShapeId) => {
+    const index = rows.findIndex(row => row.id === id)
+    if (index >= 0) virtual.scrollToIndex(index)
+  })
+  useEffect(() => {
+    // Whoever has pressed something on the canvas looks for it here.
+    if (selectedId) reveal(selectedId)
+  }, [selectedId])
   const { drag, hasDragged, startDrag } = useLayerDrag(editor)
   const target = drag?.target
 
@@ -54,7 +61,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
     return target.kind === 'inside' ? 'inside' : target.indicatorPosition
   }
   return (
-    <section aria-label="Layers" className="canvas-layers">
+    <section ref={ref} aria-label="Layers" className="canvas-layers">
       <CanvasPanelHeader
         trailing={
           <Button

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { type TLShape, useEditor, useValue } from 'tldraw'
 import { useCanvasTask } from '../canvas-task.tsx'
 import { isCanvasInteractionBusy } from '../interaction.ts'
+import { paletteOf } from '../style/editor-palette.ts'
 import {
   isSameRevision,
   type LayerRevision,
@@ -23,6 +24,8 @@ export function LayerThumbnail({ shape, text }: { shape: TLShape; text: string |
     if (!isSameRevision(last.current, now)) last.current = now
     return last.current
   }, [editor, id])
+  // The picture has it, too, and rarely the shape of its box.
+  const background = useValue('ground', () => paletteOf(editor).background, [editor])
   const [url, setUrl] = useState<string>()
   const isWritten = shape.type === 'text' && Boolean(text?.trim())
   useEffect(() => {
@@ -33,7 +36,7 @@ export function LayerThumbnail({ shape, text }: { shape: TLShape; text: string |
   if (isWritten)
     return <span className="canvas-layers__thumbnail canvas-layers__thumbnail--text">{text}</span>
   return (
-    <span className="canvas-layers__thumbnail">
+    <span className="canvas-layers__thumbnail" style={{ background }}>
       {url ? (
         <img alt="" draggable={false} src={url} />
       ) : (

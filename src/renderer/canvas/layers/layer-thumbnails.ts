@@ -1,6 +1,7 @@
 import { Box, type Editor, type TLShape, type TLShapeId } from 'tldraw'
+import { isCanvasInteractionBusy } from '../interaction.ts'
 
-/** Small pictures of shapes for the list, a few at a time and the last asked for first. */
+/** Small pictures of shapes for the list, a few at a time: first those that came into view last, from the top down. */
 
 const CONCURRENCY = 2
 const MAX_SIZE = 144
@@ -16,6 +17,9 @@ interface Job {
 
 interface Thumbnails {
   cache: Map<TLShapeId, { revision: LayerRevision; url: string }>
+  isWaiting: boolean
+  /** How many of the queue were asked for together, and last. */
+  latest: number
   queue: Job[]
   running: Set<Job>
 }
@@ -23,7 +27,13 @@ interface Thumbnails {
 const states = new WeakMap<Editor, Thumbnails>()
 
 function stateOf(editor: Editor): Thumbnails {
-  const state = states.get(editor) ?? { cache: new Map(), queue: [], running: new Set() }
+  const state = states.get(editor) ?? {
+    cache: new Map(),
+    isWaiting: false,
+    latest: 0,
+    queue: [],
+    running: new Set(),
+  }
   states.set(editor, state)
   return state
 }
@@ -43,7 +53,8 @@ export function requestLayerThumbnail(
   revision: LayerRevision,
   show: (url: string | undefined) => void,
 ): () => void {
-  const { cache, queue, running } = stateOf(editor)
+  const state = stateOf(editor)
+  const { cache, queue, running } = state
   const known = cache.get(id)
   if (known && isSameRevision(known.revision, revision)) {
     show(known.url)
@@ -52,12 +63,27 @@ export function requestLayerThumbnail(
   let job = [...queue, ...running].find(one => one.id === id && isSameRevision(one.revision, revision))
   if (!job) {
     job = { id, revision, subscribers: new Set() }
-    queue.unshift(job)
+    queue.splice(state.latest, 0, job)
+    state.latest += 1
   }
   const { subscribers } = job
   subscribers.add(show)
-  pump(editor)
+  pumpSoon(editor)
   return () => subscribers.delete(show)
+}
+
+/** Drawing them holds the page up: the list is there first, and nobody's hand waits for them. */
+function pumpSoon(editor: Editor): void {
+  const state = stateOf(editor)
+  if (state.isWaiting) return
+  state.isWaiting = true
+  requestIdleCallback(() => {
+    state.isWaiting = false
+    state.latest = 0
+    if (editor.isDisposed) return
+    if (isCanvasInteractionBusy(editor)) pumpSoon(editor)
+    else pump(editor)
+  })
 }
 
 function pump(editor: Editor): void {
@@ -73,7 +99,7 @@ function pump(editor: Editor): void {
         running.delete(job)
         if (url !== undefined && job.subscribers.size > 0) cache.set(job.id, { revision: job.revision, url })
         for (const show of job.subscribers) show(url)
-        pump(editor)
+        pumpSoon(editor)
       })
   }
 }

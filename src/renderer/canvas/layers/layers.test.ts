@@ -7,7 +7,7 @@ import {
   Editor,
   type TLShapeId,
 } from 'tldraw'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { installLockAwareSelection } from '../selection-guard.ts'
 import { applyLayerDrop, layerDropTarget } from './layer-drop.ts'
 import { renameLayer, toggleLayerVisibility } from './layer-edits.ts'
@@ -40,6 +40,7 @@ beforeEach(() => {
   editor.createShape({ id: id('frame'), type: 'frame', x: 500 })
   editor.createShape({ id: id('in'), parentId: id('frame'), type: 'geo' })
 })
+afterEach(() => editor.dispose())
 
 test('lists the uppermost shape first, and what is in a frame below it', () => {
   expect(list()).toBe('frame in c b a')

@@ -7,7 +7,7 @@ import {
   Editor,
   react,
 } from 'tldraw'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { mindMapTopics, type TypedTopic } from '../../../shared/canvas/mind-map-data.ts'
 import { MindMapShapeUtil } from './MindMapShapeUtil.tsx'
 import { type MindMapData, StoredMap } from './stored-map.ts'
@@ -70,6 +70,7 @@ beforeEach(() => {
   stored.settle()
   react('data', () => stored.adopt(shapeOf().props.data))
 })
+afterEach(() => editor.dispose())
 
 test('undoes and redoes topics step by step, here and on the canvas alike', () => {
   edit('a', 'b')

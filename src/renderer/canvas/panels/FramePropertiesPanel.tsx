@@ -21,6 +21,7 @@ import {
 import { Button } from '../../controls/button.tsx'
 import { FrameRatioSelect } from '../element-toolbar/FrameToolbarControls.tsx'
 import { applyFill, uploadFill } from '../element-toolbar/shape-writers.ts'
+import { frameDisplayValues } from '../fills/FrameStyledShapeUtil.tsx'
 import { heightFromAspectRatio } from '../style/style-options.ts'
 import { OpacityField } from './ElementPropertiesPanel.tsx'
 import { PanelColorRow } from './PanelColorRow.tsx'
@@ -170,8 +171,10 @@ function FitContent({ frame: { id }, writer }: { frame: TLFrameShape; writer: Pa
 }
 
 function StrokeSection({ frame, writer }: { frame: TLFrameShape; writer: PanelWriter }) {
+  const editor = useEditor()
   const set = (key: string, field: string) => (value: number | string) =>
     writer.change({ meta: { [key]: value } }, field)
+  const drawn = frameDisplayValues(editor, frame, editor.getCurrentTheme(), editor.getColorMode())
   return (
     <PanelSection title="Stroke">
       <PanelColorRow
@@ -187,7 +190,7 @@ function StrokeSection({ frame, writer }: { frame: TLFrameShape; writer: PanelWr
           onWidthChange: set(FRAME_STROKE_WIDTH_KEY, 'stroke-width'),
           width: frameStrokeWidth(frame),
         }}
-        value={readText(frame.meta, FRAME_STROKE_COLOR_KEY) ?? frame.props.color}
+        value={readText(frame.meta, FRAME_STROKE_COLOR_KEY) ?? drawn.showColorsStrokeColor!}
         onChange={set(FRAME_STROKE_COLOR_KEY, 'stroke-color')}
       />
     </PanelSection>

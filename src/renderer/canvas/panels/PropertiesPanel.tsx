@@ -8,9 +8,6 @@ import { ValueScrubber, type ValueScrubberProps } from '../style/ValueScrubber.t
 
 /** What the panels at the right edge of a canvas are made of. */
 
-/** As `panels.css` has it. */
-const PANEL_WIDTH = 300
-
 export interface PanelProps {
   onClose: () => void
 }
@@ -23,12 +20,12 @@ export function PropertiesPanel({
   title,
 }: PanelProps & { children: ReactNode; closeLabel: string; label: string; title: string }) {
   const editor = useEditor()
-  useCoveredEdge('right', PANEL_WIDTH)
+  const ref = useCoveredEdge('right')
   const leave = ({ currentTarget, key, target }: KeyboardEvent<HTMLElement>) => {
     if (key === 'Escape' && currentTarget.contains(target as Node)) editor.getContainer().focus()
   }
   return (
-    <aside aria-label={label} className="canvas-properties" onKeyDown={leave}>
+    <aside ref={ref} aria-label={label} className="canvas-properties" onKeyDown={leave}>
       <CanvasPanelHeader
         trailing={
           <Button aria-label={closeLabel} size="icon-sm" title={closeLabel} variant="ghost" onClick={onClose}>
@@ -38,7 +35,7 @@ export function PropertiesPanel({
       >
         {title}
       </CanvasPanelHeader>
-      <div className="canvas-properties__content">{children}</div>
+      <div className="canvas-properties__content scrollbar-thin">{children}</div>
     </aside>
   )
 }

@@ -1,9 +1,13 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { useContainer } from 'tldraw'
-import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
+import { MENU_GAP, useAnchorBesideShape } from './beside-shape.ts'
 
-/** A swatch in the bar that opens its colours, away from the shape. */
+/** Of the picker, with its frame. */
+const WIDTH = 266
+
+/** A swatch in the bar that opens its colours. */
 export function ColorMenu({
   children,
   icon,
@@ -16,13 +20,18 @@ export function ColorMenu({
   side: 'bottom' | 'top'
 }) {
   const container = useContainer()
+  const swatch = useRef<HTMLButtonElement>(null)
+  const anchor = useAnchorBesideShape(swatch, WIDTH)
   const [isOpen, setIsOpen] = useState(false)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
+      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton label={label}>{icon}</FloatingToolbarButton>
+        <FloatingToolbarButton ref={swatch} label={label}>
+          {icon}
+        </FloatingToolbarButton>
       </PopoverTrigger>
-      <PopoverContent className="w-auto" collisionBoundary={container} side={side} sideOffset={10}>
+      <PopoverContent className="w-auto" collisionBoundary={container} side={side} sideOffset={MENU_GAP}>
         {children(() => setIsOpen(false))}
       </PopoverContent>
     </Popover>

@@ -148,6 +148,7 @@ export function ComposerBox(props: ComposerBoxProps) {
             content={content}
             draft={draft}
             items={context.items}
+            leavesOutFile={context.hasPageTools && driverId === 'claude-code' && !isStreaming}
             onRemoveItem={context.removeItem}
           />
           <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
@@ -169,7 +170,10 @@ export function ComposerBox(props: ComposerBoxProps) {
               className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none"
               placeholder={placeholder}
               value={content.text}
-              onChange={event => draft.setText(event.target.value)}
+              onChange={event => {
+                draft.setText(event.target.value)
+                if (isReady) controller.expectMessage()
+              }}
               onKeyDown={handleKey}
               onPaste={paste}
             />

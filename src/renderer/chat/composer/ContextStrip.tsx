@@ -11,6 +11,8 @@ import type { ComposerDraft, DraftContent, SelectedText } from './composer-draft
 interface ContextChip {
   id: string
   icon: ReactNode
+  /** It stays here: the agent gets at it in another way. */
+  isLeftOut?: boolean
   label: string
   /** All of it, where the label is only its beginning. */
   title?: string
@@ -25,14 +27,16 @@ export interface ContextStripProps {
   content: DraftContent
   draft: ComposerDraft
   items: readonly ContextItem[]
+  /** The agent reads the open file through its page. */
+  leavesOutFile: boolean
   onRemoveItem: (id: string) => void
 }
 
 /** What goes along with the message, above its text. */
-export function ContextStrip({ content, draft, items, onRemoveItem }: ContextStripProps) {
+export function ContextStrip({ content, draft, items, leavesOutFile, onRemoveItem }: ContextStripProps) {
   const { files, selections } = content
   const chips = [
-    ...contextChips(items, onRemoveItem),
+    ...contextChips(items, leavesOutFile, onRemoveItem),
     ...selections.map(selection => selectionChip(selection, () => draft.removeSelection(selection.id))),
   ]
   if (chips.length + files.length === 0) return null
@@ -50,8 +54,16 @@ export function ContextStrip({ content, draft, items, onRemoveItem }: ContextStr
 }
 
 function RemovableChip({ chip }: { chip: ContextChip }) {
-  const { icon, label, onRemove, title } = chip
-  return <Chip icon={icon} label={label} remove={{ label: 'Remove context', onRemove }} title={title} />
+  const { icon, isLeftOut, label, onRemove, title } = chip
+  return (
+    <Chip
+      className={isLeftOut ? 'border-dashed text-muted-foreground [&_img]:opacity-60' : undefined}
+      icon={icon}
+      label={label}
+      remove={{ label: 'Remove context', onRemove }}
+      title={title}
+    />
+  )
 }
 
 function MoreChips({ chips }: { chips: readonly ContextChip[] }) {
@@ -89,14 +101,25 @@ function MoreChips({ chips }: { chips: readonly ContextChip[] }) {
 /** What is selected in the Task in view. A lasso over a canvas selects dozens of things at once. */
 const CONTENT_KINDS: ContextItem['kind'][] = ['canvas', 'document-selection', 'multi-table-selection']
 
-function contextChips(items: readonly ContextItem[], onRemove: (id: string) => void): ContextChip[] {
-  const chipOf = (item: ContextItem): ContextChip => ({
-    icon: <ContextItemIcon item={item} />,
-    id: item.id,
-    label: contextItemDisplayLabel(item),
-    title: item.referenceText ?? contextItemDisplayLabel(item),
-    onRemove: () => onRemove(item.id),
-  })
+const FILE_LEFT_OUT =
+  'Claude Agent runs without file context; it reads the document through its tools instead.'
+
+function contextChips(
+  items: readonly ContextItem[],
+  leavesOutFile: boolean,
+  onRemove: (id: string) => void,
+): ContextChip[] {
+  const chipOf = (item: ContextItem): ContextChip => {
+    const isLeftOut = leavesOutFile && item.kind === 'file' && item.isCurrentContext === true
+    return {
+      icon: <ContextItemIcon item={item} />,
+      id: item.id,
+      isLeftOut,
+      label: contextItemDisplayLabel(item),
+      title: isLeftOut ? FILE_LEFT_OUT : (item.referenceText ?? contextItemDisplayLabel(item)),
+      onRemove: () => onRemove(item.id),
+    }
+  }
   const selected = items.filter(({ kind }) => CONTENT_KINDS.includes(kind))
   const chips = items.filter(item => !selected.includes(item)).map(chipOf)
   if (selected.length <= 1) return [...chips, ...selected.map(chipOf)]

@@ -7,11 +7,19 @@ export interface ComposerContext {
   items: readonly ContextItem[]
   mentions: readonly ContextItem[]
   addMention: (id: string) => void
+  /** The page in view lends its tools, with which an agent reads the file that is open there. */
+  hasPageTools: boolean
   removeItem: (id: string) => void
 }
 
 const nothing = () => undefined
-const NO_CONTEXT: ComposerContext = { addMention: nothing, items: [], mentions: [], removeItem: nothing }
+const NO_CONTEXT: ComposerContext = {
+  addMention: nothing,
+  hasPageTools: false,
+  items: [],
+  mentions: [],
+  removeItem: nothing,
+}
 
 const Context = createContext(NO_CONTEXT)
 
@@ -33,18 +41,20 @@ export function ComposerContextProvider({ active, children, items }: ComposerCon
   const addContextMentionItem = useWorkspaceChat(chat => chat.addContextMentionItem)
   const contextItems = useWorkspaceChat(chat => chat.contextItems)
   const contextMentionItems = useWorkspaceChat(chat => chat.contextMentionItems)
+  const hasPageTools = useWorkspaceChat(chat => chat.agentBridge !== undefined)
   const handleRemoveContextItem = useWorkspaceChat(chat => chat.handleRemoveContextItem)
   const context = useMemo(
     () =>
       active
         ? {
             addMention: addContextMentionItem,
+            hasPageTools,
             items: contextItems,
             mentions: contextMentionItems,
             removeItem: handleRemoveContextItem,
           }
         : NO_CONTEXT,
-    [active, addContextMentionItem, contextItems, contextMentionItems, handleRemoveContextItem],
+    [active, addContextMentionItem, contextItems, contextMentionItems, handleRemoveContextItem, hasPageTools],
   )
   useEffect(() => {
     items.current = context.items

@@ -1,5 +1,5 @@
 import { ArrowLeftIcon, HistoryIcon, PanelRightCloseIcon, PlusIcon } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { Button } from '../../controls/button.tsx'
@@ -30,7 +30,7 @@ export interface ChatPanelProps {
 const focusBox = () => wantsKeyboard.set(true)
 
 /** The chat beside one page: its conversations as tabs, or the list of all. */
-export function ChatPanel(props: ChatPanelProps) {
+export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
   const { canvasTasks, chats, isShown, onCollapse, scope, workspacePath } = props
   const [isHistoryOpen, setHistoryOpen] = useState(false)
   useLayoutEffect(() => chats.show(scope), [chats, scope])
@@ -119,25 +119,28 @@ export function ChatPanel(props: ChatPanelProps) {
           }}
         />
       ) : (
-        <OpenConversation key={conversation.id} canvasTasks={canvasTasks} controller={conversation} />
+        <OpenConversation
+          key={conversation.id}
+          canvasTasks={canvasTasks}
+          controller={conversation}
+          isShown={isShown}
+        />
       )}
     </>
   )
-}
+})
 
 function OpenConversation({
   canvasTasks,
   controller,
-}: {
-  canvasTasks: CanvasTasks
-  controller: ChatController
-}) {
+  isShown,
+}: Pick<ChatPanelProps, 'canvasTasks' | 'isShown'> & { controller: ChatController }) {
   const contextItems = useRef<readonly ContextItem[]>([])
   return (
     <ComposerBridgeProvider>
-      <ComposerContextProvider active items={contextItems}>
+      <ComposerContextProvider active={isShown} items={contextItems}>
         <FileDropArea>
-          <AgentChatView active isBeside controller={controller}>
+          <AgentChatView active={isShown} isBeside controller={controller}>
             <CanvasTaskCards conversationId={controller.snapshot.get().conversationId} tasks={canvasTasks} />
           </AgentChatView>
           <KeyboardTaker />

@@ -70,7 +70,7 @@ export function ChatTabs({
             key={id}
             className={cn(
               'group/tab relative flex h-7 min-w-16 max-w-44 shrink items-center rounded-md text-muted-foreground text-sm',
-              isActive ? 'bg-accent text-accent-foreground' : 'hover:bg-accent/60',
+              isActive ? 'bg-accent text-accent-foreground' : 'hover:bg-muted',
             )}
             role="presentation"
           >
@@ -78,7 +78,10 @@ export function ChatTabs({
               type="button"
               aria-label={isUnread(mark) ? title + UNREAD_SUFFIX : title}
               aria-selected={isActive}
-              className="focus-ring flex h-full min-w-0 flex-1 items-center gap-1 rounded-md pr-6 pl-2"
+              className={cn(
+                'focus-ring flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2',
+                isActive && 'pr-6',
+              )}
               role="tab"
               tabIndex={isActive ? 0 : -1}
               title={title}
@@ -91,7 +94,8 @@ export function ChatTabs({
               aria-label="Close Task"
               className={cn(
                 'absolute right-0.5 opacity-0 focus-visible:opacity-100 group-hover/tab:opacity-100',
-                isActive && 'opacity-100',
+                // Over the end of the title, which needs the room.
+                isActive ? 'opacity-100' : 'bg-muted',
               )}
               size="icon-xs"
               tabIndex={-1}

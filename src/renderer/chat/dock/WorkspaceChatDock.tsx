@@ -1,11 +1,11 @@
-import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
 import { ipc } from '../../base/ipc.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
 import { cn } from '../../controls/cn.ts'
-import { useStoreValue } from '../../controls/value-store.ts'
+import { StoresPaused, useStoreValue } from '../../controls/value-store.ts'
 import {
   changeChatFrame,
   chatFrame,
@@ -137,16 +137,17 @@ function DockFrame({
     wantsKeyboard.set(true)
   }, [asked])
   const drawn = useDrawnScope(isShown, scope)
+  const kept = useKeptScopes(drawn)
   const [isResizing, setResizing] = useState(false)
   const drag = useRef({ hasReachedMinimum: false, startWidth: 0 })
 
-  const collapse = () => {
+  const collapse = useCallback(() => {
     setResizing(false)
     const hadFocus = frame.current?.contains(document.activeElement)
     closeChat()
     // The keyboard stays near: at the button that brings the chat back.
     if (hadFocus) requestAnimationFrame(focusOpener)
-  }
+  }, [closeChat])
   const resize = (delta: number) => {
     const { max, min } = chatWidthBounds({
       sidebarWidth: readVisibleSidebarWidth(),
@@ -181,20 +182,31 @@ function DockFrame({
       inert={!isShown}
       style={{ width: isShown ? width : 0 }}
     >
-      <div className="absolute inset-y-0 left-0 flex flex-col [--chat-gutter:1rem]" style={{ width }}>
-        <Suspense>
-          {drawn !== undefined && (
-            <ChatPanel
-              key={drawn}
-              canvasTasks={requests.canvasTasks}
-              chats={chats}
-              isShown={isShown}
-              scope={drawn}
-              workspacePath={workspacePath}
-              onCollapse={collapse}
-            />
-          )}
-        </Suspense>
+      <div className="absolute inset-y-0 left-0 isolate [--chat-gutter:1rem]" style={{ width }}>
+        {kept.map(scope => (
+          <div
+            key={scope}
+            aria-hidden={scope !== drawn}
+            className={cn(
+              'absolute inset-0 flex flex-col',
+              // Its layout stays, so that it costs nothing to show it again.
+              scope !== drawn && '-z-1 [content-visibility:hidden]',
+            )}
+          >
+            <StoresPaused value={scope !== drawn}>
+              <Suspense>
+                <ChatPanel
+                  canvasTasks={requests.canvasTasks}
+                  chats={chats}
+                  isShown={scope === drawn && isShown}
+                  scope={scope}
+                  workspacePath={workspacePath}
+                  onCollapse={collapse}
+                />
+              </Suspense>
+            </StoresPaused>
+          </div>
+        ))}
       </div>
       {isShown && (
         <PanelResizeHandle
@@ -235,6 +247,20 @@ function useDrawnScope(isShown: boolean, scope: ChatScopeKey | undefined): ChatS
   }, [isShown])
   // Of a page that the user has left nothing is seen any more.
   return isShown || drawn === scope ? scope : undefined
+}
+
+const KEPT_PANELS = 4
+
+/**
+ * The panels that were looked at last stay as they are, and hear nothing meanwhile: drawing a long conversation anew
+ * would hold up whoever turns back to its page. They keep their order, or they would lose their place.
+ */
+function useKeptScopes(drawn: ChatScopeKey | undefined): readonly ChatScopeKey[] {
+  const [recent, setRecent] = useState<readonly ChatScopeKey[]>([])
+  if (drawn !== undefined && drawn !== recent[0]) {
+    setRecent([drawn, ...recent.filter(scope => scope !== drawn)].slice(0, KEPT_PANELS))
+  }
+  return recent.toSorted()
 }
 
 /** It slides when the user opens or closes it, and is simply there when he turns to another page. */

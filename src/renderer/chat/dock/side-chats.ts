@@ -240,22 +240,38 @@ export class SideChats {
 
   /** The page goes on with what it showed last. */
   #panelOf(scope: ChatScopeKey): ChatPanel {
-    const { listed = [], panels } = this.state.get()
-    const known = panels.get(scope)
+    const known = this.state.get().panels.get(scope)
     if (known) return known
-    const records = this.#records()
-    // A Task brings its chat along into a group that had none.
-    const newest = listed
-      .filter(({ recoveredFrom, ...other }) => !recoveredFrom && standsBeside(other, scope, records))
-      .reduce<SavedConversation | undefined>(
-        (latest, other) => (latest && latest.updatedAt >= other.updatedAt ? latest : other),
-        undefined,
-      )
-    const last = readLastOpenedConversation(this.#setup.workspacePath, scope) ?? newest?.id
+    const last = readLastOpenedConversation(this.#setup.workspacePath, scope) ?? this.#newestBeside(scope)
     const id = last ?? crypto.randomUUID()
     const panel = { activeId: id, tabs: [id] }
     this.#setPanel(scope, panel)
     return panel
+  }
+
+  /** A Task brings its chat along into a group that had none. */
+  #newestBeside(scope: ChatScopeKey): string | undefined {
+    const records = this.#records()
+    return this.state
+      .get()
+      .listed?.filter(({ recoveredFrom, ...other }) => !recoveredFrom && standsBeside(other, scope, records))
+      .reduce<SavedConversation | undefined>(
+        (latest, other) => (latest && latest.updatedAt >= other.updatedAt ? latest : other),
+        undefined,
+      )?.id
+  }
+
+  /** Pages that were shown before the conversations were known stand beside an empty one. */
+  #fillPanels(): void {
+    for (const [scope, { activeId, tabs }] of this.state.get().panels) {
+      const id = this.#newestBeside(scope)
+      const isUntouched =
+        tabs.length === 1 &&
+        !this.#isListed(activeId) &&
+        this.#chats.get(activeId)?.conversation.snapshot.get().messages.length === 0 &&
+        isEmptyDraft(draftOf(activeId).content.get())
+      if (id !== undefined && isUntouched) this.#setPanel(scope, { activeId: id, tabs: [id] })
+    }
   }
 
   #setPanel(scope: ChatScopeKey, panel: ChatPanel): void {
@@ -313,7 +329,9 @@ export class SideChats {
         return this.state.get().listed ?? []
       })
     if (read !== this.#reads || this.#isLeft) return
+    const isFirst = this.state.get().listed === undefined
     this.#list(stored.filter(({ archivedAt, id }) => !archivedAt && !this.#removed.has(id)))
+    if (isFirst) this.#fillPanels()
   }
 
   #saved(saved: SavedConversation | undefined): void {

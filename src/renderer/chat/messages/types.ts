@@ -194,6 +194,8 @@ export interface ChatController {
   readonly submit: (message: ComposedMessage, options?: SendOptions) => Promise<boolean>
   /** Has a message of the agent written anew, with what led to it; everything after it goes. */
   readonly regenerate: (messageId: string) => Promise<boolean>
+  /** Called while a message is written: its agent gets ready meanwhile. */
+  readonly expectMessage: () => void
   /** Sends into the running turn. */
   readonly steer: (message: ComposedMessage, options?: Pick<SendOptions, 'contextItems'>) => Promise<boolean>
   readonly stop: () => Promise<void>

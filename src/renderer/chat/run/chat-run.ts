@@ -163,12 +163,21 @@ export class ChatRun {
     this.#agentFree = this.#control.stop()
     this.#deltas.flush()
     this.#deferred?.drop(outcome => this.#apply(outcome))
-    const open = [this.#assistantMessageId, ...this.#awaited]
-    this.#host.updateMessages(messages =>
-      open.reduce((next, id) => updateMessage(next, id, finalizeStoppedMessage), messages),
-    )
+    this.#host.updateMessages(messages => this.#changeOpen(messages, finalizeStoppedMessage))
     this.#end('stopped')
     return this.#agentFree
+  }
+
+  #changeOpen(messages: Messages, change: (message: ChatMessage) => ChatMessage): Messages {
+    const open = [this.#assistantMessageId, ...this.#awaited]
+    return open.reduce((next, id) => updateMessage(next, id, change), messages)
+  }
+
+  /** The transcript as it would be if the turn was cut off now. */
+  cutOff(messages: Messages): Messages {
+    return this.#changeOpen(messages, message =>
+      message.parts.length === 0 ? message : finalizeStoppedMessage(message),
+    )
   }
 
   /** Puts all text that has arrived into the transcript. */

@@ -13,7 +13,7 @@ import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts
 import type { DocumentSession } from '../document-session.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
 import { WrittenText } from '../markdown/written-text.ts'
-import { replaceBlocks } from '../replace-blocks.ts'
+import { replaceBlocks, textWithoutIds } from '../replace-blocks.ts'
 import { validateEmbeddedTables } from './agent-block.ts'
 import { editAsAgent } from './agent-edit.ts'
 import { applyBlockInsertTool } from './block-tools.ts'
@@ -26,6 +26,8 @@ export interface DocumentToolCall {
   session: DocumentSession
   toolName: string
 }
+
+type DocumentBlock = DocumentEditor['document'][number]
 
 const UPDATED = 'Current document updated.'
 
@@ -65,14 +67,23 @@ async function change(
   return answerWhenSaved(resource, toolSuccess(data, message))
 }
 
+/** Reading a long text, comparing it and showing it are each as long as a letter may wait that is typed meanwhile. */
+const lettersTurn = () => new Promise(resolve => setTimeout(resolve))
+
 /** Puts a new text in place of the whole document, gives it another title, or both. */
-export function updateDocument(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
-  const { args, session } = call
+export async function updateDocument(call: DocumentToolCall): Promise<ToolResult> {
+  const { args, options, session } = call
   const { editor } = session
   const written =
     typeof args.markdown === 'string' ? new WrittenText(editor, withLastLineEnd(args.markdown)) : undefined
   const issue = written && validateEmbeddedTables(written.blocks as AgentBlock[])
   if (issue) return toolFailure(issue)
+  if (written) {
+    await lettersTurn()
+    for (const block of [...editor.document, ...written.blocks]) textWithoutIds(block as DocumentBlock)
+    await lettersTurn()
+    if (options.signal.aborted || !session.isOpen) return toolFailure('Tool execution was cancelled.')
+  }
   const known = editor.document.map(({ id }) => id)
   const [heading] = editor.document
   // A document keeps its name unless it is given another one.

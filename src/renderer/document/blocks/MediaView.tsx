@@ -1,6 +1,9 @@
 import { AddFileButton } from '@blocknote/react'
-import { FileIcon, FileTextIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
+import { ExternalLinkIcon, FileIcon, FileTextIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
+import { Button } from '../../controls/button.tsx'
+import { documentPlaceOf } from '../document-place.ts'
+import { followLink } from '../follow-link.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DeferredBlockView } from './DeferredBlockView.tsx'
 import { isPdfFile } from './file-name.ts'
@@ -37,12 +40,10 @@ const ICONS: Record<string, typeof FileIcon> = {
 export function MediaView({ block }: { block: MediaBlock }) {
   const editor = useDocumentEditor()
   const isUploading = useIsUploading(block.id)
-  const { caption, name, showPreview, url } = block.props
+  const { showPreview, url } = block.props
   const Icon = ICONS[block.type] ?? FileIcon
   const isPdf = block.type === 'pdf' || (block.type === 'file' && isPdfFile(block.props))
-  // The page may read no PDF of the web.
-  const hasPreview =
-    showPreview !== false && (isPdf ? canDownload(url) : block.type !== 'file' && block.type !== 'pdf')
+  const hasPreview = showPreview !== false && (isPdf || (block.type !== 'file' && block.type !== 'pdf'))
 
   if (isUploading) {
     return (
@@ -60,15 +61,32 @@ export function MediaView({ block }: { block: MediaBlock }) {
     )
   }
   if (hasPreview) return <ShownMedia key={url} block={block} isPdf={isPdf} />
+  return <FileRow props={block.props} />
+}
+
+/** The name of a file that isn't shown itself, with the way to it. */
+function FileRow({ props: { caption, name, url } }: { props: MediaProps }) {
+  const editor = useDocumentEditor()
   return (
     <PlainFrame>
       <div className="document-file-row">
         <FileNameWithExtension name={name || url} />
-        {canDownload(url) && (
+        {canDownload(url) ? (
           <MediaDownloadButton
             kind="file"
             onClick={() => void downloadMedia(editor, { kind: 'file', name, url })}
           />
+        ) : (
+          <Button
+            aria-label="Open file"
+            className="document-image-hover-toolbar__button"
+            size="icon-sm"
+            title="Open"
+            variant="ghost"
+            onClick={() => void followLink(editor, url, documentPlaceOf(editor))}
+          >
+            <ExternalLinkIcon />
+          </Button>
         )}
       </div>
       <MediaCaption caption={caption} />
@@ -86,8 +104,10 @@ const PDF_HEIGHT = 420
 function ShownMedia({ block, isPdf }: { block: MediaBlock; isPdf: boolean }) {
   const { caption, name, previewWidth, url } = block.props
   const [isNear, setNear] = useState(false)
-  const { address, fail, isBroken } = useMediaAddress(isNear ? url : '')
-  if (isBroken) return <MediaErrorView name={name} />
+  const isWebPdf = isPdf && !canDownload(url)
+  const { address, fail, isBroken } = useMediaAddress(isNear ? url : '', { isWebPdf })
+  // The browser may have the right to a page that asks who is there.
+  if (isBroken) return isWebPdf ? <FileRow props={block.props} /> : <MediaErrorView name={name} />
   const media = { address, onError: fail, props: block.props }
   if (isPdf) {
     return (

@@ -54,6 +54,7 @@ export class CodeBlockView {
     this.contentDOM.className = 'document-code'
     this.contentDOM.spellcheck = false
     this.#pre.append(this.contentDOM)
+    this.#colours = new CodeColours(this.contentDOM, this.#language)
     const state = codeStateOf(editor)
     this.#toolbar.className = 'corvana-code-block-toolbar'
     this.#toolbar.contentEditable = 'false'
@@ -82,7 +83,6 @@ export class CodeBlockView {
       if (!text.trim() && !state.modes.has(block.id)) state.modes.set(block.id, 'split')
       this.#show(this.#mode)
     }
-    this.#colours = new CodeColours(this.contentDOM, this.#language)
     state.views.set(block.id, this)
     const popover = blockPopoverOf(editor)
     this.#stopFollowingPopover = popover.subscribe(() => {
@@ -140,6 +140,7 @@ export class CodeBlockView {
   #show(mode: CodeBlockViewMode): void {
     const isRendered = mode === 'rendered'
     this.#pre.hidden = isRendered
+    this.#colours.setHidden(isRendered)
     this.#preview?.setMode(mode, this.#editor.isEditable)
     if (this.#modeButton) {
       this.#modeButton.dataset.mode = mode

@@ -5,6 +5,7 @@ import { inlineText, toInlineItems } from './block-record.ts'
 import { CodeBlockView } from './code-block-view.ts'
 import { codeElementLanguage } from './code-element.ts'
 import { CODE_BLOCK_LANGUAGES, DISPLAY_MATH_LANGUAGE } from './code-languages.ts'
+import { codeParts } from './code-parts.ts'
 import { shownSource } from './shown-source.ts'
 
 const kitOptions = { defaultLanguage: 'text', supportedLanguages: CODE_BLOCK_LANGUAGES }
@@ -66,6 +67,10 @@ export function createDocumentCodeBlockSpec() {
       },
     },
     // Its colours are elements, all of them made anew at every letter.
-    [...kitExtensions.filter(extension => extension().key !== 'code-block-highlighter'), shownSource()],
+    [
+      ...kitExtensions.filter(extension => extension().key !== 'code-block-highlighter'),
+      codeParts(),
+      shownSource(),
+    ],
   )()
 }

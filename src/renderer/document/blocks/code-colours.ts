@@ -11,13 +11,8 @@ const canHighlight = typeof CSS !== 'undefined' && 'highlights' in CSS
 
 /** Lines above and below the window. */
 const MARGIN_LINES = 12
-
-/**
- * The browser lays a text out as a whole at every letter, which takes several times as long with colours in it. In code of
- * this many characters they go while somebody writes, and come back with the first pause.
- */
-const LONG_CODE = 40_000
-const PAUSE_MS = 500
+/** Not worth looking where they stand. */
+const FEW_LINES = 60
 
 const highlights = new Map<string, Highlight>()
 let styles: CSSStyleSheet | undefined
@@ -108,11 +103,12 @@ export class CodeColours {
   readonly #stopWatching: () => void = () => undefined
   readonly #observer: MutationObserver | undefined
   #frame = 0
+  #isHidden = false
   #isNear = false
+  #isShown = false
   #isReading = false
   #isStale = false
   #painted: PaintedPiece[] = []
-  #pause: ReturnType<typeof setTimeout> | undefined
   /** What the colours on the page were made of. */
   #known: { from: number; lines: CodeLines; text: string } | undefined
 
@@ -121,18 +117,29 @@ export class CodeColours {
     this.#language = language
     if (!canHighlight || language === 'text' || language === '') return
     this.#observer = new MutationObserver(() => this.#change())
-    this.#stopWatching = watchNear(code, isNear => this.#show(isNear))
+    this.#stopWatching = watchNear(code, isNear => {
+      this.#isNear = isNear
+      this.#update()
+    })
+  }
+
+  /** Where only a drawing is to be seen, its source needs no colours. */
+  setHidden(isHidden: boolean): void {
+    this.#isHidden = isHidden
+    this.#update()
   }
 
   destroy(): void {
     this.#stopWatching()
-    this.#show(false)
+    this.#isNear = false
+    this.#update()
   }
 
-  #show(isNear: boolean): void {
-    if (isNear === this.#isNear) return
-    this.#isNear = isNear
-    if (isNear) {
+  #update(): void {
+    const isShown = this.#isNear && !this.#isHidden
+    if (isShown === this.#isShown) return
+    this.#isShown = isShown
+    if (isShown) {
       this.#observer?.observe(this.#code, { characterData: true, childList: true, subtree: true })
       document.addEventListener('scroll', this.#scroll, { capture: true, passive: true })
       this.#ask()
@@ -141,15 +148,13 @@ export class CodeColours {
       document.removeEventListener('scroll', this.#scroll, { capture: true })
       cancelAnimationFrame(this.#frame)
       this.#frame = 0
-      clearTimeout(this.#pause)
-      this.#pause = undefined
       this.#paint([])
       this.#known = undefined
     }
   }
 
   readonly #scroll = (): void => {
-    if (this.#frame || this.#pause !== undefined || this.#language === 'mermaid') return
+    if (this.#frame || this.#language === 'mermaid') return
     this.#frame = requestAnimationFrame(() => {
       this.#frame = 0
       const known = this.#known
@@ -160,11 +165,6 @@ export class CodeColours {
   }
 
   #change(): void {
-    if (this.#text().length > LONG_CODE) {
-      this.#paint([])
-      this.#wait()
-      return
-    }
     // Text that the editor has put in place as a whole has lost its ranges; until the new ones are there it keeps the old
     // colours where it is the same.
     const isLost = this.#painted[0]?.range.collapsed && this.#painted.at(-1)?.range.collapsed
@@ -172,21 +172,14 @@ export class CodeColours {
     this.#ask()
   }
 
-  #wait(): void {
-    clearTimeout(this.#pause)
-    this.#pause = setTimeout(() => {
-      this.#pause = undefined
-      this.#ask()
-    }, PAUSE_MS)
-  }
-
   #text(): string {
     return this.#code.textContent ?? ''
   }
 
   #linesInView(text: string): Pick<CodePart, 'from' | 'to'> {
-    const { height, top } = this.#code.getBoundingClientRect()
     const count = text.split('\n').length
+    if (count <= FEW_LINES) return { from: 0, to: count }
+    const { height, top } = this.#code.getBoundingClientRect()
     const line = Math.max(1, height / count)
     const clamp = (value: number) => Math.min(count, Math.max(0, value))
     return { from: clamp(Math.floor(-top / line)), to: clamp(Math.ceil((innerHeight - top) / line)) }
@@ -207,7 +200,7 @@ export class CodeColours {
     const part = { block: this.#block, from, to: inView.to + MARGIN_LINES }
     void codeHighlighter.highlightPart(text, this.#language, part).then(lines => {
       this.#isReading = false
-      if (!this.#isNear || this.#pause !== undefined) return
+      if (!this.#isShown) return
       if (lines) {
         this.#known = { from, lines, text }
         this.#paintKnown(this.#text())

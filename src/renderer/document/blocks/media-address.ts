@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { ASSET_URL_PREFIX } from '../../../shared/document/index.ts'
+import { ipc } from '../../base/ipc.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 
@@ -13,28 +14,36 @@ export async function findMedia(editor: DocumentEditor, url: string): Promise<st
   return address
 }
 
-/** What the page can show of a stored address. */
-export function useMediaAddress(url: string): {
+const readWebPdf = async (url: string) => URL.createObjectURL(await ipc.client.workspace.readWebPdf({ url }))
+
+/** What the page can show of a stored address. It may load pictures from the web, but no PDF. */
+export function useMediaAddress(
+  url: string,
+  { isWebPdf = false } = {},
+): {
   address: string | undefined
   fail: () => void
   isBroken: boolean
 } {
   const editor = useDocumentEditor()
   const [broken, setBroken] = useState<string>()
-  const [, setFound] = useState<string>()
+  const [found, setFound] = useState<string>()
   useEffect(() => {
     if (!url) return
     let isCurrent = true
-    findMedia(editor, url).then(
+    const finding = isWebPdf ? readWebPdf(url) : findMedia(editor, url)
+    finding.then(
       address => isCurrent && setFound(address),
       () => isCurrent && setBroken(url),
     )
     return () => {
       isCurrent = false
+      if (isWebPdf) finding.then(URL.revokeObjectURL, () => undefined)
     }
-  }, [editor, url])
-  const address =
-    known.get(editor)?.get(url) ?? (url.startsWith(ASSET_URL_PREFIX) ? undefined : webAddress(url))
+  }, [editor, isWebPdf, url])
+  const address = isWebPdf
+    ? found
+    : (known.get(editor)?.get(url) ?? (url.startsWith(ASSET_URL_PREFIX) ? undefined : webAddress(url)))
   return {
     address: url ? address : undefined,
     fail: () => setBroken(url),

@@ -74,7 +74,10 @@ function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
   for (const toggle of text.querySelectorAll<HTMLElement>('[data-show-children]')) {
     toggle.dataset.showChildren = 'true'
   }
-  for (const table of text.querySelectorAll<HTMLTableElement>('.tableWrapper table')) separateHeader(table)
+  for (const table of text.querySelectorAll<HTMLTableElement>('.tableWrapper table')) {
+    separateHeader(table)
+    fitOnPaper(table)
+  }
   for (const status of text.querySelectorAll('[aria-label="Fetching page metadata"]')) status.remove()
   let copy = text
   for (let around = source.parentElement!; around !== container; around = around.parentElement!) {
@@ -100,6 +103,24 @@ function separateHeader(table: HTMLTableElement): void {
     [...cells].some(({ rowSpan }) => index + rowSpan > header.length),
   )
   if (header.length > 0 && !reachesOut) table.createTHead().append(...header)
+}
+
+/** Between the margins, in pixels. */
+const PAPER_WIDTH = 670
+const SMALLEST = 0.6
+
+/** Nobody scrolls to the last columns there: a wide table gets smaller letters, and then narrower columns. */
+function fitOnPaper(table: HTMLTableElement): void {
+  const width = Number.parseFloat(table.style.width || table.style.minWidth)
+  if (!(width > PAPER_WIDTH)) return
+  const columns = [...table.querySelectorAll('col')]
+  const widths = columns.map(({ style }) => Number.parseFloat(style.width) || width / columns.length)
+  const all = widths.reduce((sum, width) => sum + width, 0)
+  for (const [index, column] of columns.entries()) {
+    column.style.cssText = `width: ${(widths[index]! / all) * 100}%`
+  }
+  const scale = Math.max(SMALLEST, PAPER_WIDTH / width)
+  table.style.cssText = `width: 100%; min-width: 0; table-layout: fixed; zoom: ${scale}`
 }
 
 /** What was drawn isn't copied with its canvas. */

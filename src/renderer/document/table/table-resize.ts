@@ -90,7 +90,8 @@ function drawEdge(state: EditorState): DecorationSet | null {
       return handle
     }
     drawn.push(Decoration.widget(end - 1, createHandle))
-    if (dragging) drawn.push(Decoration.node(start, end, { class: 'column-resize-dragging' }))
+    const look = `document-table-edge${dragging ? ' column-resize-dragging' : ''}`
+    drawn.push(Decoration.node(start, end, { class: look }))
   }
   return DecorationSet.create(state.doc, drawn)
 }

@@ -35,8 +35,6 @@ export function ViewBar(props: ViewBarProps) {
   if (!view) return null
   return (
     <ViewTab
-      // Another view doesn't go on with the name that is being typed for this one.
-      key={view.id}
       canRename={props.canManageViews}
       view={view}
       onRename={name => props.onRenameView(view.id, name)}
@@ -54,14 +52,16 @@ interface ViewTabProps {
 }
 
 function ViewTab({ canRename, children, onRename, view }: ViewTabProps) {
-  const [isRenaming, setIsRenaming] = useState(false)
+  // Another view doesn't go on with the name that is being typed for this one.
+  const [renamedId, setRenamedId] = useState<string>()
+  const isRenaming = renamedId === view.id
   const Icon = VIEW_TYPE_ICONS[view.type]
   return (
     <div className="group/tab flex items-center gap-0.5">
       <div className="flex h-8 min-w-0 items-center gap-1.5 rounded-md bg-muted px-2">
         <Icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         {isRenaming ? (
-          <ViewNameInput name={view.name} onEnd={() => setIsRenaming(false)} onRename={onRename} />
+          <ViewNameInput name={view.name} onEnd={() => setRenamedId(undefined)} onRename={onRename} />
         ) : (
           <>
             <span className="max-w-40 truncate font-medium" title={view.name}>
@@ -78,7 +78,7 @@ function ViewTab({ canRename, children, onRename, view }: ViewTabProps) {
           size="icon-lg"
           title={`Edit ${view.name} view`}
           variant="ghost"
-          onClick={() => setIsRenaming(true)}
+          onClick={() => setRenamedId(view.id)}
         >
           <PencilIcon />
         </Button>

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { type OfficeDocumentKind, officeDocumentKind } from '../../../shared/file-types.ts'
+import { loadOfficeKit } from './load-kit.ts'
 import { loadOfficeFile, OfficeFileError, type OfficeProblem } from './office-file.ts'
 import { PaperView } from './PaperView.tsx'
 import type { Paper } from './paper.ts'
@@ -11,16 +12,11 @@ type Content =
   { type: 'paper'; paper: Paper } | { type: 'workbook'; reader: WorkbookReader; sheets: SheetOutline[] }
 
 async function read(address: string, kind: OfficeDocumentKind, signal: AbortSignal): Promise<Content> {
-  const content = await loadOfficeFile(address, kind)
-  if (kind === 'sheets') {
-    const { WorkbookReader } = await import('./workbook-reader.ts')
-    return { type: 'workbook', ...(await WorkbookReader.open(content, signal)) }
+  const [reader, content] = await Promise.all([loadOfficeKit(kind), loadOfficeFile(address, kind)])
+  if ('WorkbookReader' in reader) {
+    return { type: 'workbook', ...(await reader.WorkbookReader.open(content, signal)) }
   }
-  const paper =
-    kind === 'docs'
-      ? (await import('./read-document.ts')).readDocument(content)
-      : (await import('./read-slides.ts')).readSlides(content)
-  return { paper: await paper, type: 'paper' }
+  return { paper: await reader.readPaper(content), type: 'paper' }
 }
 
 const close = (content: Content | undefined) => {

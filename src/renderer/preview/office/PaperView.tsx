@@ -1,4 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { type InnerLink, innerLinksOf } from './inner-links.ts'
 import type { Paper } from './paper.ts'
 
 /** Pages or slides one below the other. The frame is as tall as its content, so that its place is the page's to keep. */
@@ -9,7 +10,7 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
   const [stage, setStage] = useState<'beginning' | 'layout' | 'whole'>(
     paper.beginning ? 'beginning' : 'whole',
   )
-  const [measured, setMeasured] = useState<{ paper: Paper; height: number }>()
+  const [measured, setMeasured] = useState<{ paper: Paper; height: number; links: InnerLink[] }>()
   useLayoutEffect(() => {
     const element = scroller.current
     if (!element) return undefined
@@ -60,6 +61,22 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
               onLoad={() => setStage('layout')}
             />
           )}
+          {measured?.paper === paper &&
+            measured.links.map(({ height, left, target, text, top, width }) => (
+              <button
+                key={`${left} ${top}`}
+                type="button"
+                aria-label={text}
+                className="focus-ring absolute cursor-pointer rounded-sm"
+                style={{
+                  height: height * scale,
+                  left: left * scale,
+                  top: top * scale,
+                  width: width * scale,
+                }}
+                onClick={() => scroller.current?.scrollTo({ top: target * scale - 16 })}
+              />
+            ))}
         </div>
       )}
       {stage === 'whole' && paper.height === undefined && measured?.paper !== paper && (
@@ -73,8 +90,9 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
           tabIndex={-1}
           title={title}
           onLoad={({ currentTarget }) => {
-            const laidOut = currentTarget.contentDocument?.documentElement.scrollHeight
-            if (laidOut) setMeasured({ height: laidOut, paper })
+            const page = currentTarget.contentDocument
+            const laidOut = page?.documentElement.scrollHeight
+            if (page && laidOut) setMeasured({ height: laidOut, links: innerLinksOf(page), paper })
           }}
         />
       )}

@@ -156,7 +156,12 @@ function SheetView({
           return cells
             .filter(({ column }) => column >= firstColumn && column <= lastColumn && !isCovered(row, column))
             .map(cell => (
-              <CellView key={`${row}:${cell.column}`} cell={cell} place={placeOf(row, cell.column)} />
+              <CellView
+                key={`${row}:${cell.column}`}
+                cell={cell}
+                place={placeOf(row, cell.column)}
+                room={roomFor(cell, cells, columns)}
+              />
             ))
         })}
         {merges.map(merge => {
@@ -216,6 +221,13 @@ function SheetView({
   )
 }
 
+/** A text goes on over the empty cells beside it. Nothing where it ends with its own. */
+function roomFor({ column, style }: ShownCell, cells: readonly ShownCell[], columns: Float64Array) {
+  if (style?.wrap || (style?.align && style.align !== 'start')) return undefined
+  const next = cells.find(other => other.column > column && other.text !== '')?.column ?? columns.length - 1
+  return next > column + 1 ? columns[next]! - columns[column]! : undefined
+}
+
 const HEAD =
   'flex items-center justify-center overflow-hidden border-[#dedede] border-r border-b bg-[#f5f5f5] text-[#606060]'
 
@@ -265,16 +277,19 @@ function CellView({
   cell: { link, style = {}, text },
   isMerged = false,
   place,
+  room,
 }: {
   cell: ShownCell
   isMerged?: boolean
   place: CSSProperties
+  room?: number | undefined
 }) {
-  const { align, background, bold, color, italic, underline, wrap } = style
+  const { align, background, bold, color, italic, size, underline, wrap } = style
   return (
     <div
       className={cn(
-        'absolute z-[1] flex select-text items-end overflow-hidden border-[#e6e6e6] px-1 pb-0.5',
+        'absolute flex select-text items-end border-[#e6e6e6] px-1 pb-0.5',
+        room === undefined ? 'z-[1] overflow-hidden' : 'z-[2]',
         align === 'end' && 'justify-end',
         align === 'center' && 'justify-center',
         bold && 'font-semibold',
@@ -283,15 +298,19 @@ function CellView({
         isMerged && 'z-[2] items-center border-r border-b bg-white',
         wrap ? 'whitespace-pre-wrap' : 'whitespace-pre',
       )}
-      style={{ ...place, background, color }}
+      style={{ ...place, background, color, fontSize: size }}
       title={text.length > 12 ? text : undefined}
     >
       {link ? (
         <a className="text-[#2563b0] underline" href={link} rel="noreferrer" target="_blank">
           {text}
         </a>
-      ) : (
+      ) : room === undefined ? (
         text
+      ) : (
+        <span className="shrink-0 overflow-x-clip" style={{ width: room - 8 }}>
+          {text}
+        </span>
       )}
     </div>
   )

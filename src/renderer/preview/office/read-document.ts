@@ -1,5 +1,6 @@
 import { parseAsync, renderDocument } from 'docx-preview'
 import { OfficeFileError } from './office-file.ts'
+import { markPageNumbers, writePageNumbers } from './page-numbers.ts'
 import { BEGINNING, framePage, type Paper } from './paper.ts'
 
 interface Markup {
@@ -20,7 +21,6 @@ const OPTIONS = {
   useBase64URL: true,
 }
 
-/** Links that lead somewhere. Those within the document would lead out of its frame. */
 const isWebLink = (href: string) => /^(?:https?|mailto):/i.test(href)
 
 /** Makes the elements in a document that is never shown: nothing that they name is loaded. */
@@ -50,19 +50,29 @@ function elementMaker(page: Document): (markup: Markup | Node | string) => Node 
 
 const PAGE_GAP = 24
 
-export async function readDocument(content: ArrayBuffer): Promise<Paper> {
+export async function readPaper(content: ArrayBuffer): Promise<Paper> {
   const page = document.implementation.createHTMLDocument('')
   const options = { ...OPTIONS, h: elementMaker(page) }
   const nodes = await parseAsync(content, options)
-    .then(parsed => renderDocument(parsed, options))
+    .then(parsed => {
+      for (const { rootElement } of parsed.parts as { rootElement?: object }[]) {
+        if (rootElement) markPageNumbers(rootElement)
+      }
+      return renderDocument(parsed, options)
+    })
     .catch(error => {
       throw new OfficeFileError('damaged', { cause: error })
     })
   page.body.append(...nodes)
   for (const link of page.querySelectorAll('a')) {
-    if (!isWebLink(link.getAttribute('href') ?? '')) link.removeAttribute('href')
+    const address = link.getAttribute('href') ?? ''
+    if (isWebLink(address)) continue
+    // A place within the document would be looked for outside of its frame.
+    link.removeAttribute('href')
+    if (address.startsWith('#')) link.dataset.place = address.slice(1)
   }
   const sheets = [...page.querySelectorAll<HTMLElement>('section.docx')]
+  writePageNumbers(sheets)
   const width = Math.max(...sheets.map(sheet => widthInPixels(sheet.style.width)), 400)
   const styles = `.docx-wrapper{background:none;padding:${PAGE_GAP}px;gap:${PAGE_GAP}px}
 .docx-wrapper>section.docx{margin:0;box-shadow:0 0 0 1px #0002,0 1px 3px #0002}`

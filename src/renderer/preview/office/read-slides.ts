@@ -4,7 +4,7 @@ import { BEGINNING, framePage, type Paper } from './paper.ts'
 
 const GAP = 16
 
-export async function readSlides(content: ArrayBuffer): Promise<Paper> {
+export async function readPaper(content: ArrayBuffer): Promise<Paper> {
   const slides = await pptxToHtml(content).catch(error => {
     throw new OfficeFileError('damaged', { cause: error })
   })

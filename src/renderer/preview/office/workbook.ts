@@ -29,6 +29,8 @@ export interface ShownCell {
     bold?: true
     color?: string
     italic?: true
+    /** In pixels, where it isn't the usual one. */
+    size?: number
     underline?: true
     wrap?: true
   }

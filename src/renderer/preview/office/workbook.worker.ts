@@ -1,4 +1,5 @@
 import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
+import { cellColor, paletteOf } from './cell-color.ts'
 import { cellText, isNumberCell } from './cell-text.ts'
 import {
   type CellRange,
@@ -10,6 +11,7 @@ import {
 } from './workbook.ts'
 
 let sheets: Worksheet[] = []
+let palette: ReturnType<typeof paletteOf> = []
 
 const MOST_COLUMNS = 16_384
 
@@ -53,8 +55,9 @@ function outline(sheet: Worksheet): SheetOutline {
   }
 }
 
-const colorOf = (color: { argb?: string } | undefined): string | undefined =>
-  color?.argb && /^[0-9A-F]{8}$/i.test(color.argb) ? `#${color.argb.slice(2)}` : undefined
+/** Letters of the usual size are drawn as small as those of the page's lists. */
+const pixelsOf = (points: number) => Math.round((points * 12) / 11)
+const USUAL_SIZE = 12
 
 const ALIGNMENTS: Record<string, 'center' | 'end' | 'start'> = {
   center: 'center',
@@ -67,14 +70,17 @@ function styleOf({ alignment, fill, font, type, value }: Cell): ShownCell['style
   const isCentred = type === ExcelJS.ValueType.Boolean || type === ExcelJS.ValueType.Error
   const usual = isCentred ? 'center' : isNumberCell(value) ? 'end' : undefined
   const align = ALIGNMENTS[alignment?.horizontal ?? ''] ?? usual
-  const background = fill?.type === 'pattern' && fill.pattern === 'solid' ? colorOf(fill.fgColor) : undefined
-  const color = colorOf(font?.color)
+  const background =
+    fill?.type === 'pattern' && fill.pattern === 'solid' ? cellColor(fill.fgColor, palette) : undefined
+  const color = cellColor(font?.color, palette)
+  const size = font?.size ? pixelsOf(font.size) : USUAL_SIZE
   const style = {
     ...(align && { align }),
     ...(background && { background }),
     ...(color && { color }),
     ...(font?.bold && { bold: true as const }),
     ...(font?.italic && { italic: true as const }),
+    ...(size !== USUAL_SIZE && { size }),
     ...(font?.underline && { underline: true as const }),
     ...(alignment?.wrapText && { wrap: true as const }),
   }
@@ -104,6 +110,8 @@ async function answer(request: WorkbookRequest): Promise<WorkbookReply> {
   if (request.type === 'open') {
     const workbook = new ExcelJS.Workbook()
     await workbook.xlsx.load(request.content)
+    const { themes } = workbook.model as unknown as { themes?: Record<string, string> }
+    palette = paletteOf(themes?.theme1)
     sheets = workbook.worksheets.filter(sheet => sheet.state === 'visible')
     return { sheets: sheets.map(outline), type: 'opened' }
   }

@@ -375,6 +375,30 @@ describe('a conversation with Claude', () => {
     expect(said(events)).toMatch(/"one"[\s\S]*Current user request:\n\ntwosteered$/)
   })
 
+  test('is expected by a process of its own while the user writes', async () => {
+    const { calls, closed, driver } = driverOf([
+      answering('1'),
+      answering('2'),
+      answering('no'),
+      answering('3'),
+    ])
+    const { messages, policy, runId, signal, ...setup } = requestOf([])
+    const expectMessage = (model?: string) => driver.prewarm!({ ...setup, model, permissionMode: 'full' })
+    await play(driver, requestOf(first))
+    await expectMessage()
+    await expectMessage()
+    expect(calls).toHaveLength(2)
+    expect(said(await play(driver, requestOf(second)))).toBe('two → 2')
+    expect(calls[1]).toMatchObject({ resume: 'session-1' })
+
+    // The user chooses another model before he sends.
+    await expectMessage('opus')
+    const third: RunMessage[] = [...second, { role: 'assistant', content: '2' }, user('three')]
+    expect(said(await play(driver, requestOf(third)))).toBe('three → 3')
+    expect(calls.map(({ model }) => model)).toEqual([undefined, undefined, 'opus', undefined])
+    expect(closed).toHaveLength(4)
+  })
+
   test('that is deleted while it runs leaves nothing behind', async () => {
     const { calls, driver } = driverOf([answering('1'), answering('2')])
     await play(driver, requestOf(first), event =>

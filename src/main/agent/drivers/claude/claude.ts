@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { mkdir } from 'node:fs/promises'
 import type { ModelInfo, Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { AGENT_DRIVER_CAPABILITIES, type ModelCatalogEntry } from '../../../../shared/agent-drivers.ts'
 import type { SlashCommand } from '../../../../shared/agent-tools/agent-run.ts'
@@ -9,14 +10,17 @@ import type { AgentDriver } from '../driver.ts'
 import { EventQueue } from '../event-queue.ts'
 import { folderWithoutProject } from '../folder-without-project.ts'
 import { learnFromMessages } from '../memory-learning.ts'
+import { buildRunAccessPolicy } from '../run-access-policy.ts'
 import { TITLE_INSTRUCTIONS, titlePrompt } from '../title-prompt.ts'
 import { answerToolCall } from '../tool-bridge.ts'
 import { BackgroundCommands } from './background-commands.ts'
 import { userMessage } from './prompt.ts'
 import { claudeBaseOptions } from './query-options.ts'
-import { ClaudeRun, type ClaudeRunServices } from './run.ts'
+import { ClaudeRun, type ClaudeRunServices, sessionFingerprint } from './run.ts'
 import { ClaudeSessionRegistry } from './session-registry.ts'
 import { configDirectoryOf, findUserSkills, skillSettingSources } from './skills.ts'
+import { prepareClaude, startClaude, startKey } from './start.ts'
+import { WaitingStart } from './waiting-start.ts'
 
 const MAX_TEXT_LENGTH = 512
 const BRIEF_ANSWER_LIMIT_MS = 60_000
@@ -25,7 +29,7 @@ const CHAT_COMMANDS = ['context', 'init', 'security-review', 'simplify', 'usage'
 
 /** Everything that tests replace; without it the driver uses the library and what is on this machine. */
 export type ClaudeDriverDependencies = Partial<
-  Omit<ClaudeRunServices, 'background' | 'sessions' | 'commandsChanged' | 'completed'> & {
+  Omit<ClaudeRunServices, 'background' | 'sessions' | 'waiting' | 'commandsChanged' | 'completed'> & {
     sessionLimit: number
     /** Looks for lasting facts in what the user wrote, for the workspace's memory. */
     learnsFromRuns: boolean
@@ -49,9 +53,12 @@ export function createClaudeDriver(dependencies: ClaudeDriverDependencies = {}):
     query: async params => (await import('@anthropic-ai/claude-agent-sdk')).query(params),
     resolveSettings: async options =>
       (await import('@anthropic-ai/claude-agent-sdk')).resolveSettings(options),
+    renameSession: async (...session) =>
+      (await import('@anthropic-ai/claude-agent-sdk')).renameSession(...session),
     ...replaced,
     background: new BackgroundCommands(),
     sessions: new ClaudeSessionRegistry(sessionLimit),
+    waiting: new WaitingStart(),
     commandsChanged: () => commands.clear(),
     completed({ workspacePath }, written) {
       if (learnsFromRuns && workspacePath) void learnFromMessages(workspacePath, written, askBriefly)
@@ -154,11 +161,36 @@ export function createClaudeDriver(dependencies: ClaudeDriverDependencies = {}):
       return models.map(catalogEntry)
     },
 
+    /** For a conversation Claude Code begins already. Without one only the library is loaded. */
+    async prewarm({ permissionMode, ...request }) {
+      const { session, workspacePath } = request
+      if (!session || !workspacePath) {
+        await import('@anthropic-ai/claude-agent-sdk')
+        return { prewarmed: true }
+      }
+      const conversation = { sessionId: session.id, workspacePath }
+      const runtimeDirectory = userDataPath('claude-agent')
+      await mkdir(runtimeDirectory, { recursive: true, mode: 0o700 })
+      const turn = { ...request, policy: buildRunAccessPolicy(permissionMode, request) }
+      const setup = await prepareClaude(services, turn, workspacePath, runtimeDirectory)
+      const record = await services.sessions.read(conversation)
+      const resume = record?.fingerprint === sessionFingerprint(setup) ? record.providerSessionId : undefined
+      const claudeSession = { fork: resume !== undefined && services.background.has(conversation), resume }
+      // A session that is being written in would be read half.
+      if (services.sessions.isActive(conversation)) return { prewarmed: false }
+      const prewarmed = await services.waiting.begin(conversation, startKey(setup, claudeSession), () =>
+        startClaude(services, setup, claudeSession),
+      )
+      return { prewarmed }
+    },
+
     async releaseSessions({ sessionId, workspacePath }) {
+      services.waiting.end({ sessionId, workspacePath })
       if (sessionId) services.background.end({ sessionId, workspacePath })
       return sessionId && (await services.sessions.retire({ sessionId, workspacePath })) ? 1 : 0
     },
     async releaseSessionMappings({ sessionId, workspacePath }) {
+      services.waiting.end({ sessionId, workspacePath })
       await services.sessions.forget({ sessionId, workspacePath })
     },
   }

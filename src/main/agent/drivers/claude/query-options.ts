@@ -2,29 +2,25 @@ import { createRequire } from 'node:module'
 import type { McpSdkServerConfigWithInstance, Options } from '@anthropic-ai/claude-agent-sdk'
 import { isClaudeReasoningEffort } from '../../../../shared/agent-drivers.ts'
 import type { ClaudeCredential } from '../../programs/claude-credential.ts'
-import type { DriverRunRequest } from '../driver.ts'
 import { agentServices } from '../services.ts'
 import { CLAUDE_NATIVE_TOOL_NAMES } from './native-tools.ts'
 import { claudeSpawner } from './process.ts'
+import type { ClaudeSession, ClaudeSetup } from './start.ts'
 import { TOOL_SERVER, toolServerNames } from './tool-server.ts'
 
 /** Works without the user's machine, so every run may use it. */
 export const ALWAYS_ALLOWED_TOOLS: readonly string[] = ['WebSearch']
-const MAX_TITLE_LENGTH = 80
 /** Of more tools than these, Claude looks for the ones that it needs. */
 const MAX_LISTED_TOOLS = 20
 
-export interface ClaudeRunSetup {
-  request: DriverRunRequest
-  credential: ClaudeCredential
-  environment: Record<string, string>
-  workspacePath: string
-  systemPrompt: string
-  settingSources: 'user'[]
-  skills: string[]
+export interface StartListeners {
   abortController: AbortController
   /** Hears what Claude Code writes when it can't go on. */
   complain(text: string): void
+  /** The process is over. */
+  ended(): void
+  /** What a new session is called. */
+  title: string | undefined
 }
 
 /** What every use of the library has in common: the credential's program, its environment, and nothing of the user's. */
@@ -33,6 +29,7 @@ export function claudeBaseOptions(
   environment: Record<string, string>,
   cwd: string,
   complain: (text: string) => void = () => {},
+  ended?: () => void,
 ): Options {
   return {
     cwd,
@@ -42,20 +39,20 @@ export function claudeBaseOptions(
     plugins: [],
     promptSuggestions: false,
     settingSources: [],
-    spawnClaudeCodeProcess: claudeSpawner(complain),
+    spawnClaudeCodeProcess: claudeSpawner(complain, ended),
     strictMcpConfig: true,
   }
 }
 
 export function buildClaudeQueryOptions(
-  setup: ClaudeRunSetup,
+  { credential, environment, folder, settingSources, skills, systemPrompt, turn }: ClaudeSetup,
   toolServer: McpSdkServerConfigWithInstance,
-  resume: string | undefined,
+  { fork, resume }: ClaudeSession,
+  { abortController, complain, ended, title }: StartListeners,
 ): Options {
-  const { abortController, credential, environment, request, settingSources, skills, systemPrompt } = setup
-  const { messages, model, policy, reasoningEffort, session, toolSurface } = request
+  const { model, policy, reasoningEffort, session, toolSurface } = turn
   const hasFullAccess = policy.nativeRuntime === 'full-access'
-  const toolNames = toolServerNames(request)
+  const toolNames = toolServerNames(turn)
   const searchesTools = toolSurface === 'group' && toolNames.length > MAX_LISTED_TOOLS
   const enabledTools = [
     ...new Set([
@@ -65,13 +62,13 @@ export function buildClaudeQueryOptions(
       ...(hasFullAccess ? CLAUDE_NATIVE_TOOL_NAMES : []),
     ]),
   ]
-  const title = messages.find(message => message.role === 'user')?.content
   return {
     ...claudeBaseOptions(
       credential,
       { ...environment, ...(searchesTools && { ENABLE_TOOL_SEARCH: 'true' }) },
-      setup.workspacePath,
-      setup.complain,
+      folder,
+      complain,
+      ended,
     ),
     abortController,
     allowedTools: [...enabledTools, ...toolNames],
@@ -86,7 +83,7 @@ export function buildClaudeQueryOptions(
     skills,
     systemPrompt,
     tools: enabledTools,
-    ...(resume ? { resume } : { title: title?.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE_LENGTH) }),
+    ...(resume ? { resume, ...(fork && { forkSession: true }) } : title !== undefined && { title }),
     ...(hasFullAccess
       ? { permissionMode: 'bypassPermissions', allowDangerouslySkipPermissions: true }
       : { permissionMode: 'dontAsk' }),

@@ -2,7 +2,6 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import type {
-  Options,
   Query,
   SDKAssistantMessageError,
   SDKMessage,
@@ -19,36 +18,35 @@ import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
 import { errorMessage } from '../../../../shared/error-message.ts'
 import { userDataPath } from '../../../base/app-paths.ts'
 import { UserError } from '../../../base/user-error.ts'
-import {
-  type ClaudeCredential,
-  type CredentialSources,
-  credentialIdentity,
-  resolveClaudeCredential,
-} from '../../programs/claude-credential.ts'
-import { buildClaudeEnvironment } from '../../programs/claude-environment.ts'
+import { type ClaudeCredential, credentialIdentity } from '../../programs/claude-credential.ts'
 import { promptWithHistory } from '../conversation-prompt.ts'
 import { deferred } from '../deferred.ts'
 import type { DriverRunRequest, DriverSteerRequest } from '../driver.ts'
 import { EventQueue } from '../event-queue.ts'
 import { adviceForText } from '../failure-advice.ts'
 import { digestHistory, type SessionRecord } from '../session-index.ts'
-import { buildClaudeSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
 import { closeUserInputs } from '../user-input-broker.ts'
 import { type BackgroundCommands, hasCommands } from './background-commands.ts'
 import { userMessage } from './prompt.ts'
-import { ALWAYS_ALLOWED_TOOLS, buildClaudeQueryOptions, type ClaudeRunSetup } from './query-options.ts'
+import { ALWAYS_ALLOWED_TOOLS } from './query-options.ts'
 import { claudeResultError, isSignInRefusal, signInRefusedEvent, UsageCounter } from './result.ts'
 import { KeyFilter, redactValues } from './secrets.ts'
 import type { ClaudeSessionRegistry, Conversation } from './session-registry.ts'
-import { ForbiddenSettings, type ResolveSettings, verifyClaudeSettings } from './settings-check.ts'
-import { configDirectoryOf, findUserSkills, skillSettingSources } from './skills.ts'
+import {
+  type ClaudeSetup,
+  type ClaudeStart,
+  prepareClaude,
+  type StartServices,
+  startClaude,
+  startKey,
+} from './start.ts'
 import { ClaudeStreamAdapter } from './stream-adapter.ts'
-import { createToolServer } from './tool-server.ts'
+import type { WaitingStart } from './waiting-start.ts'
 
-export interface ClaudeRunServices extends CredentialSources {
-  query(params: { prompt: AsyncIterable<SDKUserMessage>; options: Options }): Promise<Query> | Query
-  resolveSettings: ResolveSettings
+export interface ClaudeRunServices extends StartServices {
+  renameSession(sessionId: string, title: string, options: { dir: string }): Promise<void>
+  waiting: WaitingStart
   sessions: ClaudeSessionRegistry
   background: BackgroundCommands
   /** Skills came or went while the agent worked. */
@@ -63,7 +61,7 @@ type Uuid = ReturnType<typeof randomUUID>
 const INTERRUPT_LIMIT_MS = 2000
 /** How soon Claude begins with a message that it was sent, once it has answered the one before. */
 export const STEER_START_LIMIT_MS = 30_000
-const MAX_COMPLAINTS = 4000
+const MAX_TITLE_LENGTH = 80
 const MAX_DETAILS = 16_000
 
 const RETRY_REASONS: Partial<Record<SDKAssistantMessageError, ProviderRetryReason>> = {
@@ -87,6 +85,20 @@ interface RunEnd {
   record?: SessionRecord
 }
 
+/** What a session holds on to; the next turn goes on in it while this stays the same. */
+export function sessionFingerprint({ credential, turn }: Pick<ClaudeSetup, 'credential' | 'turn'>): string {
+  const { policy, toolHost, toolSurface, workspacePath } = turn
+  const settings = {
+    credentialIdentity: credentialIdentity(credential),
+    mcp: digestOf(toolsForSurface(toolSurface, toolHost).map(({ name, inputSchema }) => [name, inputSchema])),
+    nativeAccessVersion: 2,
+    nativeRuntime: policy.nativeRuntime,
+    nativeTools: ALWAYS_ALLOWED_TOOLS,
+    workspacePath,
+  }
+  return digestOf(settings)
+}
+
 /** Whoever leaves the loop over a query would end it. */
 function unended(query: Query): AsyncIterable<SDKMessage> {
   return { [Symbol.asyncIterator]: () => ({ next: () => query.next() }) }
@@ -101,7 +113,7 @@ export class ClaudeRun {
   readonly #bridge: ToolBridge
   /** Ends the process, whatever it does. */
   readonly #abort = new AbortController()
-  #query: Query | undefined
+  #start: ClaudeStart | undefined
   readonly #usage = new UsageCounter()
   /** Values that no error may show. */
   #sensitiveValues: string[] = []
@@ -119,7 +131,6 @@ export class ClaudeRun {
   /** An older Claude Code doesn't tell when it takes up a message. */
   #tellsOfMessages = false
   #usageLimit: UsageLimit | undefined
-  #complaints = ''
 
   constructor(request: DriverRunRequest, services: ClaudeRunServices) {
     this.#request = request
@@ -173,8 +184,8 @@ export class ClaudeRun {
     // The turn is over, and what it has left running stays.
     if (this.#isKept) return
     const end = () => this.#abort.abort()
-    if (this.#query) {
-      this.#query.interrupt().catch(end)
+    if (this.#start) {
+      this.#start.query.interrupt().catch(end)
       setTimeout(end, INTERRUPT_LIMIT_MS).unref()
     } else {
       end()
@@ -185,7 +196,7 @@ export class ClaudeRun {
     const { messages, session, signal } = this.#request
     const setup = await this.#prepare(cleanUp)
     if (conversation && session?.reset) await this.#services.sessions.forget(conversation)
-    const fingerprint = this.#fingerprint(setup)
+    const fingerprint = sessionFingerprint(setup)
     const record = conversation && (await this.#services.sessions.read(conversation))
     const history = digestHistory(messages.slice(0, -1))
     const fits =
@@ -199,8 +210,8 @@ export class ClaudeRun {
       const startedAt = Date.now()
       this.#emit({ type: 'run-started', startedAt, sessionStart: resume ? 'resumed' : 'created' })
       const text = resume ? (messages.at(-1)?.content ?? '') : promptWithHistory(messages)
-      this.#openInput(await userMessage(text, this.#request, randomUUID()))
-      const outcome = await this.#attempt(setup, resume, fingerprint)
+      const message = await userMessage(text, this.#request, randomUUID())
+      const outcome = await this.#attempt(setup, resume, fingerprint, message)
       if (outcome !== 'reseed') return outcome
       if (conversation) await this.#services.sessions.forget(conversation)
       resume = undefined
@@ -208,17 +219,15 @@ export class ClaudeRun {
   }
 
   /** A new attempt also gets what the user steered into the one before it. */
-  #openInput(first: SDKUserMessage): void {
-    this.#input.cancel()
-    this.#input = new EventQueue()
+  #openInput(input: EventQueue<SDKUserMessage>, first: SDKUserMessage): void {
+    this.#input = input
     this.#input.push(first)
     for (const { message } of this.#pendingSteers.values()) this.#input.push(message)
     this.#prepared.resolve(true)
   }
 
-  async #prepare(cleanUp: (() => unknown)[]): Promise<ClaudeRunSetup> {
-    const { policy, workspacePath, runId } = this.#request
-    const credential = await resolveClaudeCredential(this.#services)
+  async #prepare(cleanUp: (() => unknown)[]): Promise<ClaudeSetup> {
+    const { workspacePath, runId } = this.#request
     const runtimeDirectory = userDataPath('claude-agent')
     const folder = workspacePath ?? path.join(runtimeDirectory, 'runs', runId)
     await mkdir(runtimeDirectory, { recursive: true, mode: 0o700 })
@@ -226,58 +235,48 @@ export class ClaudeRun {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       cleanUp.push(() => rm(folder, { recursive: true, force: true }).catch(() => {}))
     }
-    const environment = await buildClaudeEnvironment(credential, runtimeDirectory)
-    this.#guardSecrets(credential, environment)
-    const configDirectory = configDirectoryOf(environment)
-    const found = policy.nativeRuntime === 'full-access' ? await findUserSkills(configDirectory) : []
-    const skills = await this.#allowedSkills(found, folder, configDirectory)
-    return {
-      abortController: this.#abort,
-      complain: text => {
-        this.#complaints = (this.#complaints + text).slice(-MAX_COMPLAINTS)
+    return prepareClaude(this.#services, this.#request, folder, runtimeDirectory, {
+      foundEnvironment: (credential, environment) => this.#guardSecrets(credential, environment),
+      leftOutSkills: configDirectory => {
+        if (!toldOfHooks.has(configDirectory)) this.#emit({ type: 'notice', text: WITHOUT_SKILLS })
+        toldOfHooks.add(configDirectory)
       },
-      credential,
-      environment,
-      request: this.#request,
-      settingSources: skillSettingSources(skills),
-      skills,
-      systemPrompt: await buildClaudeSystemPrompt(this.#request),
-      workspacePath: folder,
-    }
+    })
   }
 
-  /** Skills come with the user's settings. Where those would bring Hooks along, the run does without both. */
-  async #allowedSkills(found: string[], cwd: string, configDirectory: string): Promise<string[]> {
-    const verify = (skills: readonly string[]) =>
-      verifyClaudeSettings(
-        { configDirectory, cwd, settingSources: skillSettingSources(skills) },
-        this.#services.resolveSettings,
-      )
-    try {
-      await verify(found)
-      return found
-    } catch (error) {
-      if (found.length === 0 || !(error instanceof ForbiddenSettings)) throw error
-    }
-    await verify([])
-    if (!toldOfHooks.has(configDirectory)) this.#emit({ type: 'notice', text: WITHOUT_SKILLS })
-    toldOfHooks.add(configDirectory)
-    return []
+  /** The process that waits for this message, or a new one. */
+  async #begin(setup: ClaudeSetup, resume: string | undefined): Promise<ClaudeStart> {
+    const conversation = this.#conversation()
+    // The process that an earlier answer has left may still write in that session.
+    const fork =
+      resume !== undefined && conversation !== undefined && this.#services.background.has(conversation)
+    const session = { fork, resume }
+    const waiting =
+      conversation && (await this.#services.waiting.take(conversation, startKey(setup, session)))
+    return waiting ?? startClaude(this.#services, setup, session, this.#title())
+  }
+
+  #title(): string {
+    const first = this.#request.messages.find(message => message.role === 'user')?.content ?? ''
+    return first.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE_LENGTH)
   }
 
   async #attempt(
-    setup: ClaudeRunSetup,
+    setup: ClaudeSetup,
     resume: string | undefined,
     fingerprint: string,
+    message: SDKUserMessage,
   ): Promise<RunEnd | 'reseed'> {
     const { signal } = this.#request
-    const toolServer = await createToolServer(this.#request, this.#bridge)
     const conversation = this.#conversation()
-    const options = buildClaudeQueryOptions(setup, toolServer, resume)
-    // The process that an earlier answer has left may still write in that session.
-    if (resume && conversation && this.#services.background.has(conversation)) options.forkSession = true
-    const query = await this.#services.query({ prompt: this.#input, options })
-    this.#query = query
+    const start = await this.#begin(setup, resume)
+    start.bridge = this.#bridge
+    const abort = () => start.abort.abort()
+    if (this.#abort.signal.aborted) abort()
+    else this.#abort.signal.addEventListener('abort', abort, { once: true })
+    this.#openInput(start.input, message)
+    this.#start = start
+    const { query } = start
     this.#emit({ type: 'turn-started', startedAt: Date.now() })
     let hasAnswered = false
     let answeredSession: string | undefined
@@ -324,6 +323,7 @@ export class ClaudeRun {
         }
         this.#closing = true
         this.#isKept = this.#leavesCommands && conversation?.workspacePath !== undefined
+        if (!resume && !start.isTitled) this.#nameSession(message.session_id, setup.folder)
         return { event: { type: 'done' }, record: this.#record(message.session_id, fingerprint) }
       }
     } catch (error) {
@@ -331,14 +331,8 @@ export class ClaudeRun {
       throw error
     } finally {
       clearTimeout(idle)
-      this.#query = undefined
-      const close = () => {
-        this.#input.cancel()
-        query.close()
-      }
-      if (this.#isKept && conversation) this.#services.background.keep(conversation, query, close)
-      else query.close()
-      await toolServer.instance.close()
+      if (this.#isKept && conversation) this.#services.background.keep(conversation, query, start.close)
+      else start.close()
     }
     if (signal.aborted) return {}
     this.#closing = true
@@ -352,6 +346,13 @@ export class ClaudeRun {
       )
     }
     throw new Error('Claude Agent ended without a result.')
+  }
+
+  /** One that was started before its first message has no name yet. */
+  #nameSession(sessionId: string, dir: string): void {
+    this.#services.renameSession(sessionId, this.#title(), { dir }).catch(() => {
+      // It is only found by what was said in it.
+    })
   }
 
   /** Messages about the run rather than of the answer. */
@@ -388,21 +389,6 @@ export class ClaudeRun {
     }
   }
 
-  #fingerprint({ credential }: ClaudeRunSetup): string {
-    const { policy, toolHost, toolSurface, workspacePath } = this.#request
-    const settings = {
-      credentialIdentity: credentialIdentity(credential),
-      mcp: digestOf(
-        toolsForSurface(toolSurface, toolHost).map(({ name, inputSchema }) => [name, inputSchema]),
-      ),
-      nativeAccessVersion: 2,
-      nativeRuntime: policy.nativeRuntime,
-      nativeTools: ALWAYS_ALLOWED_TOOLS,
-      workspacePath,
-    }
-    return digestOf(settings)
-  }
-
   #conversation(): Conversation | undefined {
     const { session, workspacePath } = this.#request
     return session && { sessionId: session.id, workspacePath }
@@ -420,7 +406,7 @@ export class ClaudeRun {
 
   #failure(error: unknown): AgentRunEvent {
     const message = errorMessage(error, String(error))
-    const text = [message, this.#complaints.trim()].filter(Boolean).join('\n')
+    const text = [message, this.#start?.complaints.trim()].filter(Boolean).join('\n')
     const errorText = redactValues(text, this.#sensitiveValues)
     const isForUser = error instanceof UserError
     return {

@@ -49,6 +49,10 @@ export class ClaudeSessionRegistry {
     }
   }
 
+  isActive(conversation: Conversation): boolean {
+    return this.#activeRunIds.has(keyOf(conversation))
+  }
+
   async read(conversation: Conversation): Promise<SessionRecord | undefined> {
     const { sessionId: conversationId, workspacePath } = conversation
     const stored = workspacePath && (await readSessionRecord({ workspacePath, driverId, conversationId }))

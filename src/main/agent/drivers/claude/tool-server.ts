@@ -5,7 +5,9 @@ import { TOOL_CALL_TIMEOUT_MS, type ToolBridge } from '../tool-bridge.ts'
 
 export const TOOL_SERVER = 'corvana'
 
-export const toolServerNames = ({ toolHost, toolSurface }: DriverRunRequest): string[] =>
+type Surface = Pick<DriverRunRequest, 'toolHost' | 'toolSurface'>
+
+export const toolServerNames = ({ toolHost, toolSurface }: Surface): string[] =>
   toolsForSurface(toolSurface, toolHost).map(({ name }) => `mcp__${TOOL_SERVER}__${name}`)
 
 /**
@@ -13,8 +15,8 @@ export const toolServerNames = ({ toolHost, toolSurface }: DriverRunRequest): st
  * two handlers are set by hand and the catalogue's schemas go out as they are.
  */
 export async function createToolServer(
-  { toolHost, toolSurface }: DriverRunRequest,
-  bridge: ToolBridge,
+  { toolHost, toolSurface }: Surface,
+  call: ToolBridge['call'],
 ): Promise<McpSdkServerConfigWithInstance> {
   const [{ createSdkMcpServer }, { CallToolRequestSchema, ListToolsRequestSchema }] = await Promise.all([
     import('@anthropic-ai/claude-agent-sdk'),
@@ -37,7 +39,7 @@ export async function createToolServer(
     })),
   }))
   server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {
-    const result = await bridge.call(params.name, params.arguments ?? {}, signal)
+    const result = await call(params.name, params.arguments ?? {}, signal)
     return { content: [{ type: 'text', text: JSON.stringify(result) }], isError: !result.success }
   })
   return config

@@ -120,6 +120,17 @@ test('a new sign-in waits for other runs, then restarts without the old catalogu
   expect(await client.request('args', {})).toEqual(catalog)
 })
 
+test('a new catalogue ends nothing that an answer has left running', async () => {
+  const client = new CodexAppServerClient([])
+  const release = await client.acquireRun()
+  const { generation } = client
+  client.keepCommands(generation)
+  release()
+  client.applyCatalogOverrideArgs(catalog)
+  await client.acquireRun()
+  expect(client.generation).toBe(generation)
+})
+
 test('an updated Codex takes over once no run needs the old one', async () => {
   const client = new CodexAppServerClient([])
   const release = await client.acquireRun()

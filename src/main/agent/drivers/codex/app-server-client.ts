@@ -70,6 +70,7 @@ export class CodexAppServerClient {
   #catalogOverrideExpired = false
   #catalogOverrideStale = false
   #generation = 0
+  #hasCommands = false
 
   constructor(
     args: readonly string[],
@@ -123,6 +124,11 @@ export class CodexAppServerClient {
     return ready
   }
 
+  /** An answer has left something running, such as a server. It would end with the process, and nobody asked for that. */
+  keepCommands(generation: number): void {
+    if (this.isGenerationActive(generation)) this.#hasCommands = true
+  }
+
   /** The next moment without a run restarts the process with them. */
   applyCatalogOverrideArgs(overrideArgs: readonly string[]): void {
     this.args = [...withoutCatalogOverride(this.args), ...overrideArgs]
@@ -146,7 +152,7 @@ export class CodexAppServerClient {
       this.close()
     }
     const isUpdated = this.#process?.isRunning && fileRevision(executable) !== this.#programRevision
-    if ((this.#catalogOverrideStale || isUpdated) && this.#activeRuns === 0) {
+    if ((this.#catalogOverrideStale || isUpdated) && this.#activeRuns === 0 && !this.#hasCommands) {
       this.#catalogOverrideStale = false
       this.close()
     }
@@ -241,6 +247,7 @@ export class CodexAppServerClient {
     this.#programRevision = fileRevision(executable)
     this.#usesApiKey = isSignedInByKey(environment)
     this.#catalogOverrideStale = false
+    this.#hasCommands = false
     const args = this.#catalogOverrideExpired ? withoutCatalogOverride(this.args) : this.args
     const started = new Process({ role: 'codex-server', executable, args, environment, generation })
     this.#process = started

@@ -359,7 +359,11 @@ class CodexRun {
 
   #end(event: AgentRunEvent): void {
     this.#closeQuestions()
-    if (event.type === 'done') for (const one of this.#adapter.leaveCommandsRunning()) this.#emit(one)
+    if (event.type === 'done') {
+      const left = this.#adapter.leaveCommandsRunning()
+      if (left.length > 0) this.#client?.keepCommands(this.#generation)
+      for (const one of left) this.#emit(one)
+    }
     for (const one of this.#adapter.drainOpenTools('The run ended before this tool call completed.')) {
       this.#emit(one)
     }

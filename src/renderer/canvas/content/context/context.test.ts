@@ -7,7 +7,7 @@ import {
   defaultTools,
   Editor,
 } from 'tldraw'
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { plainBox } from '../../PlainBoxShapeUtil.tsx'
 import { DocumentShapeUtil } from '../document/DocumentShapeUtil.tsx'
 import { deselectContextItem, selectedContextItems } from './selection-context.ts'
@@ -50,6 +50,7 @@ beforeEach(() => {
     editor.createShape({ id: id(name), props: { assetId, h: 12.34, w: 12 }, type: 'image', x: 1 })
   }
 })
+afterEach(() => editor.dispose())
 
 it('tells of what a container holds once, and not of the container', () => {
   editor.select(id('outer'))

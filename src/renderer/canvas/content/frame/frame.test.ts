@@ -6,7 +6,7 @@ import {
   defaultTools,
   Editor,
 } from 'tldraw'
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { getScaledShapeSize } from '../../../../shared/canvas/shape-scale.ts'
 import { DomComponentShapeUtil } from '../design/DomComponentShapeUtil.tsx'
 import { startEditingShape, stopEditingShape } from './editing-shape.ts'
@@ -30,6 +30,7 @@ beforeEach(() => {
   editor.createShape({ id: frame, props: { h: 900, w: 900 }, type: 'frame', x: 1000, y: 0 })
   editor.createShape({ id: page, props: { h: 760, w: 570 }, type: 'dom-component', x: 0, y: 0 })
 })
+afterEach(() => editor.dispose())
 
 it.each([
   ['bottom_right', { x: 2, y: 1.5 }, 2],

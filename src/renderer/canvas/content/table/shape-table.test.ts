@@ -6,7 +6,7 @@ import {
   defaultTools,
   Editor,
 } from 'tldraw'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MultiTableDocument } from '../../../../shared/multi-table/index.ts'
 import { MultiTableShapeUtil } from './MultiTableShapeUtil.tsx'
 import { ShapeTable, type TableShape } from './shape-table.ts'
@@ -34,6 +34,7 @@ function open(document?: unknown): void {
   table.connect()
 }
 beforeEach(() => open())
+afterEach(() => editor.dispose())
 
 const rename = (title: string) => table.change(current => ({ ...current, title }))
 

@@ -1,0 +1,21 @@
+import { Worker } from 'node:worker_threads'
+import { appFiles } from '../windows/app-page.ts'
+import type { buildDocumentDocx } from './docx/document-docx.ts'
+
+/** A table goes along as text: to copy its many small parts would take longer. */
+export type WriterTask = ['docx', ...Parameters<typeof buildDocumentDocx>] | ['xlsx', table: string]
+
+/** Makes a file on a thread of its own. A long one takes seconds, and everything else would wait for it. */
+export function writeOnThread(task: WriterTask): Promise<Uint8Array> {
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(appFiles().exportWriter, {
+      // Without the application's own start arguments, which the thread would act on, too.
+      execArgv: [],
+      // With less, clearing up after a long document takes as long as writing it.
+      resourceLimits: { maxYoungGenerationSizeMb: 256 },
+      workerData: task,
+    })
+    worker.once('message', resolve).once('error', reject)
+    worker.once('exit', () => reject(new Error('The file could not be made.')))
+  })
+}

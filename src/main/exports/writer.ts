@@ -1,0 +1,16 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import type { WriterTask } from './write-on-thread.ts'
+
+/** The thread that files for other programs are made on. */
+async function write([format, ...given]: WriterTask): Promise<Uint8Array> {
+  if (format === 'docx') {
+    const { buildDocumentDocx } = await import('./docx/document-docx.ts')
+    return buildDocumentDocx(...(given as Parameters<typeof buildDocumentDocx>))
+  }
+  const { buildTableXlsx } = await import('./table-xlsx.ts')
+  return buildTableXlsx(JSON.parse(given[0] as string))
+}
+
+// A copy, since a small buffer lies in a memory that others use, too.
+const content = Uint8Array.from(await write(workerData as WriterTask))
+parentPort!.postMessage(content, [content.buffer])

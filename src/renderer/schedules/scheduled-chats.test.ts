@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
+import { findReusableScheduledTaskTab, needlessScheduledChats } from './scheduled-chats.ts'
+
+const chat = (id: string, scheduledTaskId?: string): WorkspaceTab => ({
+  id,
+  kind: 'agent',
+  title: id,
+  ...(scheduledTaskId && { scheduledTaskId }),
+})
+const task = (changes: Partial<ScheduledTaskRecord> = {}) =>
+  ({ id: 'summary', newChatEachRun: false, ...changes }) as ScheduledTaskRecord
+const tabs = [chat('first', 'summary'), chat('free'), chat('full', 'summary'), chat('last', 'summary')]
+
+it.each([
+  ['the last run’s chat', task({ lastTabId: 'first' }), 'first', ['full', 'last']],
+  ['the newest one where that is gone', task({ lastTabId: 'gone' }), 'last', ['first', 'full']],
+  ['none where each run begins one', task({ lastTabId: 'first', newChatEachRun: true }), undefined, []],
+  ['one that only it has written in', task({ id: 'other', lastTabId: 'free' }), 'free', []],
+])('a task goes on in %s', (_, task, used, needless) => {
+  expect(findReusableScheduledTaskTab(task, tabs)?.id).toBe(used)
+  expect(needlessScheduledChats([task], { activeTabId: null, tabs }).map(({ id }) => id)).toEqual(needless)
+})
+
+it('leaves the chat that is looked at', () => {
+  const needless = needlessScheduledChats([task()], { activeTabId: 'full', tabs })
+  expect(needless.map(({ id }) => id)).toEqual(['first'])
+})
