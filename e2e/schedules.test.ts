@@ -124,6 +124,7 @@ test('a new task is confirmed by its agent before anything is done', async () =>
   await page.keyboard.type('Water the plants')
   await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Create' }).click()
+  shared.letGo()
   await log(page).getByText('timing confirmation for a form-created task').waitFor()
   await page.getByRole('button', { name: 'Pause task' }).click()
   await scheduled(page).getByRole('button', { name: 'Paused' }).waitFor()
