@@ -127,7 +127,9 @@ test('a new task is confirmed by its agent before anything is done', async () =>
   shared.letGo()
   await log(page).getByText('timing confirmation for a form-created task').waitFor()
   await page.getByRole('button', { name: 'Pause task' }).click()
-  await scheduled(page).getByRole('button', { name: 'Paused' }).waitFor()
+  await scheduled(page)
+    .getByText(/^Paused · /)
+    .waitFor()
 })
 
 test('a folder from somebody else starts nothing', async () => {

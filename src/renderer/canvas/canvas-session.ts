@@ -153,7 +153,10 @@ export class CanvasSession {
     try {
       if (editor) {
         editor.cancel()
+        // The kit keeps the view, but not the looks that were chosen for what is drawn next.
+        const { stylesForNextShape } = editor.getInstanceState()
         editor.run(load, { history: 'ignore', ignoreShapeLock: true })
+        editor.updateInstanceState({ stylesForNextShape }, { history: 'ignore' })
         editor.clearHistory()
       } else load()
     } catch (cause) {

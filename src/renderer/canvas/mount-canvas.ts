@@ -42,7 +42,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
 }
 
 /** Nobody should look for a drawing on an empty canvas. */
-function showSomething(editor: Editor): void {
+export function showSomething(editor: Editor): void {
   const bounds = editor.getCurrentPageBounds()
   const view = editor.getViewportPageBounds()
   const isSeen = (shape: TLShape) =>

@@ -91,7 +91,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
         <div
           className={cn(
             'relative flex h-full flex-col overflow-hidden bg-background',
-            'on-glass:bg-(image:--sidebar-glass) on-glass:bg-transparent on-glass:dark:bg-none',
+            'on-glass:bg-(image:--sidebar-glass) on-glass:bg-transparent on-glass:dark:bg-(image:--sidebar-dark-glass)',
             // Who has asked for less transparency gets the colour alone.
             'on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-(--sidebar-opaque) on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-none',
             'dark:on-glass:[@media(prefers-reduced-transparency:reduce)]:bg-sidebar',

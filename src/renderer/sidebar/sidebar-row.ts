@@ -1,13 +1,13 @@
 import { cn } from '../controls/cn.ts'
 
 /**
- * What the rows stand on. The colours of the theme count in the light scheme only; the dark one has its own. Where the
- * window itself is of glass, its colours are seen through it.
+ * What the rows stand on. The dark scheme has text colours of its own, and takes the theme's tone alone. Where the window
+ * itself is of glass, its colours are seen through it.
  */
 export const sidebarColorsClass = cn(
   'bg-sidebar bg-(image:--sidebar-glass) text-sidebar-foreground',
   '[--dez-shell-label-color:var(--dez-sidebar-icon-color)]',
-  'dark:bg-none dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
+  'dark:bg-(image:--sidebar-dark-glass) dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
   'on-glass:bg-none on-glass:bg-transparent',
 )
 

@@ -85,10 +85,16 @@ export function sidebarThemeSwatchBackground({ colors }: SidebarTheme): string {
   ].join(', ')
 }
 
+/** As dark as the sidebar is in the dark scheme, and of the colour's own tone. White leaves it as it is. */
+const darkTone = (color: string) => `oklch(from ${color} 0.24 min(c, 0.045) h)`
+
 /** The theme as a translucent layer, which lies over the window's own colour. */
-export function sidebarGlassBackground({ colors }: SidebarTheme, opacity: number): string {
+export function sidebarGlassBackground({ colors }: SidebarTheme, opacity: number, isDark = false): string {
+  const share = clampSidebarOpacity(opacity)
   const glass = (color: string) =>
-    `color-mix(in srgb, ${color} ${clampSidebarOpacity(opacity)}%, transparent)`
+    isDark
+      ? `color-mix(in srgb, ${darkTone(color)} ${2 * share}%, transparent)`
+      : `color-mix(in srgb, ${color} ${share}%, transparent)`
   const [first, second, third] = colors
   if (first === undefined) {
     const stops = ['#f2ecdd 0%', '#f2ecde 30%', '#f2e9de 55%', '#f2e7de 75%', '#f1e0de 100%'].map(stop => {
@@ -164,6 +170,10 @@ export const sidebarLook = (style: SidebarStyle): CSSProperties => ({
 /** What the rows stand on. */
 export function sidebarColors(style: SidebarStyle): CSSProperties {
   const { customColor, opacity, themeId } = style.dezGlass
-  const glass = sidebarGlassBackground(resolveSidebarTheme(themeId, customColor), opacity)
-  return { '--sidebar-glass': glass, '--sidebar-opaque': style.sidebarBackgroundColor } as CSSProperties
+  const theme = resolveSidebarTheme(themeId, customColor)
+  return {
+    '--sidebar-dark-glass': sidebarGlassBackground(theme, opacity, true),
+    '--sidebar-glass': sidebarGlassBackground(theme, opacity),
+    '--sidebar-opaque': style.sidebarBackgroundColor,
+  } as CSSProperties
 }

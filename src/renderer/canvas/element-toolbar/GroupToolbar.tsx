@@ -12,7 +12,7 @@ import {
   UngroupIcon,
 } from 'lucide-react'
 import { useCallback, useState } from 'react'
-import { Box, TldrawUiContextualToolbar, useActions, useEditor, useValue } from 'tldraw'
+import { Box, type Editor, TldrawUiContextualToolbar, useActions, useEditor, useValue } from 'tldraw'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -20,6 +20,7 @@ import {
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
+import { coveredEdges } from '../covered-edges.ts'
 import { CanvasAiToolbarSlot } from './CanvasAiToolbarSlot.tsx'
 import { CanvasElementToolbar } from './CanvasElementToolbar.tsx'
 import { groupToolbarMode } from './group-toolbar-mode.ts'
@@ -51,6 +52,22 @@ export interface GroupToolbarProps {
   onToggleProperties: () => void
 }
 
+const EDGE = 8
+
+/** The top edge of the selection, moved aside as far as the bar would lie under a panel. */
+function groupToolbarAnchor(editor: Editor): Box | undefined {
+  const bounds = editor.getSelectionScreenBounds()
+  if (!bounds) return undefined
+  const bar = editor.getContainer().querySelector<HTMLElement>('.canvas-group-toolbar')
+  const room = (bar?.offsetWidth ?? 0) / 2 + EDGE
+  const view = editor.getViewportScreenBounds()
+  const covered = coveredEdges(editor)
+  const [first, last] = [view.x + covered.left, view.maxX - covered.right]
+  const isSeen = bounds.midX > first && bounds.midX < last
+  const middle = isSeen ? Math.max(first + room, Math.min(bounds.midX, last - room)) : bounds.midX
+  return new Box(middle - bounds.w / 2, bounds.y, bounds.w, 0)
+}
+
 /** Stands above several selected shapes, or above one group. */
 export function GroupToolbar({ isPropertiesOpen, onToggleProperties }: GroupToolbarProps) {
   const editor = useEditor()
@@ -60,17 +77,14 @@ export function GroupToolbar({ isPropertiesOpen, onToggleProperties }: GroupTool
     [editor],
   )
   const resetKey = useValue('selection', () => editor.getSelectedShapeIds().join(), [editor])
-  const topEdge = useCallback(() => {
-    const bounds = editor.getSelectionScreenBounds()
-    return bounds && new Box(bounds.x, bounds.y, bounds.w, 0)
-  }, [editor])
+  const anchor = useCallback(() => groupToolbarAnchor(editor), [editor])
   if (!mode) return null
   const isMulti = mode === 'multi'
   return (
     <TldrawUiContextualToolbar
       key={mode}
       className="canvas-floating-toolbar"
-      getSelectionBounds={topEdge}
+      getSelectionBounds={anchor}
       label={isMulti ? 'Multi-select actions' : 'Ungroup'}
     >
       <CanvasElementToolbar className="canvas-group-toolbar" label={isMulti ? '多选操作' : '解除分组'}>

@@ -13,14 +13,15 @@ import { type DocumentShape, ShapeDocument } from './shape-document.ts'
 
 let canvas: Editor
 let written: ShapeDocument
-let disconnect: () => void
+let disconnect = () => {}
+// On a busy machine it takes longer to load than a test may take.
+const kit = await loadLiveDocument()
 const id = createShapeId('document')
 const box = createShapeId('box')
 const propsOf = () => (canvas.getShape(id) as DocumentShape).props
 const texts = () => written.editor.document.map(block => JSON.stringify(block.content))
 
-async function open(props: Partial<DocumentShape['props']>): Promise<void> {
-  const kit = await loadLiveDocument()
+function open(props: Partial<DocumentShape['props']>): void {
   vi.useFakeTimers()
   const shapeUtils = [...defaultShapeUtils, DocumentShapeUtil]
   const options = { bindingUtils: defaultBindingUtils, shapeUtils }
@@ -55,13 +56,13 @@ it.each([
     ['', 'Text'],
   ],
   ['an empty list of them as a new document', { document: [], markdown: undefined }, ['Untitled', '']],
-])('shows its %s', async (_name, props, shown) => {
-  await open(props)
+])('shows its %s', (_name, props, shown) => {
+  open(props)
   for (const [index, text] of shown.entries()) expect(texts()[index]).toContain(text)
 })
 
-it('writes a pause in the typing as one step, which takes back nothing else', async () => {
-  await open({ markdown: '# Plan\n' })
+it('writes a pause in the typing as one step, which takes back nothing else', () => {
+  open({ markdown: '# Plan\n' })
   canvas.markHistoryStoppingPoint()
   canvas.updateShape({ id: box, type: 'geo', x: 50 })
   type('One')
@@ -78,8 +79,8 @@ it('writes a pause in the typing as one step, which takes back nothing else', as
   expect(canvas.getShape(box)!.x).toBe(50)
 })
 
-it('takes in what an agent has renamed while somebody writes', async () => {
-  await open({ markdown: '# Plan\n\nText\n' })
+it('takes in what an agent has renamed while somebody writes', () => {
+  open({ markdown: '# Plan\n\nText\n' })
   type('Mine')
   canvas.updateShape({ id, props: { markdown: '# Idea\n\nText\n' }, type: 'blocknote' } as never)
   written.follow(propsOf())
@@ -87,10 +88,10 @@ it('takes in what an agent has renamed while somebody writes', async () => {
   expect(propsOf().markdown).toBe('# Idea\n\nText\nMine\n')
 })
 
-it('keeps the names by which agents know its blocks', async () => {
+it('keeps the names by which agents know its blocks', () => {
   const named = (id: string, content: string) => ({ content, id, type: 'paragraph' })
   const title = { content: 'Plan', id: 'title', props: { level: 1 }, type: 'heading' }
-  await open({ document: [title, named('a', 'One')], markdown: '# Plan\n\nOne\n' })
+  open({ document: [title, named('a', 'One')], markdown: '# Plan\n\nOne\n' })
   const ids = () => (propsOf().document as { id: string }[]).map(({ id }) => id)
   type('Mine')
   written.store()
