@@ -134,5 +134,8 @@ test('a table is arranged by hand, and stays so', async () => {
   await next.getByRole('treeitem', { name: 'Plan.md' }).click()
   const again = next.locator('.bn-editor:visible')
   await again.locator('th').filter({ hasText: '1' }).first().waitFor()
-  expect(Math.round((await again.locator('td, th').first().boundingBox())!.width)).toBe(before + 50)
+  // The columns take their widths a moment after the text is there.
+  await expect
+    .poll(async () => Math.round((await again.locator('td, th').first().boundingBox())!.width))
+    .toBe(before + 50)
 })
