@@ -28,7 +28,7 @@ function followInput(): void {
     busyUntil = performance.now() + PAUSE_MS
   }
   note()
-  for (const type of ['keydown', 'pointerdown', 'wheel'])
+  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel'])
     window.addEventListener(type, note, { capture: true, passive: true })
 }
 
