@@ -41,6 +41,8 @@ export function loadInAdvance(): void {
 }
 
 function loadNext(): void {
+  // A page that was busy hears of its first idle moment late, and the user may be at work again.
+  if ((busyUntil ?? 0) > performance.now()) return loadInAdvance()
   const load = notLoaded.shift()
   const others = notLoaded.length
   load?.().then(
