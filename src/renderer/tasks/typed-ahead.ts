@@ -18,6 +18,7 @@ const PATIENCE_MS = 20_000
 
 interface Held {
   text: string
+  isWanted: () => boolean
   release: () => void
 }
 
@@ -31,11 +32,14 @@ function textOf({ altKey, ctrlKey, isComposing, key, metaKey }: KeyboardEvent): 
 
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable="true"]') ?? false
 
-/** From now on, until somebody takes it, the user turns to something else or too much time has passed. */
-export function holdTypedText(): void {
+/**
+ * From now on, until somebody takes it, the user turns to something else or too much time has passed. Once `isWanted`
+ * says no, it was meant for a terminal that the user has left: no other one may run it.
+ */
+export function holdTypedText(isWanted: () => boolean): void {
   held?.release()
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') return release()
+    if (event.key === 'Escape' || !isWanted()) return release()
     const text = isWriting() ? undefined : textOf(event)
     if (text === undefined) return
     event.preventDefault()
@@ -48,7 +52,7 @@ export function holdTypedText(): void {
     window.removeEventListener('pointerdown', release, true)
     if (held === own) held = undefined
   }
-  const own: Held = { release, text: '' }
+  const own: Held = { isWanted, release, text: '' }
   const timer = setTimeout(release, PATIENCE_MS)
   window.addEventListener('keydown', handleKey, true)
   window.addEventListener('pointerdown', release, true)
@@ -56,7 +60,7 @@ export function holdTypedText(): void {
 }
 
 export function takeTypedText(): string {
-  const text = held?.text ?? ''
+  const text = held?.isWanted() ? held.text : ''
   held?.release()
   return text
 }
