@@ -13,6 +13,8 @@ const KEYS: Readonly<Record<string, string>> = {
   Tab: '\t',
 }
 
+const isMac = navigator.platform.startsWith('Mac')
+
 /** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
 const PATIENCE_MS = 20_000
 
@@ -25,7 +27,9 @@ interface Held {
 let held: Held | undefined
 
 function textOf({ altKey, ctrlKey, isComposing, key, metaKey }: KeyboardEvent): string | undefined {
-  if (altKey || metaKey || isComposing) return undefined
+  if (metaKey || isComposing) return undefined
+  // On a Mac many keyboards have | and @ with Option.
+  if (altKey) return isMac && !ctrlKey && [...key].length === 1 ? key : undefined
   if (ctrlKey) return /^[a-z]$/i.test(key) ? String.fromCharCode(key.charCodeAt(0) & 31) : undefined
   return [...key].length === 1 ? key : KEYS[key]
 }
