@@ -20,7 +20,7 @@ function atOnce<Value>(value: Value): Promise<Value> {
 }
 
 /** A large part takes a moment in which no key is answered: who is at work is left alone. */
-const PAUSE_MS = 1000
+const PAUSE_MS = 500
 let busyUntil: number | undefined
 
 function followInput(): void {

@@ -1,18 +1,43 @@
 import { expect, test } from 'vitest'
-import { holdTypedText, takeTypedText } from './typed-ahead.ts'
+import { holdTypedText, takeTypedLine, takeTypedText } from './typed-ahead.ts'
 
-const type = (keys: readonly string[]) =>
-  keys.map(key => window.dispatchEvent(new KeyboardEvent('keydown', { cancelable: true, key })))
+const press = (...keys: string[]) => {
+  for (const key of keys) document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
+}
 
-test('what is typed for a terminal reaches no other one, and later keys are the page’s again', () => {
-  let shown = 'first'
-  holdTypedText(() => shown === 'first')
-  expect(type(['l', 's', 'Enter'])).toEqual([false, false, false])
-  expect(takeTypedText()).toBe('ls\r')
+test('what is typed before its surface is there is kept, until it is taken or the user turns elsewhere', () => {
+  let isShown = true
+  const hold = () => holdTypedText(() => isShown)
+  press('x')
+  hold()
+  press('l', 's', ' ', 'é', 'Backspace', 'Shift', 'Enter')
+  expect(takeTypedText()).toBe('ls é\x7f\r')
+  press('x')
+  expect(takeTypedText()).toBe('')
 
-  holdTypedText(() => shown === 'first')
-  type(['r', 'm', 'Enter'])
-  shown = 'second'
-  expect(type(['x'])).toEqual([true])
+  const leave = () => {
+    isShown = false
+  }
+  for (const turnAway of [
+    () => press('Escape'),
+    () => window.dispatchEvent(new Event('pointerdown')),
+    leave,
+  ]) {
+    hold()
+    press('a')
+    turnAway()
+    press('b')
+    expect(takeTypedText()).toBe('')
+  }
+
+  isShown = true
+  hold()
+  press('a', 'b', 'Backspace', 'ArrowLeft', 'c', 'Enter', 'd')
+  expect(takeTypedLine()).toEqual({ isEntered: true, text: 'ac' })
+
+  // Another terminal takes the keyboard before a further key comes: it must not run what was meant for the first.
+  hold()
+  press('a', 'Enter')
+  leave()
   expect(takeTypedText()).toBe('')
 })

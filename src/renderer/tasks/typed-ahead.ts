@@ -68,3 +68,17 @@ export function takeTypedText(): string {
   held?.release()
   return text
 }
+
+/** The same for a field of one line: what stands there, and whether it was sent off with Enter. */
+export function takeTypedLine(): { text: string; isEntered: boolean } {
+  // Arrows would have moved in an empty field.
+  const [line = '', ...rest] = takeTypedText()
+    .replaceAll(/\x1b\[./g, '')
+    .split('\r')
+  let text = ''
+  for (const character of line) {
+    if (character === '\x7f') text = text.slice(0, -1)
+    else if (character >= ' ') text += character
+  }
+  return { isEntered: rest.length > 0, text }
+}
