@@ -39,7 +39,7 @@ const stored = (folder: string) => {
 const read = (file: string) => JSON.parse(readFileSync(file, 'utf8')) as AgentConversation
 
 test('chats beside a page finish while the user is elsewhere, and are there after a restart', async () => {
-  const { page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
+  const { folder, page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
   await send(page, 'scenario:slow first')
   await send(page, 'then this')
   await press(page, 'New chat')
@@ -54,6 +54,14 @@ test('chats beside a page finish while the user is elsewhere, and are there afte
   expect(await log(page).innerText()).not.toContain('slow')
   shared.letGo()
   await status(page, 'Plan').and(page.locator('[data-agent-session-status="completed"]')).waitFor()
+  // Between two answers of one chat the other may be done for a moment.
+  await expect
+    .poll(() =>
+      stored(folder)
+        .map(file => read(file).messages.at(-1)?.content)
+        .sort(),
+    )
+    .toEqual([expect.stringContaining('Quickly done'), 'Slowly done.'])
 
   const again = (await shared.startAgain()).page
   await task(again, 'Plan').click()

@@ -28,7 +28,7 @@ function followInput(): void {
     busyUntil = performance.now() + PAUSE_MS
   }
   note()
-  for (const type of ['keydown', 'pointerdown', 'wheel'])
+  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel'])
     window.addEventListener(type, note, { capture: true, passive: true })
 }
 
@@ -41,6 +41,8 @@ export function loadInAdvance(): void {
 }
 
 function loadNext(): void {
+  // A page that was busy hears of its first idle moment late, and the user may be at work again.
+  if ((busyUntil ?? 0) > performance.now()) return loadInAdvance()
   const load = notLoaded.shift()
   const others = notLoaded.length
   load?.().then(
