@@ -42,7 +42,10 @@ export function loadInAdvance(): void {
 
 function loadNext(): void {
   // A page that was busy hears of its first idle moment late, and the user may be at work again.
-  if ((busyUntil ?? 0) > performance.now()) return loadInAdvance()
+  if ((busyUntil ?? 0) > performance.now()) {
+    loadInAdvance()
+    return
+  }
   const load = notLoaded.shift()
   const others = notLoaded.length
   load?.().then(

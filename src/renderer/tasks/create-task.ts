@@ -255,7 +255,7 @@ export async function createWorkspaceTab(
   trackTaskCreated(kind, groupId !== undefined, options.source)
   if (options.activate !== false) {
     // Who asks for an empty page types where to go.
-    if (kind === 'browser' && !options.url) holdTypedText()
+    if (kind === 'browser' && !options.url) holdTypedText(() => getWorkspace()?.activeTabId === tab.id)
     await selectTask(tab.id)
   }
   await workspaceSaved()

@@ -6,22 +6,38 @@ const press = (...keys: string[]) => {
 }
 
 test('what is typed before its surface is there is kept, until it is taken or the user turns elsewhere', () => {
+  let isShown = true
+  const hold = () => holdTypedText(() => isShown)
   press('x')
-  holdTypedText()
+  hold()
   press('l', 's', ' ', 'é', 'Backspace', 'Shift', 'Enter')
   expect(takeTypedText()).toBe('ls é\x7f\r')
   press('x')
   expect(takeTypedText()).toBe('')
 
-  for (const turnAway of [() => press('Escape'), () => window.dispatchEvent(new Event('pointerdown'))]) {
-    holdTypedText()
+  const leave = () => {
+    isShown = false
+  }
+  for (const turnAway of [
+    () => press('Escape'),
+    () => window.dispatchEvent(new Event('pointerdown')),
+    leave,
+  ]) {
+    hold()
     press('a')
     turnAway()
     press('b')
     expect(takeTypedText()).toBe('')
   }
 
-  holdTypedText()
+  isShown = true
+  hold()
   press('a', 'b', 'Backspace', 'ArrowLeft', 'c', 'Enter', 'd')
   expect(takeTypedLine()).toEqual({ isEntered: true, text: 'ac' })
+
+  // Another terminal takes the keyboard before a further key comes: it must not run what was meant for the first.
+  hold()
+  press('a', 'Enter')
+  leave()
+  expect(takeTypedText()).toBe('')
 })
