@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
-import { afterAll, beforeAll, test, vi } from 'vitest'
+import { afterAll, beforeAll, test } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
 import type { CanvasTimes, DocumentTimes, PanelTimes, StyleTimes } from './canvas-page/main.tsx'
 import { compare, within } from './figures.ts'
@@ -25,8 +25,6 @@ const disk: Plugin = {
 }
 
 beforeAll(async () => {
-  // Otherwise React would check itself all the time.
-  vi.stubEnv('NODE_ENV', 'production')
   const page = fileURLToPath(new URL('./canvas-page', import.meta.url))
   built = await serveBuiltPage(page, { plugins: [react(), disk] })
 })
@@ -46,26 +44,35 @@ test('a canvas of 5,000 shapes beside the bare kit', async () => {
 test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async () => {
   const page = await built.browser.newPage()
   await page.goto(built.address)
-  await page.waitForFunction('globalThis.agentDraws')
-  const times = (await page.evaluate('agentDraws(5000, 20, true)')) as { baseline: number; ours: number }
+  await page.waitForFunction('globalThis.openForAgent')
+  await page.evaluate('openForAgent(5000)')
+  const times = (await page.evaluate('agentDraws(20, true)')) as { baseline: number; ours: number }
   compare('Add a shape to 5,000', { ...times, limit: 1.5 })
 
-  await page.evaluate('watchPen()')
-  let isDrawing = true
-  const drawn = page.evaluate('agentDraws(5000, 100, false)').finally(() => {
-    isDrawing = false
-  })
-  await page.locator('.tl-shapes [data-shape-type]').first().waitFor({ state: 'attached' })
   await page.locator('.tl-container').focus()
   await page.keyboard.press('d')
-  for (let y = 100; isDrawing; y = 100 + ((y + 7) % 500)) {
-    await page.mouse.move(200, y)
-    await page.mouse.down()
-    await page.mouse.move(500, y, { steps: 10 })
-    await page.mouse.up()
+  /** How long the pen waits for its line, at worst. */
+  const longestWait = async (isDrawing: (strokes: number) => boolean) => {
+    await page.evaluate('watchPen()')
+    for (let strokes = 0; isDrawing(strokes); strokes++) {
+      const y = 100 + ((strokes * 7) % 500)
+      await page.mouse.move(200, y)
+      await page.mouse.down()
+      await page.mouse.move(500, y, { steps: 10 })
+      await page.mouse.up()
+    }
+    return (await page.evaluate('longest.pen')) as number
   }
+  // A line on so large a page takes its time by itself.
+  const alone = await longestWait(strokes => strokes < 60)
+  let isAgentDrawing = true
+  const drawn = page.evaluate('agentDraws(100, false)').finally(() => {
+    isAgentDrawing = false
+  })
+  const beside = await longestWait(() => isAgentDrawing)
   await drawn
-  within('Wait for the pen', (await page.evaluate('longest.pen')) as number, 100)
+  console.log(`The pen alone waits up to ${alone.toFixed(0)} ms, beside an agent ${beside.toFixed(0)} ms`)
+  within('Wait of the pen because of an agent', beside - alone, 100)
 })
 
 test('30 documents of 50 paragraphs beside as many boxes', async () => {

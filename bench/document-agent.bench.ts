@@ -65,7 +65,8 @@ test('an agent works in a long document', async () => {
   const alone = await longestWait()
   for (const { arguments: args, callTool, limit, name, shows } of WORK) {
     const steps = [{ wait: 2000 }, { arguments: args, callTool }, { text: `${name}.` }]
-    writeFileSync(script, JSON.stringify({ scenarios: [{ name: 'default', steps }] }))
+    const scenario = JSON.stringify({ scenarios: [{ name: 'default', steps }] })
+    writeFileSync(script, scenario)
     await dock.getByRole('textbox').fill('Go on')
     await dock.getByRole('textbox').press('Enter')
     await page.waitForTimeout(1000)
@@ -91,6 +92,7 @@ test('an agent works in a long document', async () => {
     await text.getByText(shows).waitFor()
     within(name, pause, limit)
 
+    writeFileSync(script, scenario.replaceAll(/Changed|Rewritten/g, 'Mended'))
     await dock.getByRole('textbox').fill('Go on')
     await dock.getByRole('textbox').press('Enter')
     within(

@@ -19,13 +19,13 @@ export function compare(name: string, figures: { ours: number; baseline: number;
   console.log(
     `${name}: ${ours.toFixed(1)} ms, baseline ${baseline.toFixed(1)} ms, ${ratio.toFixed(2)} times (limit ${limit})`,
   )
-  expect(ratio, name).toBeLessThanOrEqual(limit)
+  expect.soft(ratio, name).toBeLessThanOrEqual(limit)
 }
 
 /** Prints a time that has a limit of its own. */
 export function within(name: string, ms: number, limitMs: number): void {
   console.log(`${name}: ${ms.toFixed(1)} ms (limit ${limitMs} ms)`)
-  expect(ms, name).toBeLessThanOrEqual(limitMs)
+  expect.soft(ms, name).toBeLessThanOrEqual(limitMs)
 }
 
 /** The total times of both, run in turns: a busy spell of the machine then falls on both. */

@@ -27,7 +27,7 @@ export async function timeEachKey(page: Page, keys: readonly string[]): Promise<
 /** From an event of the user's to the picture that first shows what it opened. */
 export async function timeUntilShown(
   page: Page,
-  event: 'keydown' | 'pointerup',
+  event: 'dblclick' | 'keydown' | 'pointerup',
   selector: string,
   act: () => Promise<void>,
 ): Promise<number> {

@@ -86,7 +86,9 @@ it('answers Control+C after five seconds of output', async () => {
 })
 
 it('tells a shell one size for a whole drag', async () => {
-  await page.keyboard.type('clear; n=0; trap \'n=$((n+1)); echo "size $n"\' WINCH\r')
+  // A shell that waits for a line takes several new sizes for one; a loop hears of each.
+  const loop = 'while ! read -t 0.05; do :; done'
+  await page.keyboard.type(`clear; n=0; trap 'n=$((n+1))' WINCH; ${loop}; echo "told $n"\r`)
   const boundary = (await page.getByRole('separator').first().boundingBox())!
   await page.mouse.move(boundary.x, boundary.y + 200)
   await page.mouse.down()
@@ -97,6 +99,6 @@ it('tells a shell one size for a whole drag', async () => {
   await page.mouse.up()
   await page.waitForTimeout(500)
   await page.keyboard.press('Enter')
-  await expect.poll(() => page.locator('.xterm-rows').first().innerText()).toMatch(/size 1/)
-  expect(await page.locator('.xterm-rows').first().innerText()).not.toMatch(/size 2/)
+  const told = async () => /^told (\d+)/m.exec(await page.locator('.xterm-rows').first().innerText())?.[1]
+  await expect.poll(told, { timeout: 20_000 }).toBe('1')
 })

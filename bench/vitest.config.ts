@@ -7,6 +7,8 @@ export default defineConfig({
   test: {
     include: ['bench/**/*.bench.{ts,tsx}'],
     fileParallelism: false,
+    // Pages that are built here are measured as users get them. Otherwise React would check itself all the time.
+    env: { NODE_ENV: 'production' },
     testTimeout: 300_000,
     hookTimeout: 120_000,
   },

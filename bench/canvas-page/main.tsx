@@ -2,6 +2,7 @@ import { getAssetUrlsByImport } from '@tldraw/assets/imports.vite'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import {
+  createShapeId,
   createTLStore,
   type Editor,
   getSnapshot,
@@ -198,24 +199,32 @@ async function measure(count: number): Promise<CanvasTimes> {
   return times
 }
 
-/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
-async function draw(count: number, added: number, isTimed: boolean): Promise<Times> {
+let agent: CanvasAgent | undefined
+
+async function openForAgent(count: number): Promise<void> {
   const write = (body: string) => fetch('/save', { body, method: 'POST' })
-  const agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
+  agent?.end()
+  agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
   agent.isShown = true
-  const execute = agent.bridge.createRunToolExecutor()
+  // What comes with opening is no part of drawing.
+  await new Promise(resolve => requestIdleCallback(resolve))
+}
+
+/** Lets an agent add shapes one after another, each beside one that is only made and saved if that is to be timed. */
+async function draw(added: number, isTimed: boolean): Promise<Times> {
+  const execute = agent!.bridge.createRunToolExecutor()
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
   const times = { baseline: 0, ours: 0 }
   for (let index = 0; index < added; index++) {
     if (isTimed) {
-      times.baseline += await time(() => {
-        session.resource.changed()
-        return session.resource.save()
+      times.baseline += await time(async () => {
+        const id = createShapeId()
+        session.editor!.createShape({ id, type: 'geo', x: index * 100, y: -200 }).select(id)
+        await session.resource.save()
       })
     }
     times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
   }
-  agent.end()
   return times
 }
 
@@ -333,5 +342,6 @@ Object.assign(globalThis, {
   measureDocuments,
   measurePanels,
   measureStyles,
+  openForAgent,
   watchPen,
 })

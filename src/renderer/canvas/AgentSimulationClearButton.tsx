@@ -1,14 +1,16 @@
-import { useRef } from 'react'
 import { type Editor, useEditor, useValue } from 'tldraw'
 import { Button } from '../controls/button.tsx'
-import { consumeCanvasPointer, isCanvasInteractionBusy } from './interaction.ts'
+import { consumeCanvasPointer } from './interaction.ts'
+import { shapesAsMade } from './page-shapes.ts'
 
 /** Shapes and pictures of a demonstration that came with the canvas. */
 const isSimulated = ({ meta }: { meta: object }) =>
   (meta as Record<string, unknown>).corvanaAgentCollaborationSimulation === true
 
 const simulatedShapes = (editor: Editor) =>
-  [...editor.getCurrentPageShapeIds()].filter(id => isSimulated(editor.getShape(id)!))
+  shapesAsMade(editor)
+    .filter(isSimulated)
+    .map(({ id }) => id)
 
 export function clearAgentCollaborationSimulation(editor: Editor): void {
   const shapes = simulatedShapes(editor)
@@ -28,12 +30,9 @@ export function clearAgentCollaborationSimulation(editor: Editor): void {
 /** Offered as long as there is something of the demonstration on the page. */
 export function AgentSimulationClearButton() {
   const editor = useEditor()
-  const last = useRef(false)
-  const hasSimulationShapes = useValue('has simulation shapes', () => {
-    // A large page isn't searched at each move of the pointer.
-    if (!isCanvasInteractionBusy(editor)) last.current = simulatedShapes(editor).length > 0
-    return last.current
-  }, [editor])
+  const hasSimulationShapes = useValue('has simulation shapes', () => simulatedShapes(editor).length > 0, [
+    editor,
+  ])
   if (!hasSimulationShapes) return null
   return (
     <Button

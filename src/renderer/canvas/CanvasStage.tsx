@@ -50,6 +50,7 @@ export function CanvasStage({
   tab,
 }: Pick<SurfaceProps, 'active' | 'tab'> & { session: CanvasSession }) {
   const [editor, setEditor] = useState<Editor>()
+  const [starts, setStarts] = useState(0)
   const fonts = useStoreValue(canvasFonts)
   const ground = useValue('ground', () => groundOf(session.store.get(TLDOCUMENT_ID)), [session])
   const themes = useMemo(
@@ -57,7 +58,12 @@ export function CanvasStage({
     [fonts, ground],
   )
   const task = useMemo(
-    () => ({ active, holdEdits: session.resource.holdEdits.bind(session.resource), tab }),
+    () => ({
+      active,
+      holdEdits: session.resource.holdEdits.bind(session.resource),
+      startAgain: () => setStarts(count => count + 1),
+      tab,
+    }),
     [active, session, tab],
   )
   useEffect(() => {
@@ -86,6 +92,7 @@ export function CanvasStage({
     <CanvasTaskContext value={task}>
       <PortalContainerProvider container={editor?.getContainer() ?? null}>
         <Tldraw
+          key={starts}
           assetUrls={ASSET_URLS}
           autoFocus={false}
           bindingUtils={CANVAS_BINDING_UTILS}

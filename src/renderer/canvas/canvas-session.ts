@@ -34,6 +34,7 @@ import {
 import { CanvasAssets } from './canvas-assets.ts'
 import { addCanvasFonts } from './canvas-fonts.ts'
 import { PendingUploads } from './pending-uploads.ts'
+import { tryChange } from './try-change.ts'
 
 /** Quiet after the last change, and the base of the times after which a failed save is tried again. */
 const SAVE_TIMES = { delay: 500, maxDelay: 5000, retries: 3 }
@@ -155,7 +156,7 @@ export class CanvasSession {
         editor.cancel()
         // The kit keeps the view, but not the looks that were chosen for what is drawn next.
         const { stylesForNextShape } = editor.getInstanceState()
-        editor.run(load, { history: 'ignore', ignoreShapeLock: true })
+        tryChange(editor, load, { history: 'ignore', ignoreShapeLock: true })
         editor.updateInstanceState({ stylesForNextShape }, { history: 'ignore' })
         editor.clearHistory()
       } else load()

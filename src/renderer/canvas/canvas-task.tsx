@@ -13,6 +13,8 @@ export interface CanvasTask {
    * is saved, closed or read by others. The answered function ends it.
    */
   holdEdits: (write: () => unknown) => () => void
+  /** Puts a new editor in the place of one that has failed. */
+  startAgain: () => void
 }
 
 export const CanvasTaskContext = createContext<CanvasTask | undefined>(undefined)

@@ -3,6 +3,7 @@ import { EmbedShapeUtil, type TLAnyShapeUtilConstructor, type TLComponents } fro
 import type { CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 import { AgentSimulationClearButton } from './AgentSimulationClearButton.tsx'
 import { CanvasBackground } from './appearance/CanvasBackground.tsx'
+import { CanvasFailure } from './CanvasFailure.tsx'
 import { CanvasSelectionContextReporter } from './content/context/CanvasSelectionContextReporter.ts'
 import { DomComponentShapeUtil } from './content/design/DomComponentShapeUtil.tsx'
 import { DocumentShapeUtil } from './content/document/DocumentShapeUtil.tsx'
@@ -75,6 +76,8 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 /** Components of the kit that have another one in their place, or none. */
 export const CANVAS_KIT_COMPONENTS: TLComponents = {
   Background: CanvasBackground,
+
+  ErrorFallback: CanvasFailure,
 
   Grid: null,
 

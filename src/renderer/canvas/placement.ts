@@ -32,15 +32,30 @@ function placeInFrame(editor: Editor, frame: TLFrameShape, { w, h }: Size): Plac
 
 export function placeBelowOccupied(editor: Editor, { w, h }: Size): Placement {
   const { center } = editor.getViewportPageBounds()
-  const occupied = editor.getCurrentPageBounds()
+  const lowest = lowestEdge(editor)
   const x = center.x - w / 2
-  const y = occupied ? occupied.maxY + GAP : center.y - h / 2
+  const y = lowest === undefined ? center.y - h / 2 : lowest + GAP
   return { pageBounds: { x, y, w, h }, parentId: editor.getCurrentPageId(), x, y }
 }
 
+/** What lies in another shape doesn't reach beyond it. On a large page the kit's own answer takes much longer. */
+function lowestEdge(editor: Editor): number | undefined {
+  let lowest: number | undefined
+  for (const id of editor.getSortedChildIdsForParent(editor.getCurrentPageId())) {
+    const bounds = editor.isShapeHidden(id) ? undefined : editor.getShapePageBounds(id)
+    if (bounds && bounds.maxY > (lowest ?? Number.NEGATIVE_INFINITY)) lowest = bounds.maxY
+  }
+  return lowest
+}
+
+/** With more shapes each step on the way would take so long that nobody could draw meanwhile. */
+const MAX_SHAPES_IN_MOTION = 1000
+
 /** In the middle of what panels leave of the view. */
 export function centerCameraOnBounds(editor: Editor, { x, y, w, h }: BoxLike): void {
-  const animation = { duration: editor.options.animationMediumMs }
+  const isSlow = editor.getCurrentPageShapeIds().size > MAX_SHAPES_IN_MOTION
+  // The shortest way still begins with the next frame, by itself.
+  const animation = { duration: isSlow ? 1 : editor.options.animationMediumMs }
   const { left, right } = coveredEdges(editor)
   const aside = (right - left) / 2 / editor.getZoomLevel()
   editor.centerOnPoint({ x: x + w / 2 + aside, y: y + h / 2 }, { animation })

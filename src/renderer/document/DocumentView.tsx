@@ -20,13 +20,24 @@ export interface DocumentViewProps {
   menuContainer?: HTMLElement
   /** False while nobody can write in it. */
   hasMenus?: boolean
+  /** Light in a dark window, too, like everything on a canvas. */
+  isPaper?: boolean
 }
 
 /** A document's text with its menus, for an editor of `createLiveEditor`. What is around it scrolls. */
-export function DocumentView({ className, editor, hasMenus = true, menuContainer }: DocumentViewProps) {
-  const portals = menuContainer && { portalElements: { default: menuContainer } }
+export function DocumentView({
+  className,
+  editor,
+  hasMenus = true,
+  isPaper = false,
+  menuContainer,
+}: DocumentViewProps) {
+  const options = {
+    ...(isPaper && { theme: 'light' as const }),
+    ...(menuContainer && { portalElements: { default: menuContainer } }),
+  }
   return (
-    <BlockNoteView className={className} editor={editor} {...replacedKitMenus} {...portals}>
+    <BlockNoteView className={className} editor={editor} {...replacedKitMenus} {...options}>
       {hasMenus && Object.entries(documentMenus).map(([name, Menu]) => <Menu key={name} />)}
     </BlockNoteView>
   )

@@ -180,7 +180,11 @@ test('a refused change leaves the canvas as it was, and says why', async () => {
     ['multitable_get', {}, /^Target multi-dimensional table not found\.$/],
     ['canvas_paint', {}, /^The current tool is not wired to the canvas executor: canvas_paint$/],
   ]
+  const crash = vi.fn()
+  editor.on('crash', crash)
   for (const [toolName, args, message] of cases) expect(await failure(toolName, args)).toMatch(message)
+  // The user would lose sight of the whole canvas.
+  expect(crash).not.toHaveBeenCalled()
 })
 
 test('a mind map is read and changed by its selection or ID, and keeps what the user gave it', async () => {

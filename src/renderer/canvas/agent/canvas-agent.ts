@@ -14,6 +14,7 @@ import {
 } from '../../tools/tool-executor.ts'
 import type { AgentBridge, ArtifactConsumer } from '../../workspace/agent-bridge.ts'
 import { deselectContextItem } from '../content/context/selection-context.ts'
+import { tryChange } from '../try-change.ts'
 import { executeCanvasTool } from './execute-canvas-tool.ts'
 import { insertArtifactIntoCanvas } from './generated-images.ts'
 import { besideTheUser, HandOnCanvas } from './user-at-work.ts'
@@ -118,7 +119,10 @@ export class CanvasAgent {
       }
       const { projectId } = this.#resource.tab
       const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
-      return isChanged ? answerWhenSaved(this.#resource, result) : result
+      if (!isChanged) return result
+      // What the user draws meanwhile comes first: on a large page both steps take a while.
+      await new Promise(resolve => setTimeout(resolve))
+      return answerWhenSaved(this.#resource, result)
     }, signal)
   }
 
@@ -141,12 +145,9 @@ export class CanvasAgent {
 function undoable<Result>(editor: Editor, change: () => Result): Result {
   const before = editor.markHistoryStoppingPoint('agent')
   try {
-    let result: Result
-    editor.run(() => {
-      result = change()
-    })
+    const result = tryChange(editor, change)
     editor.markHistoryStoppingPoint('after agent')
-    return result!
+    return result
   } catch (error) {
     editor.bailToMark(before)
     throw error

@@ -4,6 +4,9 @@ import { ValueStore } from '../../controls/value-store.ts'
 /** An answer is drawn as often as one can read along. */
 const DRAWN_EVERY_MS = 50
 
+/** The first words take the longest, for nothing of what draws them has run yet: they come by themselves. */
+const FIRST_LENGTH = 300
+
 /** What an agent works on for one card. A card that was only stored as running isn't. */
 export class FlowRun {
   readonly signal: AbortSignal
@@ -20,7 +23,9 @@ export class FlowRun {
     this.#newest = text
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined
-      this.text.set(this.#newest)
+      const isFirst = this.text.get() === ''
+      this.text.set(isFirst ? this.#newest.slice(0, FIRST_LENGTH) : this.#newest)
+      if (this.text.get() !== this.#newest) this.grow(this.#newest)
     }, DRAWN_EVERY_MS)
   }
 }

@@ -32,7 +32,9 @@ export function refreshMindMapControls({ container, nodeData, nodes }: MindElixi
     }
     if (topic.link && !/^https?:/i.test(topic.link.getAttribute('href') ?? ''))
       topic.link.removeAttribute('href')
-    updateCollapseToggle(controlsOf(topic), counts.get(node) ?? 0, node.expanded === false)
+    const count = counts.get(node) ?? 0
+    topic.toggleAttribute('data-last', count === 0)
+    updateCollapseToggle(controlsOf(topic), count, node.expanded === false)
   }
 }
 

@@ -43,6 +43,7 @@ export function DocumentContent({ canvas, expanded, isActive, shape }: DocumentC
       className="mx-auto max-w-3xl select-text py-8"
       editor={document.editor}
       hasMenus={isActive}
+      isPaper
       menuContainer={canvas.getContainer()}
     />
   )

@@ -1,4 +1,5 @@
 import { type Box, type Editor, type TLShape, type TLShapeId, Vec, type VecLike } from 'tldraw'
+import { shapesAsMade } from '../../page-shapes.ts'
 import type { FlowEdgeShape } from '../flow-edges.ts'
 import {
   draggedConnection,
@@ -28,11 +29,11 @@ export function sidePoint({ center, maxX, maxY, minX, minY }: Box, side: Side): 
 }
 
 export function flowEdgesOf(editor: Editor): TLShapeId[] {
-  return editor.getCurrentPageShapes().flatMap(({ id, type }) => (type === 'flow-edge' ? id : []))
+  return shapesAsMade(editor).flatMap(({ id, type }) => (type === 'flow-edge' ? id : []))
 }
 
 export function flowchartNodesOf(editor: Editor): TLShapeId[] {
-  return editor.getCurrentPageShapes().flatMap(shape => (isFlowchartGeo(shape) ? shape.id : []))
+  return shapesAsMade(editor).flatMap(shape => (isFlowchartGeo(shape) ? shape.id : []))
 }
 
 /** Nothing for an edge whose ends aren't both on the page and to be seen. */
@@ -73,8 +74,9 @@ export function connectionInProgress(editor: Editor) {
 
 /** A card whose connection was let go over empty canvas, and still waits for what it is to lead to. */
 export function nodeWithPendingConnection(editor: Editor) {
-  for (const shape of editor.getCurrentPageShapes()) {
-    const pending = shape.type === 'flow-node' ? pendingConnection(shape.props) : undefined
+  for (const { id, type } of shapesAsMade(editor)) {
+    const shape = type === 'flow-node' ? editor.getShape(id) : undefined
+    const pending = shape?.type === 'flow-node' ? pendingConnection(shape.props) : undefined
     if (pending) return { pending, shape: shape as FlowNodeShape }
   }
   return undefined
