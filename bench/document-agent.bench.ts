@@ -60,6 +60,8 @@ test('an agent works in a long document', async () => {
   const letters = Array.from({ length: 60 }, () => 'n')
   const longestWait = async () => {
     await text.getByText('Paragraph 3 says').click()
+    // Finding the words held the page.
+    await page.waitForTimeout(500)
     return Math.max(...(await timeEachKey(page, letters)))
   }
   const alone = await longestWait()
