@@ -120,7 +120,11 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     trimmed(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
   const edit = () => {
     if (written) session.rewrite(written, { isNamed: trimmed(args.title) !== '' })
-    if (title) show(editor, setDocumentTitle(editor.document as TitledBlock[], title as string))
+    if (!title) return
+    const shown = editor.document
+    const titled = setDocumentTitle(shown as TitledBlock[], title as string) as DocumentBlock[]
+    // To show all blocks of a long document once more takes a while.
+    if (textWithoutIds(titled[0]!) !== textWithoutIds(shown[0]!)) show(editor, titled)
   }
   return change(call, edit, UPDATED, () => ({
     blockIds: editor.document.map(({ id }) => id),
