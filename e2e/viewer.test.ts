@@ -64,16 +64,25 @@ test('something can be dragged within a page', async () => {
     document.body.insertAdjacentHTML('beforeend', '<p id="from" draggable="true">this</p><p id="to">here</p>')
     const [from, to] = ['from', 'to'].map(id => document.getElementById(id)!)
     from!.ondragstart = event => event.dataTransfer!.setData('text/plain', 'this')
-    to!.ondragover = event => event.preventDefault()
+    to!.ondragover = event => {
+      event.preventDefault()
+      to!.className = 'over'
+    }
     to!.ondrop = event => {
       to!.textContent = event.dataTransfer!.getData('text/plain')
     }
   })
   await viewer.mouse.move(...(await placeOf('#from')))
   await viewer.mouse.down()
-  await viewer.mouse.move(...(await placeOf('#to')), { steps: 10 })
-  // The browser tells that a drag has begun a moment after the pointer moved.
-  await viewer.waitForTimeout(500)
+  const [x, y] = await placeOf('#to')
+  await viewer.mouse.move(x, y, { steps: 10 })
+  // The browser tells that a drag has begun a moment after the pointer moved; a hand doesn't lie still meanwhile.
+  let step = 0
+  const isOver = async () => {
+    await viewer.mouse.move(x + (++step % 2), y)
+    return page.evaluate(() => document.getElementById('to')!.className)
+  }
+  await expect.poll(isOver).toBe('over')
   await viewer.mouse.up()
   await expect.poll(() => page.textContent('#to')).toBe('this')
 })

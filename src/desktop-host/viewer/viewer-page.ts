@@ -40,6 +40,8 @@ function showWindows(openQuestions: typeof createQuestions): void {
     frame.className = 'layer'
     frame.dataset.page = `${layer.page}`
     const picture = document.createElement('canvas')
+    // The pointer finds all of it before the first picture has come, too.
+    picture.style.width = picture.style.height = '100%'
     frame.append(picture)
     if (layer.title !== undefined) frame.append(createTitleBar(layer.window))
     return { layer, frame, picture, lastDrawn: 0 }
@@ -93,6 +95,7 @@ function showWindows(openQuestions: typeof createQuestions): void {
       one.picture.width = image.width
       one.picture.height = image.height
       one.picture.style.width = `${width}px`
+      one.picture.style.height = 'auto'
       one.picture.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
     }
     send({ type: 'drawn', page, series })
