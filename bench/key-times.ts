@@ -26,7 +26,7 @@ export async function timeKeys(page: Page, keys: readonly string[]): Promise<num
 /** From an event of the user's to the picture that first shows what it opened. */
 export async function timeUntilShown(
   page: Page,
-  event: 'keydown' | 'pointerup',
+  event: 'dblclick' | 'keydown' | 'pointerup',
   selector: string,
   act: () => Promise<void>,
 ): Promise<number> {

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { spawn } from '@lydell/node-pty'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -6,6 +7,7 @@ import { makeHome, writeProject } from '../e2e/support/project.ts'
 import { within } from './figures.ts'
 
 let application: Application
+let folder: string
 let page: Page
 afterAll(() => application?.dispose())
 
@@ -35,8 +37,9 @@ async function watchKeyboardPane(): Promise<void> {
 
 beforeAll(async () => {
   const home = makeHome()
-  writeProject(`${home}/flood`)
-  application = startApplication({ home, project: `${home}/flood` })
+  folder = `${home}/flood`
+  writeProject(folder)
+  application = startApplication({ home, project: folder })
   page = await application.window()
   await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name: 'Terminal' }).click()
   await page.getByRole('tab', { name: /flood — / }).waitFor()
@@ -86,8 +89,10 @@ it('answers Control+C after five seconds of output', async () => {
 })
 
 it('tells a shell one size for a whole drag', async () => {
-  await page.keyboard.type('clear; n=0; trap \'n=$((n+1)); echo "size $n"\' WINCH\r')
-  const boundary = (await page.getByRole('separator').first().boundingBox())!
+  // A shell that waits for a line takes several new sizes for one; a program hears of each.
+  const loop = 'while [ ! -e dragged ]; do sleep 0.05; done'
+  await page.keyboard.type(`clear; sh -c 'n=0; trap "n=\\$((n+1))" WINCH; ${loop}; echo told $n'\r`)
+  const boundary = (await page.locator('main [data-slot=resizable-handle]').first().boundingBox())!
   await page.mouse.move(boundary.x, boundary.y + 200)
   await page.mouse.down()
   for (let step = 0; step < 100; step++) {
@@ -96,7 +101,7 @@ it('tells a shell one size for a whole drag', async () => {
   }
   await page.mouse.up()
   await page.waitForTimeout(500)
-  await page.keyboard.press('Enter')
-  await expect.poll(() => page.locator('.xterm-rows').first().innerText()).toMatch(/size 1/)
-  expect(await page.locator('.xterm-rows').first().innerText()).not.toMatch(/size 2/)
+  writeFileSync(`${folder}/dragged`, '')
+  const told = async () => /^told (\d+)/m.exec(await page.locator('.xterm-rows').first().innerText())?.[1]
+  await expect.poll(told, { timeout: 20_000 }).toBe('1')
 })

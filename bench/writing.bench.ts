@@ -103,7 +103,7 @@ test('writing in 5,000 blocks', async () => {
       await page.keyboard.press('Backspace')
       const word = shown.getByText('decided').first()
       const menu = '.document-selection-menu'
-      selectionMenus.push(await timeUntilShown(page, 'pointerup', menu, () => word.dblclick()))
+      selectionMenus.push(await timeUntilShown(page, 'dblclick', menu, () => word.dblclick()))
       await page.keyboard.press('Escape')
     }
     const figures = {

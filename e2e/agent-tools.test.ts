@@ -173,7 +173,7 @@ test('an agent fills a table that nobody has opened, and goes on while the user 
 
   const column = { column: { name: 'Guest' }, columnId: 'field-text', workspaceTabId: id }
   const steps = [
-    { wait: 4000 },
+    { waitForGo: true },
     { arguments: rows('Ben', 'Cleo'), callTool: 'multitable_add_rows' },
     { arguments: column, callTool: 'multitable_update_column' },
     { text: 'Both done.' },
@@ -186,6 +186,7 @@ test('an agent fills a table that nobody has opened, and goes on while the user 
   const cells = page.locator('section:not([inert]) [data-multi-table-cell$="field-text"]')
   await cells.first().click()
   await page.keyboard.type('Do')
+  shared.letGo()
   await expect.poll(() => cells.allTextContents(), { timeout: 20_000 }).toContain('Cleo')
   await page.getByText('Guest', { exact: true }).waitFor()
   await page.keyboard.type('ra')

@@ -166,7 +166,7 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   const scenarios = [
     {
       name: 'ask',
-      steps: [{ wait: 1500 }, { ask: 'How many?', form }, { event: asked }, { text: '{{result}}' }],
+      steps: [{ waitForGo: true }, { ask: 'How many?', form }, { event: asked }, { text: '{{result}}' }],
     },
     { name: 'work', steps: [{ text: 'Working.' }, { hang: 'until-stopped' }] },
   ]
@@ -195,6 +195,7 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   const dialog = page.getByRole('dialog')
   await send('scenario:ask')
   await task(/^Plan/).click()
+  writeFileSync(path.join(home, 'agent.json.go'), '')
   await page.getByText('Scripted agent needs your confirmation in the conversation.').waitFor()
   expect(await dialog.count()).toBe(0)
   await task(/^scenario:work/).click()

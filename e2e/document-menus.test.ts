@@ -74,8 +74,16 @@ test('selected words get their look from the menu beside them', async () => {
 })
 
 test('the handle beside a block changes it, and keys do while its menu is open', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n')
+  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\nOne.\n')
   const handle = page.getByRole('button', { name: 'Activate and drag block' })
+  await editor.getByText('One.').hover()
+  await handle.hover()
+  await page.mouse.down()
+  const place = (await editor.getByText('Two.').boundingBox())!
+  await page.mouse.move(place.x + 40, place.y + 4, { steps: 5 })
+  await page.mouse.move(place.x + 2, place.y + 4, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(saved).toBe('# Plan\n\nOne.\n\nTwo.\n')
   const openMenu = async (text: string) => {
     await editor.getByText(text).hover()
     await handle.click()
@@ -126,5 +134,8 @@ test('a table is arranged by hand, and stays so', async () => {
   await next.getByRole('treeitem', { name: 'Plan.md' }).click()
   const again = next.locator('.bn-editor:visible')
   await again.locator('th').filter({ hasText: '1' }).first().waitFor()
-  expect(Math.round((await again.locator('td, th').first().boundingBox())!.width)).toBe(before + 50)
+  // The columns take their widths a moment after the text is there.
+  await expect
+    .poll(async () => Math.round((await again.locator('td, th').first().boundingBox())!.width))
+    .toBe(before + 50)
 })

@@ -24,7 +24,7 @@ const scenarios = [
     ],
     words: ['every weekday'],
   },
-  { name: 'default', steps: [{ wait: 1500 }, { text: 'Done: {{message}}' }] },
+  { name: 'default', steps: [{ waitForGo: true }, { text: 'Done: {{message}}' }] },
 ]
 const chats: WorkspaceTab[] = [{ id: 'agent-1-1', kind: 'agent', title: 'Planning' }]
 
@@ -76,6 +76,7 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
   const own = page.getByRole('treeitem', { name: 'Summary' })
   await own.locator('[data-agent-session-status="running"]').waitFor()
   expect(await messageBox(page).inputValue()).toBe('Half a sentence')
+  shared.letGo()
 
   await page.getByRole('button', { name: 'Scheduled' }).click()
   await scheduled(page)
@@ -123,6 +124,7 @@ test('a new task is confirmed by its agent before anything is done', async () =>
   await page.keyboard.type('Water the plants')
   await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Create' }).click()
+  shared.letGo()
   await log(page).getByText('timing confirmation for a form-created task').waitFor()
   await page.getByRole('button', { name: 'Pause task' }).click()
   await scheduled(page)

@@ -12,9 +12,7 @@ const note = (id: string, title: string): WorkspaceTab => ({ id, kind: 'document
 const tabs = [note('document-1-1', 'Plan'), note('document-1-2', 'Venues')]
 
 const scenarios = [
-  { name: 'slow', title: 'Slow answer', steps: [{ wait: 2500 }, { text: 'Slowly done.' }] },
-  // Still at it when a busy machine has turned to another page.
-  { name: 'long', title: 'Slow answer', steps: [{ wait: 5000 }, { text: 'Slowly done.' }] },
+  { name: 'slow', title: 'Slow answer', steps: [{ waitForGo: true }, { text: 'Slowly done.' }] },
   { name: 'default', title: 'Quick answer', steps: [{ text: 'Quickly done: {{message}}' }] },
 ]
 
@@ -41,11 +39,11 @@ const stored = (folder: string) => {
 const read = (file: string) => JSON.parse(readFileSync(file, 'utf8')) as AgentConversation
 
 test('chats beside a page finish while the user is elsewhere, and are there after a restart', async () => {
-  const { page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
+  const { folder, page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
   await send(page, 'scenario:slow first')
   await send(page, 'then this')
   await press(page, 'New chat')
-  await send(page, 'scenario:long second')
+  await send(page, 'scenario:slow second')
   await chat(page, 'Slow answer').first().focus()
   await page.keyboard.press('Home')
   await page.keyboard.press('Delete')
@@ -54,7 +52,16 @@ test('chats beside a page finish while the user is elsewhere, and are there afte
   await task(page, 'Venues').click()
   await status(page, 'Plan').and(page.locator('[data-agent-session-status="running"]')).waitFor()
   expect(await log(page).innerText()).not.toContain('slow')
+  shared.letGo()
   await status(page, 'Plan').and(page.locator('[data-agent-session-status="completed"]')).waitFor()
+  // Between two answers of one chat the other may be done for a moment.
+  await expect
+    .poll(() =>
+      stored(folder)
+        .map(file => read(file).messages.at(-1)?.content)
+        .sort(),
+    )
+    .toEqual([expect.stringContaining('Quickly done'), 'Slowly done.'])
 
   const again = (await shared.startAgain()).page
   await task(again, 'Plan').click()
@@ -86,7 +93,8 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   await press(page, 'Conversation history')
   await act('Slow answer', 'Delete')
   await expect.poll(() => stored(folder).length).toBe(1)
-  await page.waitForTimeout(3000)
+  shared.letGo()
+  await page.waitForTimeout(500)
   expect(stored(folder)).toHaveLength(1)
   await press(page, 'Back to current conversation')
   await press(page, 'Close Task')
@@ -200,6 +208,7 @@ test('other views write into the chat: a rewrite in the background, and a reques
     window.dispatchEvent(new CustomEvent('corvana:submit-chat', { detail }))
   })
   await dock(page).getByRole('article', { name: 'scenario:slow Draw a bird, Running' }).waitFor()
+  shared.letGo()
   await dock(page).getByRole('article', { name: 'scenario:slow Draw a bird, Completed' }).waitFor()
   await log(page).getByText('Slowly done.').waitFor()
 })
@@ -212,7 +221,7 @@ test('the agent works on the page that it was asked beside, also when the user h
   const { page } = await shared.open({
     activeTabId: 'multi-table-1-1',
     scenarios: [
-      { name: 'first', steps: [{ wait: 2500 }, ...title('Guests')] },
+      { name: 'first', steps: [{ waitForGo: true }, ...title('Guests')] },
       { name: 'default', steps: title('Invited guests') },
     ],
     tabs: [
@@ -223,6 +232,7 @@ test('the agent works on the page that it was asked beside, also when the user h
   await send(page, 'scenario:first name it')
   await send(page, 'more exactly')
   await task(page, 'Costs').click()
+  shared.letGo()
   await task(page, 'Invited guests').waitFor()
   expect(await task(page, 'Costs').count()).toBe(1)
 })

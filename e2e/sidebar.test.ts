@@ -292,7 +292,11 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
   await page.locator('section:not([inert]) .tl-container:focus-within').waitFor()
   await row('🚀 Party 🎉').focus()
   await page.keyboard.press('F2')
-  await page.getByRole('textbox', { name: /^Rename/ }).waitFor()
+  // It takes the keyboard a moment after it is there.
+  await page
+    .getByRole('textbox', { name: /^Rename/ })
+    .and(page.locator(':focus'))
+    .waitFor()
   await page.keyboard.type('Party')
   await page.keyboard.press('Enter')
   await expect.poll(focused).toBe('Party')

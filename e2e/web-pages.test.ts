@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type * as Electron from 'electron'
 import type { Page } from 'playwright-core'
@@ -21,6 +21,7 @@ const site = new Site((request, response) => {
     response.end(ICON)
     return
   }
+  if (pathname === '/report') response.setHeader('content-disposition', 'attachment; filename="report.txt"')
   response.setHeader('content-type', 'text/html')
   if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400; Path=/')
   const user = /user=(\w+)/.exec(request.headers.cookie ?? '')?.[1] ?? 'nobody'
@@ -80,8 +81,9 @@ test('an address opens, names its Task, and says why when it can not be reached'
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { name: 'New Browser' }).click()
   // Whoever asks for an empty page types where to go.
-  await expect.poll(() => field().evaluate(input => input === document.activeElement)).toBe(true)
-  await field().fill(`${site.origin.replace('http://', '')}/docs`)
+  const address = `${site.origin.replace('http://', '')}/docs`
+  await page.keyboard.type(address)
+  await expect.poll(() => field().inputValue()).toBe(address)
   await field().dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
   expect(site.requests).toEqual([])
   await page.keyboard.press('Enter')
@@ -357,9 +359,21 @@ test('pages that an agent opens load unseen, and end with their Tasks', async ()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/linked' }])
 })
 
-test('a page may ask before it is left, and one that breaks can be loaded again', async () => {
+test('a page may ask, hand over a file, and be loaded again when it breaks', async () => {
   await open()
   const web = await openTask('/docs')
+  // Electron asks with the system's own dialogs, which no test can answer.
+  if (process.env.CORVANA_E2E_HOST !== 'electron') {
+    const saved = path.join(folder, 'saved.txt')
+    await application.main(({ dialog }, filePath) => {
+      dialog.showMessageBox = (async () => ({ checkboxChecked: false, response: 0 })) as never
+      dialog.showSaveDialog = (async () => ({ canceled: false, filePath })) as never
+    }, saved)
+    expect(await web.evaluate(() => confirm('Sure?'))).toBe(true)
+    await web.evaluate(() => location.assign('/report'))
+    await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toContain('Page /report')
+    await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
+  }
   await web.click('input')
   await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
   const answer = (button: number) =>

@@ -63,7 +63,13 @@ export class SharedApplication {
 
   /** What the scripted agent does from the next run on. */
   play(scenarios: object[]): void {
+    rmSync(`${this.#script}.go`, { force: true })
     writeFileSync(this.#script, JSON.stringify({ scenarios }))
+  }
+
+  /** Lets runs go on that wait for it (`waitForGo`), as soon as the test has done what has to come before. */
+  letGo(): void {
+    writeFileSync(`${this.#script}.go`, '')
   }
 
   async dispose(): Promise<void> {

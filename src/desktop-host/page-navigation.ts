@@ -71,7 +71,7 @@ export class PageNavigation {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || !this.#started) return
       this.#showsError = Boolean(frame.unreachableUrl)
-      void this.#readHistory(frame.url + (frame.urlFragment ?? ''))
+      void this.#readHistory(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (frame.unreachableUrl) {
         this.url = fromBrowserAddress(frame.unreachableUrl)
         this.#failed(frame.loaderId, this.#lastError, this.url)

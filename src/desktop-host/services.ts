@@ -4,34 +4,11 @@ import { moveToTrash } from './trash.ts'
 import { platformObject } from './unavailable.ts'
 
 /*
- * The desktop around the windows. Nobody sits in front of this host: questions are answered by the cancelling
- * answer, and what a person's desktop would open is only told. Tests replace these functions with their own.
+ * The desktop around the windows. Nobody sits in front of this host: what a person's desktop would open is only told.
+ * Tests replace these functions with their own.
  */
 
 const told = (what: string, target: string) => console.log(`Not opened on this host (${what}): ${target}`)
-
-export const dialog = platformObject('dialog', {
-  showOpenDialog: async () => ({ canceled: true, filePaths: [] as string[] }),
-  showOpenDialogSync: () => undefined,
-  showSaveDialog: async () => ({ canceled: true, filePath: '' }),
-  showSaveDialogSync: () => '',
-  showMessageBox: async (...args: [...unknown[], { cancelId?: number; buttons?: string[] }]) => ({
-    response: cancelAnswer(args.at(-1) as { cancelId?: number; buttons?: string[] }),
-    checkboxChecked: false,
-  }),
-  showMessageBoxSync: (...args: unknown[]) =>
-    cancelAnswer(args.at(-1) as { cancelId?: number; buttons?: string[] }),
-  showErrorBox: (title: string, text: string) => console.error(`${title}\n${text}`),
-})
-
-/** The button that changes nothing. */
-export function cancelAnswer({ cancelId, buttons = [] }: { cancelId?: number; buttons?: string[] }): number {
-  if (cancelId !== undefined) return cancelId
-  return Math.max(
-    0,
-    buttons.findIndex(label => /^(cancel|no)$/i.test(label)),
-  )
-}
 
 export const shell = platformObject('shell', {
   openExternal: async (address: string) => told('system browser', address),

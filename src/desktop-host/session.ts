@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { declaredSchemes, declareSchemes } from './addresses.ts'
 import { beforeBrowserEnds, browser, browserDirectory, openTarget } from './browser.ts'
 import type { DevToolsSession } from './devtools-pipe.ts'
+import { receiveDownloads } from './downloads.ts'
 import { KeptCookies } from './kept-cookies.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
@@ -30,6 +31,7 @@ export class Session extends EventEmitter {
     const { browserContextId } = await pipe.root.send('Target.createBrowserContext', {
       disposeOnDetach: true,
     })
+    await receiveDownloads(pipe, browserContextId, path.join(browserDirectory(), 'Downloads in progress'))
     if (!partition.startsWith('persist:')) return browserContextId
     const name = encodeURIComponent(partition.slice('persist:'.length))
     const file = path.join(browserDirectory(), 'Partitions', name, 'cookies.json')

@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url'
 import { fromBrowserAddress, schemeScript } from './addresses.ts'
 import { type AttachedTarget, openTarget } from './browser.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
+import { dialog } from './dialog.ts'
 import { FindInPage } from './find-in-page.ts'
 import { type IpcMainEvent, ipcMain } from './ipc-main.ts'
 import type { MessagePortMain } from './message-port.ts'
@@ -184,8 +185,13 @@ export class WebContents extends EventEmitter {
       this.#worlds.end()
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 })
     })
-    session.on('Page.javascriptDialogOpening', ({ type }) => {
+    session.on('Page.javascriptDialogOpening', async ({ message, type }) => {
       let accept = false
+      if (type === 'alert' || type === 'confirm') {
+        const buttons = type === 'alert' ? ['OK'] : ['OK', 'Cancel']
+        const { response } = await dialog.showMessageBox({ buttons, cancelId: buttons.length - 1, message })
+        accept = response === 0
+      }
       if (type === 'beforeunload') {
         const event = new PreventableEvent()
         this.emit('will-prevent-unload', event)

@@ -3,8 +3,9 @@ import { existsSync, promises as fs } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { BrowserWindow } from '../browser-window.ts'
+import { cancelAnswer, dialog } from '../dialog.ts'
 import { Menu, type MenuItem, type PopupOptions } from '../menu.ts'
-import { cancelAnswer, dialog, shell } from '../services.ts'
+import { shell } from '../services.ts'
 import type { FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
 
 interface MessageOptions {

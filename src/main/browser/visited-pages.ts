@@ -38,6 +38,9 @@ export function recordVisitedPages(): void {
   followPages({
     arrived: (page, url) => {
       writeTitle(page)
+      // The next page's first title is worth writing at once again.
+      clearTimeout(titles.get(page)?.timer)
+      titles.delete(page)
       note(browserHistory().recordVisit({ title: '', url }))
     },
     titled: (page, title) => {

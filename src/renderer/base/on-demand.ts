@@ -20,7 +20,7 @@ function atOnce<Value>(value: Value): Promise<Value> {
 }
 
 /** A large part takes a moment in which no key is answered: who is at work is left alone. */
-const PAUSE_MS = 1000
+const PAUSE_MS = 500
 let busyUntil: number | undefined
 
 function followInput(): void {
@@ -28,7 +28,7 @@ function followInput(): void {
     busyUntil = performance.now() + PAUSE_MS
   }
   note()
-  for (const type of ['keydown', 'pointerdown', 'wheel'])
+  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel'])
     window.addEventListener(type, note, { capture: true, passive: true })
 }
 
@@ -41,6 +41,11 @@ export function loadInAdvance(): void {
 }
 
 function loadNext(): void {
+  // A page that was busy hears of its first idle moment late, and the user may be at work again.
+  if ((busyUntil ?? 0) > performance.now()) {
+    loadInAdvance()
+    return
+  }
   const load = notLoaded.shift()
   const others = notLoaded.length
   load?.().then(

@@ -36,7 +36,7 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
   useEffect(() => {
     if (!active || !isNew.current) return
     isNew.current = false
-    return afterMenus(focusField)
+    focusField()
   }, [active, focusField])
   useEffect(() => {
     if (!active) return
@@ -77,17 +77,6 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
       </PagePlace>
     </>
   )
-}
-
-/** A menu keeps the focus to itself until it is gone. */
-function afterMenus(run: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const look = () => {
-    if (document.querySelector('[role=menu]')) timer = setTimeout(look, 20)
-    else run()
-  }
-  look()
-  return () => clearTimeout(timer)
 }
 
 /** The address came with the project's folder, and may be any request, sent with the user's sign-ins. */

@@ -9,9 +9,9 @@ import {
   placePastedCells,
   readPastedCells,
 } from './clipboard-cells.ts'
-import { countCells, firstCellOf, selectionBounds } from './grid-cells.ts'
+import { countCells, firstCellOf, isSameCell, selectionBounds } from './grid-cells.ts'
 import { hasTextSelectionInside } from './grid-input.ts'
-import { cellElementOf, isInteractiveGridTarget } from './grid-targets.ts'
+import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** False when nothing in the grid was copied. */
@@ -19,9 +19,11 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   const { fields, rows } = editor.shown
   const bounds = selectionBounds(editor.state.get().cellRange, editor.shown)
   if (isInteractiveGridTarget(event.target) || !bounds) return false
-  // Words that were marked in the cell are meant, not all of it.
+  // Words that were marked in the cell are meant, not all of it. Those of a cell that was left since stay marked.
   const cell = cellElementOf(event.target)
-  if (event.type === 'copy' && countCells(bounds) === 1 && cell && hasTextSelectionInside(cell)) return false
+  const isOfCell =
+    countCells(bounds) === 1 && isSameCell(cellPositionOf(cell), firstCellOf(bounds, editor.shown))
+  if (event.type === 'copy' && isOfCell && hasTextSelectionInside(cell!)) return false
   const cells = copiedCells(
     rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1),
     fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1),

@@ -86,7 +86,7 @@ export class GridInput {
       const toEdge = event.ctrlKey || event.metaKey
       if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown, toEdge))
       else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown, toEdge))
-    } else if (isSelectAllKey(event)) editor.selectAllCells()
+    } else if (isSelectAllKey(event)) editor.selectAllCells(cell)
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)

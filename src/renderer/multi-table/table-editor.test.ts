@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
+import { copyCells } from './copy-paste.ts'
 import type { OpenCell } from './editor-types.ts'
 import { TableEditor } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
@@ -82,4 +83,28 @@ test('the active cell stays on its record, and goes to the next one when that is
   expect(editor.state.get().activeCell).toEqual(cell('row-blank-2'))
   host.setDocument(document => ({ ...document, rows: document.rows.toSpliced(1, 1) }))
   expect(editor.state.get().activeCell).toEqual(cell('row-blank'))
+})
+
+test('words that are marked in a cell are copied as long as it is the selected one', () => {
+  const { editor } = openEditor()
+  const rows = ['row-blank', 'row-blank-2']
+  document.body.innerHTML = rows
+    .map(
+      id =>
+        `<p data-multi-table-row-id="${id}"><b data-multi-table-cell data-field-id="field-text">one two</b></p>`,
+    )
+    .join('')
+  const target = document.querySelector('b')!
+  document.getSelection()!.setBaseAndExtent(target.firstChild!, 0, target.firstChild!, 3)
+  const clipboardData = { setData: () => undefined }
+  const copied = rows.map(rowId => {
+    editor.selectCell({ fieldId: 'field-text', rowId })
+    return copyCells(editor, {
+      clipboardData,
+      preventDefault: () => undefined,
+      target,
+      type: 'copy',
+    } as never)
+  })
+  expect(copied).toEqual([false, true])
 })

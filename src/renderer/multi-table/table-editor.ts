@@ -226,17 +226,20 @@ export class TableEditor {
     if (anchor) this.set({ cellRange: { anchor, focus }, selectedColumnId: undefined })
   }
 
-  /** The active cell keeps the keyboard. */
-  selectAllCells(): void {
+  /** The cell with the keyboard keeps it. */
+  selectAllCells(activeCell: CellPosition): void {
     const { fields, rows } = this.shown
     const [field, row] = [fields[0], rows[0]]
     if (!field || !row) return
     this.set({
+      activeCell,
       cellRange: {
         anchor: { fieldId: field.id, rowId: row.id },
         focus: { fieldId: fields.at(-1)!.id, rowId: rows.at(-1)!.id },
         isInPlace: true,
       },
+      checkedRows: NOTHING_CHECKED,
+      selectedColumnId: undefined,
     })
   }
 

@@ -11,6 +11,7 @@ import {
   readScheduledTasks,
   setPendingScheduledTaskFocus,
 } from '../tools/schedules/schedule-store.ts'
+import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
 import { needlessScheduledChats } from './scheduled-chats.ts'
 import { noteTimingReview, runScheduledTasksDue } from './scheduler.ts'
@@ -31,7 +32,8 @@ export function followSchedules(): () => void {
   const tidyUp = async () => {
     const workspace = getWorkspace()
     if (!workspace) return
-    await archiveNeedlessChats(needlessScheduledChats(readScheduledTasks(workspace.projectId), workspace))
+    const inUse = { ...workspace, marked: agentStatuses.get().sessions }
+    await archiveNeedlessChats(needlessScheduledChats(readScheduledTasks(workspace.projectId), inUse))
   }
   let projectId = getWorkspace()?.projectId
   let soon: ReturnType<typeof setTimeout> | undefined

@@ -11,6 +11,7 @@ const chat = (id: string, scheduledTaskId?: string): WorkspaceTab => ({
 })
 const task = (changes: Partial<ScheduledTaskRecord> = {}) =>
   ({ id: 'summary', newChatEachRun: false, ...changes }) as ScheduledTaskRecord
+const unused = { activeTabId: null, groups: [], marked: new Map() }
 const tabs = [chat('first', 'summary'), chat('free'), chat('full', 'summary'), chat('last', 'summary')]
 
 it.each([
@@ -20,10 +21,15 @@ it.each([
   ['one that only it has written in', task({ id: 'other', lastTabId: 'free' }), 'free', []],
 ])('a task goes on in %s', (_, task, used, needless) => {
   expect(findReusableScheduledTaskTab(task, tabs)?.id).toBe(used)
-  expect(needlessScheduledChats([task], { activeTabId: null, tabs }).map(({ id }) => id)).toEqual(needless)
+  expect(needlessScheduledChats([task], { ...unused, tabs }).map(({ id }) => id)).toEqual(needless)
 })
 
-it('leaves the chat that is looked at', () => {
-  const needless = needlessScheduledChats([task()], { activeTabId: 'full', tabs })
+it.each([
+  ['is looked at', { activeTabId: 'full' }],
+  ['stands in a group', { groups: [{ id: 'reports', tabIds: ['full'], title: 'Reports' }] }],
+  ['is pinned', { tabs: tabs.map(tab => (tab.id === 'full' ? { ...tab, pinned: true } : tab)) }],
+  ['has an answer that nobody has read', { marked: new Map([['full', 'completed']]) }],
+])('leaves a chat that %s', (_, use) => {
+  const needless = needlessScheduledChats([task()], { ...unused, tabs, ...use })
   expect(needless.map(({ id }) => id)).toEqual(['first'])
 })

@@ -1,4 +1,5 @@
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { groupOfTask } from '../../shared/tasks/task-groups.ts'
+import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 
 /** The chat that a task goes on in. */
@@ -13,17 +14,29 @@ export function findReusableScheduledTaskTab(
   return own.find(tab => tab.id === lastTabId) ?? own.at(-1) ?? chats.find(isFree)
 }
 
-/** Chats that a task has left for another one, such as a full one. What the user looks at isn't taken from him. */
+export interface ChatsInUse {
+  activeTabId: string | null
+  groups: readonly TaskGroup[]
+  tabs: readonly WorkspaceTab[]
+  /** Chats that are at work, or have answered what nobody has read yet. */
+  marked: ReadonlyMap<string, unknown>
+}
+
+/**
+ * Chats that a task has left for another one, such as a full one. What the user looks at, has given a place or hasn't
+ * read yet isn't taken from him.
+ */
 export function needlessScheduledChats(
   tasks: readonly ScheduledTaskRecord[],
-  { activeTabId, tabs }: { activeTabId: string | null; tabs: readonly WorkspaceTab[] },
+  { activeTabId, groups, marked, tabs }: ChatsInUse,
 ): WorkspaceTab[] {
+  const isInUse = ({ id, pinned }: WorkspaceTab) =>
+    id === activeTabId || pinned || marked.has(id) || groupOfTask(groups, id) !== undefined
   return tasks.flatMap(task => {
     const used = findReusableScheduledTaskTab(task, tabs)
     if (!used) return []
     return tabs.filter(
-      tab =>
-        tab.kind === 'agent' && tab.scheduledTaskId === task.id && tab !== used && tab.id !== activeTabId,
+      tab => tab.kind === 'agent' && tab.scheduledTaskId === task.id && tab !== used && !isInUse(tab),
     )
   })
 }

@@ -121,8 +121,9 @@ async function versionOf(filePath: string): Promise<string> {
   return version
 }
 
+/** A text as it was offered, with the byte order mark that a document may begin with. */
 export async function fetchText(address: string): Promise<string> {
-  return utf8TextOf(await fetchContent(address))
+  return utf8TextOf(await fetchContent(address), { ignoreBOM: true })
 }
 
 async function fetchContent(address: string): Promise<ArrayBuffer> {
@@ -132,9 +133,9 @@ async function fetchContent(address: string): Promise<ArrayBuffer> {
 }
 
 /** In another encoding the text would not survive being read and written. */
-function utf8TextOf(content: ArrayBuffer): string {
+function utf8TextOf(content: ArrayBuffer, options?: TextDecoderOptions): string {
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+    return new TextDecoder('utf-8', { fatal: true, ...options }).decode(content)
   } catch (cause) {
     throw new UnreadableContent('This file is not stored as UTF-8 text.', { cause })
   }

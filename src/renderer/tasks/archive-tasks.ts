@@ -114,16 +114,21 @@ async function archiveInOneGo({
   }
 }
 
-function archiveChats(workspace: OpenWorkspace, chats: readonly WorkspaceTab[]): Promise<boolean> {
+function archiveChats(
+  workspace: OpenWorkspace,
+  chats: readonly WorkspaceTab[],
+  sparesShown = false,
+): Promise<boolean> {
   const closingIds = new Set(chats.map(({ id }) => id))
   return archiveInOneGo({
     change: current => ({
       ...withoutTasks(current, closingIds),
       closedDrafts: withoutDraftsOf(current.closedDrafts, closingIds),
     }),
-    changedMessage: 'The Task is no longer open.',
+    changedMessage: sparesShown ? 'The user has turned to a chat.' : 'The Task is no longer open.',
     chats,
-    currentChats: current => current.tabs.filter(({ id }) => closingIds.has(id)),
+    currentChats: current =>
+      current.tabs.filter(({ id }) => closingIds.has(id) && !(sparesShown && id === current.activeTabId)),
     workspace,
   })
 }
@@ -131,7 +136,9 @@ function archiveChats(workspace: OpenWorkspace, chats: readonly WorkspaceTab[]):
 /** Archives chats that nobody needs any more, without a word. What fails stays in the list. */
 export async function archiveNeedlessChats(chats: readonly WorkspaceTab[]): Promise<void> {
   const workspace = getWorkspace()
-  if (workspace && chats.length > 0 && !archiving) await archiveChats(workspace, chats)
+  if (!workspace || chats.length === 0 || archiving) return
+  // He may have come to one of them in the last moment.
+  if (await archiveChats(workspace, chats, true)) await leaveClosedTask(workspace.projectId)
 }
 
 /** Archives a chat. One that is at work is asked about first. */

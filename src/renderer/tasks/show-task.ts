@@ -36,7 +36,8 @@ export async function selectTask(tabId: string): Promise<void> {
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return
   const isTurnedTo = isWorkspaceShown() && shownTabIdOf(currentCanvasSearch()) !== tabId
-  if (isTurnedTo && tab.kind === 'terminal' && isBegunOnThisComputer(tabId)) holdTypedText()
+  if (isTurnedTo && tab.kind === 'terminal' && isBegunOnThisComputer(tabId))
+    holdTypedText(() => getWorkspace()?.activeTabId === tabId)
   activate(workspace, tab)
   await showCanvas(
     canvasSearchForTask(workspace.projectId, workspace.tabs, tab.id),

@@ -13,29 +13,37 @@ const KEYS: Readonly<Record<string, string>> = {
   Tab: '\t',
 }
 
+const isMac = navigator.platform.startsWith('Mac')
+
 /** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
 const PATIENCE_MS = 20_000
 
 interface Held {
   text: string
+  isWanted: () => boolean
   release: () => void
 }
 
 let held: Held | undefined
 
 function textOf({ altKey, ctrlKey, isComposing, key, metaKey }: KeyboardEvent): string | undefined {
-  if (altKey || metaKey || isComposing) return undefined
+  if (metaKey || isComposing) return undefined
+  // On a Mac many keyboards have | and @ with Option.
+  if (altKey) return isMac && !ctrlKey && [...key].length === 1 ? key : undefined
   if (ctrlKey) return /^[a-z]$/i.test(key) ? String.fromCharCode(key.charCodeAt(0) & 31) : undefined
   return [...key].length === 1 ? key : KEYS[key]
 }
 
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable="true"]') ?? false
 
-/** From now on, until somebody takes it, the user turns to something else or too much time has passed. */
-export function holdTypedText(): void {
+/**
+ * From now on, until somebody takes it, the user turns to something else or too much time has passed. Once `isWanted`
+ * says no, it was meant for a terminal that the user has left: no other one may run it.
+ */
+export function holdTypedText(isWanted: () => boolean): void {
   held?.release()
   const handleKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') return release()
+    if (event.key === 'Escape' || !isWanted()) return release()
     const text = isWriting() ? undefined : textOf(event)
     if (text === undefined) return
     event.preventDefault()
@@ -48,7 +56,7 @@ export function holdTypedText(): void {
     window.removeEventListener('pointerdown', release, true)
     if (held === own) held = undefined
   }
-  const own: Held = { release, text: '' }
+  const own: Held = { isWanted, release, text: '' }
   const timer = setTimeout(release, PATIENCE_MS)
   window.addEventListener('keydown', handleKey, true)
   window.addEventListener('pointerdown', release, true)
@@ -56,7 +64,21 @@ export function holdTypedText(): void {
 }
 
 export function takeTypedText(): string {
-  const text = held?.text ?? ''
+  const text = held?.isWanted() ? held.text : ''
   held?.release()
   return text
+}
+
+/** The same for a field of one line: what stands there, and whether it was sent off with Enter. */
+export function takeTypedLine(): { text: string; isEntered: boolean } {
+  // Arrows would have moved in an empty field.
+  const [line = '', ...rest] = takeTypedText()
+    .replaceAll(/\x1b\[./g, '')
+    .split('\r')
+  let text = ''
+  for (const character of line) {
+    if (character === '\x7f') text = text.slice(0, -1)
+    else if (character >= ' ') text += character
+  }
+  return { isEntered: rest.length > 0, text }
 }

@@ -77,6 +77,9 @@ export function finishTerminalWrite(session: SizedSession): void {
   applyTerminalSize(session, resize.dimensions, resize.resizePty)
 }
 
+/** Who drags slowly stops at each column, and isn't done yet. */
+const isBoundaryHeld = () => document.querySelector('[data-separator=active]') !== null
+
 /** Follows the size of a container. `schedule` is called for every change, `apply` once it has come to rest. */
 export function createTerminalResizeScheduler(
   session: SizedSession,
@@ -88,6 +91,10 @@ export function createTerminalResizeScheduler(
   let waiting: TerminalSize | undefined
 
   const settle = () => {
+    if (isBoundaryHeld()) {
+      timer = setTimeout(settle, TERMINAL_RESIZE_SETTLE_MS)
+      return
+    }
     const size = waiting
     waiting = undefined
     if (size && session.container === container) apply(size)

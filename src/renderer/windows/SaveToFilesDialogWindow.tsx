@@ -126,8 +126,10 @@ function SaveToFilesDialog({ request }: { request: SaveToFilesRequest }) {
             placeholder="File name"
             value={name}
             onChange={event => setName(event.target.value)}
-            // Whoever wants another name just types it.
-            onFocus={event => event.target.select()}
+            // Whoever wants another name just types it. One that he has begun stays when he comes back from another window.
+            onFocus={event => {
+              if (name === initial.name) event.target.select()
+            }}
             onKeyDown={event => {
               if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
               event.preventDefault()

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
@@ -42,6 +43,8 @@ type Step =
   | { text: string; chunk?: number; everyMs?: number }
   | { reasoning: string; chunk?: number; everyMs?: number }
   | { wait: number }
+  /** Until a file named like the script, with `.go` behind it, is there: whoever wrote the script has done his part. */
+  | { waitForGo: true }
   /** Any event of a run, as it stands. */
   | { event: AgentRunEvent }
   | { repeat: number; steps: Step[] }
@@ -150,6 +153,10 @@ class Player {
     if ('text' in step) return this.#say('text-delta', step.text, step)
     if ('reasoning' in step) return this.#say('reasoning-delta', step.reasoning, step)
     if ('wait' in step) return this.#wait(step.wait)
+    if ('waitForGo' in step) {
+      while (!existsSync(`${scriptFile()}.go`) && !this.request.signal.aborted) await this.#wait(20)
+      return
+    }
     if ('event' in step) return this.#emit(step.event)
     if ('repeat' in step) {
       for (let count = 0; count < step.repeat; count += 1) await this.play(step.steps)

@@ -9,6 +9,7 @@ import {
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
 import { type ToolCallOptions, toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { resolveAppendTitle, setDocumentTitle, type TitledBlock } from '../blocks/document-title.ts'
+import { storeOpenCells } from '../blocks/open-cells.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { markdownToBlocks } from '../markdown/markdown-reader.ts'
@@ -83,6 +84,9 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     for (const block of [...editor.document, ...written.blocks]) textWithoutIds(block as DocumentBlock)
     await lettersTurn()
     if (options.signal.aborted || !session.isOpen) return toolFailure('Tool execution was cancelled.')
+    options.assertAccess?.()
+    // What was typed meanwhile can be brought back with an undo.
+    storeOpenCells(editor)
   }
   const known = editor.document.map(({ id }) => id)
   const [heading] = editor.document

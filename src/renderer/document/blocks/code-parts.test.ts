@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { createLiveEditor } from '../live-editor.ts'
 import { codePartEnds } from './code-parts.ts'
 
 const line = `${'x'.repeat(99)}\n`
@@ -25,4 +26,15 @@ test('no part ends where somebody writes, and what is left there is cut again', 
   const all = codePartEnds(text, around, { from: 0, to: text.length })
   expect(all).toEqual([])
   expect(codePartEnds(text, all, written).length).toBeGreaterThan(10)
+})
+
+test('the last line feed of a part is a text of its own, over which the browser finds the line above', () => {
+  const editor = createLiveEditor({ hasTitle: false, place: () => ({}) })
+  const page = document.createElement('div')
+  editor.mount(page)
+  onTestFinished(() => editor.unmount())
+  editor.replaceBlocks(editor.document, [{ type: 'codeBlock', content: text }])
+  const edges = [...page.querySelectorAll('.document-code-part-end')]
+  expect(edges.length).toBeGreaterThan(10)
+  expect(new Set(edges.map(edge => edge.previousSibling?.textContent))).toEqual(new Set(['\n']))
 })

@@ -53,6 +53,9 @@ export function codePartEnds(text: string, known: readonly number[], written?: R
   return ends
 }
 
+/** What stands between two parts, other than the line feed above it. */
+const isEdge = ({ from, to }: Decoration) => from === to
+
 const drawEnd = () => {
   const end = document.createElement('span')
   end.className = 'document-code-part-end'
@@ -64,12 +67,17 @@ function updateParts(drawn: DecorationSet, document: Node, block: Node, start: n
   const text = block.textContent
   const written = { from: selection.from - start, to: selection.to - start }
   const isWritten = written.from >= 0 && written.to <= text.length
-  const known = old.map(({ from }) => from - start)
-  const ends = new Set(codePartEnds(text, known, isWritten ? linesAround(text, written) : undefined))
-  const removed = old.filter(({ from }) => !ends.delete(from - start))
-  const added = [...ends].map(end =>
-    Decoration.widget(start + end, drawEnd, { ignoreSelection: true, side: -1 }),
-  )
+  const known = old.filter(isEdge).map(({ from }) => from - start)
+  const ends = codePartEnds(text, known, isWritten ? linesAround(text, written) : undefined)
+  const edges = new Set(ends)
+  const lineFeeds = new Set(ends)
+  const removed = old.filter(drawn => !(isEdge(drawn) ? edges : lineFeeds).delete(drawn.to - start))
+  const added = [
+    ...[...edges].map(end => Decoration.widget(start + end, drawEnd, { ignoreSelection: true, side: -1 })),
+    // As a text of its own. Going up from the next part, the browser looks for the end of the text above, and would leave
+    // the code when it finds no place for a cursor there.
+    ...[...lineFeeds].map(end => Decoration.inline(start + end - 1, start + end, {})),
+  ]
   return removed.length + added.length > 0 ? drawn.remove(removed).add(document, added) : drawn
 }
 
@@ -110,7 +118,7 @@ export const codeParts = createExtension(() => ({
             return updateRange(drawn.map(mapping, doc), doc, changedRange(transaction), selection)
           }
           const { empty, head } = selection
-          const isBetween = selectionSet && empty && drawn.find(head, head).length > 0
+          const isBetween = selectionSet && empty && drawn.find(head, head).some(isEdge)
           return isBetween || transaction.getMeta(key) ? updateRange(drawn, doc, selection, selection) : drawn
         },
       },

@@ -50,9 +50,11 @@ export function isFormattable(editor: DocumentEditor): boolean {
 export function SelectionMenuController() {
   const editor = useDocumentEditor()
   const toolbar = useExtension(FormattingToolbarExtension)
-  const { blockMenuOpen, tableHandleMenuOpen, tableHandleSelectionActive } = useDocumentMenuState()
+  const { blockMenuOpen, handlePressed, tableHandleMenuOpen, tableHandleSelectionActive } =
+    useDocumentMenuState()
   const isSelected = useEditorState({ editor: editor as never, selector: () => isFormattable(editor) })
-  const isAllowed = isSelected && !blockMenuOpen && !tableHandleMenuOpen && !tableHandleSelectionActive
+  const isMenuOpen = blockMenuOpen || handlePressed || tableHandleMenuOpen
+  const isAllowed = isSelected && !isMenuOpen && !tableHandleSelectionActive
 
   useEffect(() => {
     const element = editor.domElement

@@ -12,7 +12,7 @@ import type { DocumentEditor } from '../document-schema.ts'
 import { titleOf } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
-import { changeMenuState, useDocumentMenuState } from './menu-state.ts'
+import { changeMenuState, openWithClick, useDocumentMenuState } from './menu-state.ts'
 
 const GAP = 4
 /** The trigger that folds a heading stands between it and its handle. */
@@ -85,9 +85,27 @@ function HoverFollower() {
       else if (!handle.matches('[data-state="open"]')) sideMenu.unfreezeMenu()
     }
     window.addEventListener('pointermove', move, true)
-    return () => window.removeEventListener('pointermove', move, true)
+    return () => {
+      window.removeEventListener('pointermove', move, true)
+      // Nobody else would let it go, and no other block got its handle.
+      if (isHeld.current) sideMenu.unfreezeMenu()
+      isHeld.current = false
+    }
   }, [editor, sideMenu])
   return null
+}
+
+/** Until the click or the drag that began has been dealt with. */
+function holdHandle(editor: DocumentEditor): void {
+  changeMenuState(editor, { handlePressed: true })
+  const ends = new AbortController()
+  const release = () => {
+    ends.abort()
+    setTimeout(() => changeMenuState(editor, { handlePressed: false }))
+  }
+  for (const type of ['pointerup', 'dragend']) {
+    window.addEventListener(type, release, { capture: true, signal: ends.signal })
+  }
 }
 
 /** Moves its block, and opens the menu of what else can be done with it. */
@@ -113,6 +131,8 @@ function SideMenuDragButton() {
       sideMenu.unfreezeMenu()
     }
   }
+  const isOpen = useRef(false)
+  isOpen.current = opened !== undefined
   const close = useRef(() => {})
   close.current = () => {
     if (opened) change(false)
@@ -124,8 +144,9 @@ function SideMenuDragButton() {
     return () => {
       portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
       changeMenuState(editor, { blockMenuOpen: false })
+      if (isOpen.current) sideMenu.unfreezeMenu()
     }
-  }, [editor])
+  }, [editor, sideMenu])
 
   if (!block) return null
   return (
@@ -147,8 +168,10 @@ function SideMenuDragButton() {
             setActive(block.id)
             sideMenu.blockDragStart(event, block as never)
           }}
-          // The menu would open with the press, and nothing could be dragged.
-          onPointerDown={event => event.preventDefault()}
+          onPointerDown={event => {
+            openWithClick(event)
+            holdHandle(editor)
+          }}
         >
           <GripVerticalIcon className="document-side-menu-drag-icon" />
         </Button>

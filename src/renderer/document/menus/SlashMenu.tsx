@@ -1,6 +1,6 @@
 import { filterSuggestionItems, SideMenuExtension } from '@blocknote/core/extensions'
 import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from '@blocknote/react'
-import { flip, offset, size } from '@floating-ui/react'
+import { type Middleware, offset, size } from '@floating-ui/react'
 import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
@@ -13,6 +13,21 @@ const WINDOW_PADDING = 10
 const CARET_DISTANCE = 16
 /** So much of what is above and below the chosen row stays in view. */
 const ROW_MARGIN = 24
+
+/** Below the line where the whole list fits, else where there is more room. Its rows come later than its place. */
+const chooseSide: Middleware = {
+  name: 'chooseSide',
+  fn({ elements: { reference }, placement }) {
+    const line = reference.getBoundingClientRect()
+    const { contextElement } = reference as { contextElement?: Element }
+    const frame = contextElement?.closest('.workspace-document-editor')?.getBoundingClientRect()
+    const used = CARET_DISTANCE + WINDOW_PADDING
+    const above = line.top - Math.max(0, frame?.top ?? 0) - used
+    const below = Math.min(innerHeight, frame?.bottom ?? innerHeight) - line.bottom - used
+    const side = below < MAX_HEIGHT && above > below ? 'top-start' : 'bottom-start'
+    return placement === side ? {} : { reset: { placement: side } }
+  },
+}
 
 /** "/" in a line lists what can be put there. */
 export function DocumentSlashMenu() {
@@ -46,7 +61,7 @@ export function DocumentSlashMenu() {
       useFloatingOptions: {
         middleware: [
           offset(CARET_DISTANCE),
-          flip({ fallbackStrategy: 'bestFit', padding: WINDOW_PADDING }),
+          chooseSide,
           size({
             apply({ availableHeight, elements }) {
               const height = Math.max(0, Math.min(MAX_HEIGHT, availableHeight))

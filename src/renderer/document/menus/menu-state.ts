@@ -4,6 +4,8 @@ import { useDocumentEditor } from '../use-document-editor.ts'
 /** What the menus of one document know of each other, so that they don't stand in each other's way. */
 export interface DocumentMenuState {
   blockMenuOpen: boolean
+  /** The pointer holds the handle of a block: the words that are selected get their menu only if it does nothing. */
+  handlePressed: boolean
   selectionMenuOpen: boolean
   tableHandleMenuOpen: boolean
   /** A row or column is selected through its handle. */
@@ -12,6 +14,7 @@ export interface DocumentMenuState {
 
 const CLOSED: DocumentMenuState = {
   blockMenuOpen: false,
+  handlePressed: false,
   selectionMenuOpen: false,
   tableHandleMenuOpen: false,
   tableHandleSelectionActive: false,
@@ -37,4 +40,12 @@ export function changeMenuState(editor: object, change: Partial<DocumentMenuStat
 
 export function useDocumentMenuState(): DocumentMenuState {
   return useStoreValue(menuStateOf(useDocumentEditor()))
+}
+
+/**
+ * For a handle that opens its menu with a click: the menu's own part would open it with the press. The browser mustn't
+ * hear of that, or it would let nothing be dragged.
+ */
+export function openWithClick(press: React.PointerEvent): void {
+  Object.assign(press, { defaultPrevented: true })
 }

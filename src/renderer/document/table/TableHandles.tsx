@@ -33,7 +33,7 @@ import {
 import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
 import { ColorItems } from '../menus/ColorItems.tsx'
 import { COLOR_STYLES } from '../menus/colors.ts'
-import { changeMenuState } from '../menus/menu-state.ts'
+import { changeMenuState, openWithClick } from '../menus/menu-state.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { changeTable } from './change-table.ts'
 import {
@@ -124,8 +124,7 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
             if (orientation === 'row') handles.rowDragStart(event)
             else handles.colDragStart(event)
           }}
-          // The menu would open with the press, and nothing could be dragged.
-          onPointerDown={event => event.preventDefault()}
+          onPointerDown={openWithClick}
         >
           <GripVerticalIcon className="size-4" />
         </button>

@@ -222,8 +222,8 @@ function SheetView({
 }
 
 /** A text goes on over the empty cells beside it. Nothing where it ends with its own. */
-function roomFor({ column, style }: ShownCell, cells: readonly ShownCell[], columns: Float64Array) {
-  if (style?.wrap || (style?.align && style.align !== 'start')) return undefined
+function roomFor({ column, style, text }: ShownCell, cells: readonly ShownCell[], columns: Float64Array) {
+  if (text === '' || style?.wrap || (style?.align && style.align !== 'start')) return undefined
   const next = cells.find(other => other.column > column && other.text !== '')?.column ?? columns.length - 1
   return next > column + 1 ? columns[next]! - columns[column]! : undefined
 }
