@@ -6,7 +6,7 @@ import { createCanvasSchema } from '../src/shared/canvas/schema.ts'
 import { createDefaultMultiTableDocument } from '../src/shared/multi-table/index.ts'
 import { shareApplication } from './support/shared-application.ts'
 
-const shared = shareApplication()
+const shared = shareApplication({ scriptedAgent: true })
 const sketch = { id: 'canvas-1', kind: 'canvas', title: 'Sketch' } as const
 
 interface Shape {
@@ -120,6 +120,14 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   const cells = () => (propsOf('table').document as typeof document).rows.map(row => row.cells['field-text'])
   await expect.poll(cells).toEqual(['Apples', undefined, 'Plums'])
   expect(readShapes().length).toBe(1)
+
+  // What is selected goes along with a question about it.
+  await page.keyboard.press('Escape')
+  const chat = page.getByRole('textbox', { name: /^Ask about/ })
+  await chat.click()
+  await page.keyboard.type('Why this?')
+  expect(await chat.inputValue()).toBe('Why this?')
+  expect(await page.getByRole('gridcell', { selected: true }).count()).toBe(1)
 })
 
 test('a designed page answers its user alone, and is the same in full screen', async () => {

@@ -21,7 +21,7 @@ import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
 import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.tsx'
 import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
 import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
-import { FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
+import { FlowLines, FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
 import { FlowchartShapeUtil } from './flowchart/FlowchartShapeUtil.tsx'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
@@ -90,6 +90,8 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
   MenuPanel: null,
 
   NavigationPanel: CanvasNavigationPanel,
+
+  OnTheCanvas: FlowLines,
 
   SharePanel: null,
 

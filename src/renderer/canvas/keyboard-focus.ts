@@ -11,11 +11,22 @@ export function followKeyboardFocus(editor: Editor): () => void {
     const focused = document.activeElement
     if (container.contains(focused)) editor.focus({ focusContainer: false })
     // Where a closing menu or a deleted row leaves nobody with the keyboard, it stays with whoever had it last.
-    else if (focused && focused !== document.body) editor.blur({ blurContainer: false })
+    else if (focused instanceof HTMLElement && focused !== document.body) leaveTo(editor, focused)
   }
   document.addEventListener('focusin', follow)
   follow()
   return () => document.removeEventListener('focusin', follow)
+}
+
+function leaveTo(editor: Editor, focused: HTMLElement): void {
+  // The cells that are selected in a table go along with what is asked in the chat, so it stays in use.
+  if (editor.getEditingShape()?.type === 'multi-table') {
+    editor.updateInstanceState({ isFocused: false })
+    return
+  }
+  editor.blur({ blurContainer: false })
+  // The kit ends what is being written in a shape, and takes the keyboard for the canvas with that.
+  if (document.activeElement !== focused) focused.focus({ preventScroll: true })
 }
 
 /** The wheel moves what lies under the pointer, also while somebody writes in the chat beside it. */

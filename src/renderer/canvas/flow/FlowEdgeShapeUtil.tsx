@@ -20,7 +20,7 @@ class EdgePoint extends Rectangle2d {
   }
 }
 
-/** That two nodes are joined. `FlowOverlay` draws it. */
+/** That two nodes are joined. `FlowEdges` draws it. */
 export class FlowEdgeShapeUtil extends BaseBoxShapeUtil<FlowEdgeShape> {
   static override type = 'flow-edge' as const
   static override props = CANVAS_SHAPE_PROPS['flow-edge']

@@ -86,7 +86,9 @@ export function sameContextItems(a: readonly CanvasContextItem[], b: readonly Ca
 
 /** Undefined while the user is busy on the canvas: what was selected before stays in the context. */
 export function selectedContextItems(editor: Editor): CanvasContextItem[] | undefined {
-  if (isCanvasInteractionBusy(editor) || editor.getEditingShapeId() !== null) return undefined
+  // A table stays in use while the user turns to the chat.
+  const isEditing = editor.getEditingShapeId() !== null && editor.getIsFocused()
+  if (isCanvasInteractionBusy(editor) || isEditing) return undefined
   const shapes = editor
     .getSelectedShapes()
     .flatMap(shape => (shape.type === 'context-node' ? contextNodeContents(editor, shape) : [shape]))

@@ -20,13 +20,18 @@ export interface ToolbarPlace {
 export function toolbarPlace(editor: Editor, id: TLShapeId): ToolbarPlace | undefined {
   const shape = editor.getShape(id)
   if (!shape) return undefined
-  const { maxX, maxY, midX, minY } = editor.getShapeGeometry(shape).bounds
+  const { maxX, maxY, midX, minX, minY } = editor.getShapeGeometry(shape).bounds
   const transform = editor.getShapePageTransform(shape)
   const onScreen = (x: number, y: number) => editor.pageToViewport(transform.applyToPoint({ x, y }))
   const top = onScreen(midX, minY)
   const above = top.y - EMBEDDED_TOOLBAR_GAP
   const inView = Math.min(TOOLBAR_HEIGHT, onScreen(midX, maxY).y - EMBEDDED_TOOLBAR_GAP)
-  if (above >= inView) return { x: top.x, y: above }
-  const end = Math.min(onScreen(maxX, minY).x, editor.getViewportScreenBounds().w)
-  return { x: Math.max(top.x, end - TOOLBAR_MIDDLE), y: inView }
+  const { w } = editor.getViewportScreenBounds()
+  const start = onScreen(minX, minY).x
+  const end = onScreen(maxX, minY).x
+  // Beside a shape that reaches over an edge, none of its buttons is cut off.
+  const besideEdges = (x: number) =>
+    start < w && end > 0 ? Math.max(TOOLBAR_MIDDLE, Math.min(x, w - TOOLBAR_MIDDLE)) : x
+  if (above >= inView) return { x: besideEdges(top.x), y: above }
+  return { x: besideEdges(Math.max(top.x, Math.min(end, w) - TOOLBAR_MIDDLE)), y: inView }
 }

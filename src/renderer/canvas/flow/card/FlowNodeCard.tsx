@@ -1,5 +1,5 @@
 import { ChevronDownIcon, ChevronUpIcon } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { type Editor, HTMLContainer } from 'tldraw'
 import { useStoreValue } from '../../../controls/value-store.ts'
 import {
@@ -27,10 +27,27 @@ import { FlowNodePromptPanel } from './FlowNodePromptPanel.tsx'
 import { keepWheelOfTexts } from './own-input.ts'
 import '../flow.css'
 
+/** In full screen every shape counts as edited, but a card shows there what it showed before: request or result. */
+function useCardState(editor: Editor, shape: FlowNodeShape): EmbeddedShapeState {
+  const state = useEmbeddedShape(editor, shape)
+  const [isWriting, setWriting] = useState(false)
+  const { expanded, isEditing, setExpanded, stopEditing } = state
+  return {
+    ...state,
+    isEditing: expanded ? isWriting : isEditing,
+    setExpanded: next => {
+      setExpanded(next)
+      if (next) setWriting(isEditing)
+      else if (!isWriting) stopEditing()
+    },
+    stopEditing: expanded ? () => setWriting(false) : stopEditing,
+  }
+}
+
 /** One request and its result. */
 export function FlowNodeCard({ editor, shape }: { editor: Editor; shape: FlowNodeShape }) {
   const { props } = shape
-  const state = useEmbeddedShape(editor, shape)
+  const state = useCardState(editor, shape)
   const run = useStoreValue(flowRunsOf(editor).running, running => running.get(shape.id))
   const picked = usePickedContext()
   const cardRef = useRef<HTMLDivElement>(null)

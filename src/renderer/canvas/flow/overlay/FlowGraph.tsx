@@ -1,19 +1,12 @@
 import { getBezierPath, type Position } from '@xyflow/react'
-import { memo, Suspense, useEffect, useId, useMemo, useRef, useState } from 'react'
-import { type Editor, react, type TLShapeId, useEditor, useValue } from 'tldraw'
-import { consumeCanvasPointer } from '../../interaction.ts'
-import { EdgeArrow, edgePath } from './edge-path.tsx'
+import { Suspense, useEffect, useRef, useState } from 'react'
+import { type Editor, react, useEditor, useValue } from 'tldraw'
 import { FlowchartDots, type FlowchartDrop } from './FlowchartDots.tsx'
 import { FlowchartShapeMenu } from './FlowchartShapeMenu.tsx'
-import { connectionInProgress, edgeEnds, flowchartNodesOf, flowEdgesOf } from './flow-graph.ts'
+import { connectionInProgress, flowchartNodesOf } from './flow-graph.ts'
 import { NodeTypePicker } from './NodeTypePicker.tsx'
+import { useShapeIds } from './use-shape-ids.ts'
 import '../flow.css'
-
-/** The same list as long as it holds the same: it is read again whenever anything on the canvas moves. */
-function useShapeIds(editor: Editor, read: (editor: Editor) => TLShapeId[]): TLShapeId[] {
-  const ids = useValue('shape ids', () => read(editor).join(' '), [editor, read])
-  return useMemo(() => ids.split(' ').filter(Boolean) as TLShapeId[], [ids])
-}
 
 /**
  * Drawn beside the canvas and moved with its camera as a whole. The graph kit's own view would lay out every card again
@@ -30,20 +23,12 @@ export function FlowGraph() {
       }),
     [editor],
   )
-  const markerId = useId()
-  const edges = useShapeIds(editor, flowEdgesOf)
   const flowcharts = useShapeIds(editor, flowchartNodesOf)
   const [drop, setDrop] = useState<FlowchartDrop>()
   return (
     <div className="canvas-flow-overlay light" data-flow-connection-overlay="">
       <div ref={pageRef} className="canvas-flow-overlay__page">
         <svg aria-hidden>
-          <defs>
-            <EdgeArrow id={markerId} />
-          </defs>
-          {edges.map(id => (
-            <FlowEdge key={id} editor={editor} id={id} markerId={markerId} />
-          ))}
           <ConnectionPreview editor={editor} />
         </svg>
         <ConnectionTarget editor={editor} />
@@ -58,43 +43,6 @@ export function FlowGraph() {
     </div>
   )
 }
-
-const FlowEdge = memo(function FlowEdge({
-  editor,
-  id,
-  markerId,
-}: {
-  editor: Editor
-  id: TLShapeId
-  markerId: string
-}) {
-  const path = useValue('flow edge path', () => {
-    const ends = edgeEnds(editor, id)
-    return ends && edgePath(ends)
-  }, [editor, id])
-  const isSelected = useValue('is selected', () => editor.getSelectedShapeIds().includes(id), [editor, id])
-  if (path === undefined) return null
-  return (
-    <g data-flow-edge={id}>
-      <path
-        className="canvas-flow-edge"
-        d={path}
-        data-selected={isSelected || undefined}
-        markerEnd={`url(#${markerId})`}
-      />
-      <path
-        className="canvas-flow-edge__hit"
-        d={path}
-        onPointerDown={event => {
-          if (event.button !== 0) return
-          consumeCanvasPointer(editor, event)
-          editor.select(id)
-          editor.getContainer().focus({ preventScroll: true })
-        }}
-      />
-    </g>
-  )
-})
 
 function ConnectionPreview({ editor }: { editor: Editor }) {
   const path = useValue('connection preview', () => {
