@@ -20,6 +20,8 @@ const TURNS = `(async () => {
   })
 })()`
 
+const TELL_OF_CLOSING = `window.dispatchEvent(new Event('beforeunload', { cancelable: true }))`
+
 export const readMessages = (payload: string): UpMessage[] => codec.decode(payload) as UpMessage[]
 
 /**
@@ -62,11 +64,13 @@ export class PageChannel {
 
   /**
    * Resolves when all that the page has posted is here. On Electron it leaves the page's process at once; here it would
-   * end with a document that gives way to the next.
+   * end with a document that gives way to the next. A page that is about to close hears of it once before, since the
+   * browser leaves it no time for the last messages.
    */
-  async lastWords(): Promise<void> {
+  async lastWords({ isClosing = false } = {}): Promise<void> {
     if (this.#ended) return
-    const params = { awaitPromise: true, contextId: this.contextId, expression: TURNS }
+    const expression = isClosing ? `${TELL_OF_CLOSING}; ${TURNS}` : TURNS
+    const params = { awaitPromise: true, contextId: this.contextId, expression }
     const said = this.session.send('Runtime.evaluate', params).catch(() => undefined)
     await Promise.race([said, sleep(LAST_WORDS_MS, undefined, { ref: false })])
   }

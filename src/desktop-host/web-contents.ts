@@ -502,6 +502,7 @@ export class WebContents extends EventEmitter {
     const { session } = await this.attached
     // A page without a process can't answer.
     if (this.#crashed) this.destroy()
+    if (this.session.handlers) await this.#worlds.current?.lastWords({ isClosing: true })
     if (this.#destroyed) return true
     return new Promise(resolve => {
       const settle = (closed: boolean) => () => {

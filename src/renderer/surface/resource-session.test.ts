@@ -234,6 +234,20 @@ test('the newest state leaves with the page though a save is running, and is nob
   expect(confirm).not.toHaveBeenCalled()
 })
 
+test('a save that waited while the page asked whether it may go brings nothing older back', async () => {
+  const { add } = await open()
+  const goOn = holdBack('slow')
+  add('one')
+  await settled()
+  add('two')
+  await settled()
+  add('three')
+  window.dispatchEvent(new Event('pagehide'))
+  goOn()
+  for (let turn = 0; turn < 50; turn++) await Promise.resolve()
+  expect(stored()).toEqual(['one', 'two', 'three'])
+})
+
 test('a failed save is told at once and tried again by itself', async () => {
   const { add, session } = await open()
   main.failing = true

@@ -316,6 +316,7 @@ export class ResourceSession {
         return {
           editCount: this.#editCount,
           origin,
+          sent: this.#sent,
           tab: this.#tab,
           takeOverCount: this.#takeOverCount,
           text,
@@ -343,7 +344,10 @@ export class ResourceSession {
     })
   }
 
-  async #write(tab: WorkspaceTab, taken: { takeOverCount: number; text: string }): Promise<void> {
+  async #write(
+    tab: WorkspaceTab,
+    taken: { sent?: string; takeOverCount: number; text: string },
+  ): Promise<void> {
     if (this.#declined) throw this.#declined
     const sent = this.#sent
     let { takeOverCount, text } = taken
@@ -351,7 +355,8 @@ export class ResourceSession {
       // A store with revisions refuses to write over what is newer; elsewhere one has to look.
       const mayBeOld = this.#stored?.revision === undefined || attempt > 1
       if (mayBeOld) await this.#takeOver(tab, 'save')
-      if (takeOverCount !== this.#takeOverCount) {
+      // What was sent as the page asked whether it may go is newer than a save that waited.
+      if (takeOverCount !== this.#takeOverCount || taken.sent !== this.#sent) {
         takeOverCount = this.#takeOverCount
         text = this.content.write(tab)
       }
