@@ -1,7 +1,7 @@
 import { createExtension } from '@blocknote/core'
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Selection } from 'prosemirror-state'
-import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { Decoration, DecorationSet } from 'prosemirror-view'
 import { isTextChange } from './changed-blocks.ts'
 
 /** From here on it pays to draw only the blocks near the view. */
@@ -22,19 +22,6 @@ function markNewBlock(document: Node, { $head }: Selection): DecorationSet {
 }
 
 /**
- * Before it changes anything on the page, React notes where the selection is in an editable element that has the keyboard,
- * and reads through all of its text for that. The editor keeps its selection itself, so it needn't be asked.
- */
-function hideFromReact({ dom }: EditorView) {
-  Object.defineProperty(dom, 'contentEditable', {
-    configurable: true,
-    get: () => 'inherit',
-    set: (value: string) => dom.setAttribute('contenteditable', value),
-  })
-  return {}
-}
-
-/**
  * Tells the stylesheet which documents are long. The browser then draws a new block only with its next frame, and until
  * then no cursor can stand in it, so that a letter typed right after Enter would go astray: the block that was just made
  * is drawn at once. It keeps its mark while the cursor goes elsewhere, as a click must find the element it began on.
@@ -42,7 +29,6 @@ function hideFromReact({ dom }: EditorView) {
 export const longDocument = createExtension(() => ({
   key: 'longDocument',
   prosemirrorPlugins: [
-    new Plugin({ view: hideFromReact }),
     new Plugin<DecorationSet>({
       key,
       props: {
