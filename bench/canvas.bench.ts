@@ -71,8 +71,8 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
   })
   const beside = await longestWait(() => isAgentDrawing)
   await drawn
-  console.log(`The pen alone waits up to ${alone.toFixed(0)} ms, beside an agent ${beside.toFixed(0)} ms`)
-  within('Wait of the pen because of an agent', beside - alone, 100)
+  console.log(`The pen alone waits up to ${alone.toFixed(0)} ms`)
+  within('Wait for the pen', beside, 100)
 })
 
 test('30 documents of 50 paragraphs beside as many boxes', async () => {

@@ -9,9 +9,7 @@ import { within } from './figures.ts'
 import { writtenText } from './written-text.ts'
 
 const CONVERSATIONS = 500
-/** 200 KB each. */
-const ANSWERS = 40
-const ANSWER_BYTES = 5000
+const BYTES_EACH = 200_000
 const DELTAS = 20_000
 const home = mkdtempSync(path.join(tmpdir(), 'corvana-side-chats-bench-'))
 const project = path.join(home, 'atlas')
@@ -28,17 +26,13 @@ beforeAll(async () => {
   writeProject(project, { activeTabId: tabs[0]!.id, tabs })
   const folder = path.join(project, '.corvana/sessions/conversations')
   mkdirSync(folder, { recursive: true })
-  const content = writtenText(ANSWER_BYTES)
-  const messages = Array.from({ length: ANSWERS }, (_, index) => [
-    { content: `Question ${index}`, role: 'user' },
-    { content, role: 'assistant' },
-  ]).flat()
+  const content = writtenText(BYTES_EACH)
   for (let index = 0; index < CONVERSATIONS; index += 1) {
     const time = new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString()
     const conversation = {
       createdAt: time,
       id: `talk-${index}`,
-      messages,
+      messages: [{ content, role: 'assistant' }],
       revision: 1,
       revisionWriterId: 'bench',
       scopeId: JSON.stringify(['tab', 'atlas', tabs[index % 3]!.id]),
@@ -114,7 +108,7 @@ async function slowestLetter(): Promise<number> {
 
 it('types on while two chats that nobody sees are written', async () => {
   await page.getByRole('treeitem', { name: 'Budget' }).click()
-  // Its own chat is drawn first.
+  // Its own chat, one message of 200 KB, is drawn first.
   await dock().getByRole('article').first().waitFor()
   await page.waitForTimeout(1500)
   const baseline = await slowestLetter()

@@ -2,7 +2,6 @@ import { getAssetUrlsByImport } from '@tldraw/assets/imports.vite'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import {
-  createShapeId,
   createTLStore,
   type Editor,
   getSnapshot,
@@ -210,17 +209,16 @@ async function openForAgent(count: number): Promise<void> {
   await new Promise(resolve => requestIdleCallback(resolve))
 }
 
-/** Lets an agent add shapes one after another, each beside one that is only made and saved if that is to be timed. */
+/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
 async function draw(added: number, isTimed: boolean): Promise<Times> {
   const execute = agent!.bridge.createRunToolExecutor()
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
   const times = { baseline: 0, ours: 0 }
   for (let index = 0; index < added; index++) {
     if (isTimed) {
-      times.baseline += await time(async () => {
-        const id = createShapeId()
-        session.editor!.createShape({ id, type: 'geo', x: index * 100, y: -200 }).select(id)
-        await session.resource.save()
+      times.baseline += await time(() => {
+        session.resource.changed()
+        return session.resource.save()
       })
     }
     times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))

@@ -15,21 +15,49 @@ export function readFailure(error: unknown): unknown {
 
 /** The same for a save. */
 export function saveFailure(error: unknown): unknown {
+  switch (hindranceOf(error)) {
+    case 'full':
+      return said(
+        error,
+        'The disk is full, so your changes could not be saved. Free some space and try again.',
+      )
+    case 'in-use':
+      return said(
+        error,
+        'Another program is using the file, so your changes could not be saved. Close it there first.',
+      )
+    case 'denied':
+      return said(error, 'Corvana does not have permission to save in this workspace.', 'FORBIDDEN')
+    case 'missing':
+      return missingFolder(error)
+    default:
+      return error
+  }
+}
+
+const EXPORT_FAILURES = {
+  denied: 'Corvana does not have permission to write there. Choose another folder.',
+  full: 'The disk is full. Free some space and try again.',
+  'in-use': 'Another program is using the file. Close it there first.',
+  missing: 'That folder is no longer available. Choose another one.',
+}
+
+/** The same for a file that the user wants to have elsewhere. */
+export function exportFailure(error: unknown): unknown {
+  const hindrance = hindranceOf(error)
+  return hindrance ? said(error, EXPORT_FAILURES[hindrance]) : error
+}
+
+function hindranceOf(error: unknown): keyof typeof EXPORT_FAILURES | undefined {
   const code = fileErrorCode(error) ?? ''
-  if (['ENOSPC', 'EDQUOT'].includes(code))
-    return said(error, 'The disk is full, so your changes could not be saved. Free some space and try again.')
-  if (isInUse(error))
-    return said(
-      error,
-      'Another program is using the file, so your changes could not be saved. Close it there first.',
-    )
-  if (isPermissionDenied(error) || code === 'EROFS')
-    return said(error, 'Corvana does not have permission to save in this workspace.', 'FORBIDDEN')
-  return missingFolder(error) ?? error
+  if (['ENOSPC', 'EDQUOT'].includes(code)) return 'full'
+  if (isInUse(error)) return 'in-use'
+  if (isPermissionDenied(error) || code === 'EROFS') return 'denied'
+  return ['ENOENT', 'ENOTDIR'].includes(code) ? 'missing' : undefined
 }
 
 function missingFolder(error: unknown): UserError | undefined {
-  return ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '')
+  return hindranceOf(error) === 'missing'
     ? said(error, 'This workspace folder is no longer available.', 'NOT_FOUND')
     : undefined
 }

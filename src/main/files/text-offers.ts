@@ -5,17 +5,22 @@ import { contentHeaders, notFound } from './file-previews.ts'
 const MAX_CALL_LENGTH = 1024 * 1024
 const OFFER_LIFETIME_MS = 60_000
 
-/** Long texts on their way to a page, by the id in their address. Each is fetched once. */
-const offers = new Map<string, string>()
+/** What is on its way to a page, by the id in its address. Each is fetched once. */
+const offers = new Map<string, Blob>()
+
+/** An address at which a page can fetch what is too large for a call. */
+export function offerToPage(content: string | Uint8Array<ArrayBuffer>, type: string): string {
+  const id = randomUUID()
+  offers.set(id, new Blob([content], { type }))
+  // A page that has gone never asks for it.
+  setTimeout(() => offers.delete(id), OFFER_LIFETIME_MS).unref()
+  return `corvana-file://text/${id}`
+}
 
 /** How a text reaches a page: in the answer to its call, or at an address if it is long. */
 export function textForPage(text: string): { text?: string; textUrl?: string } {
   if (text.length <= MAX_CALL_LENGTH) return { text }
-  const id = randomUUID()
-  offers.set(id, text)
-  // A page that has gone never asks for it.
-  setTimeout(() => offers.delete(id), OFFER_LIFETIME_MS).unref()
-  return { textUrl: `corvana-file://text/${id}` }
+  return { textUrl: offerToPage(text, 'text/plain; charset=utf-8') }
 }
 
 /** Long texts on their way from a page, by the id in the address that they are sent to. */
@@ -50,10 +55,10 @@ async function receiveText(request: Request): Promise<Response> {
 export async function serveText(request: Request): Promise<Response> {
   if (request.method === 'POST') return receiveText(request)
   const id = new URL(request.url).pathname.slice(1)
-  const text = offers.get(id)
-  if (text === undefined) return notFound()
+  const content = offers.get(id)
+  if (content === undefined) return notFound()
   offers.delete(id)
-  return new Response(text, {
-    headers: { ...contentHeaders('text/plain; charset=utf-8'), 'access-control-allow-origin': '*' },
+  return new Response(content, {
+    headers: { ...contentHeaders(content.type), 'access-control-allow-origin': '*' },
   })
 }

@@ -22,7 +22,7 @@ const startSecond = (...words: string[]): ChildProcess =>
   })
 
 it('undoes no change that another instance was told is saved', async () => {
-  const rounds = 30
+  const rounds = 60
   const second = startSecond('count', String(rounds))
   const ended = once(second, 'close')
   for (let count = 0; count < rounds; ) {
@@ -37,8 +37,7 @@ it('undoes no change that another instance was told is saved', async () => {
     data: { counted: 2 * rounds },
     revision: 2 * rounds,
   })
-  // Two processes that wait for each other and for the disk.
-}, 120_000)
+})
 
 it('leaves alone what another instance is copying, however late it comes', async () => {
   const files = 300

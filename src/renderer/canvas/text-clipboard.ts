@@ -7,6 +7,7 @@ import {
   useEditor,
   type VecLike,
 } from 'tldraw'
+import { isMac } from '../controls/is-mac.ts'
 import { selectAdded } from './select-added.ts'
 
 /**
@@ -108,8 +109,6 @@ function selectedHtml(): string {
   box.append(selection.getRangeAt(0).cloneContents())
   return box.innerHTML
 }
-
-const isMac = /Mac|iPhone|iPad/.test(navigator.platform)
 
 function isPlainPasteShortcut({ altKey, ctrlKey, key, metaKey, repeat, shiftKey }: KeyboardEvent): boolean {
   return key.toLowerCase() === 'v' && shiftKey && !altKey && !repeat && (isMac ? metaKey : ctrlKey)

@@ -120,5 +120,6 @@ test.each([
   // The processor's time: others may have the machine meanwhile.
   const start = process.cpuUsage()
   expect(draw(text).textContent).not.toBe('')
-  expect(process.cpuUsage(start).user / 1000).toBeLessThan(8000)
+  const { system, user } = process.cpuUsage(start)
+  expect((system + user) / 1000).toBeLessThan(8000)
 })

@@ -3,7 +3,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
-import { archiveNeedlessChats } from '../tasks/archive-tasks.ts'
+import { archiveLeftChats } from '../tasks/archive-tasks.ts'
 import { openScheduledPage } from '../tasks/show-task.ts'
 import {
   findScheduledTask,
@@ -13,7 +13,7 @@ import {
 } from '../tools/schedules/schedule-store.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
-import { needlessScheduledChats } from './scheduled-chats.ts'
+import { extraScheduledTaskTabs } from './scheduled-chats.ts'
 import { noteTimingReview, runScheduledTasksDue } from './scheduler.ts'
 
 const TICK_MS = 30_000
@@ -33,7 +33,7 @@ export function followSchedules(): () => void {
     const workspace = getWorkspace()
     if (!workspace) return
     const inUse = { ...workspace, marked: agentStatuses.get().sessions }
-    await archiveNeedlessChats(needlessScheduledChats(readScheduledTasks(workspace.projectId), inUse))
+    await archiveLeftChats(extraScheduledTaskTabs(readScheduledTasks(workspace.projectId), inUse))
   }
   let projectId = getWorkspace()?.projectId
   let soon: ReturnType<typeof setTimeout> | undefined

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
-import { findReusableScheduledTaskTab, needlessScheduledChats } from './scheduled-chats.ts'
+import { extraScheduledTaskTabs, findReusableScheduledTaskTab } from './scheduled-chats.ts'
 
 const chat = (id: string, scheduledTaskId?: string): WorkspaceTab => ({
   id,
@@ -21,7 +21,7 @@ it.each([
   ['one that only it has written in', task({ id: 'other', lastTabId: 'free' }), 'free', []],
 ])('a task goes on in %s', (_, task, used, needless) => {
   expect(findReusableScheduledTaskTab(task, tabs)?.id).toBe(used)
-  expect(needlessScheduledChats([task], { ...unused, tabs }).map(({ id }) => id)).toEqual(needless)
+  expect(extraScheduledTaskTabs([task], { ...unused, tabs }).map(({ id }) => id)).toEqual(needless)
 })
 
 it.each([
@@ -30,6 +30,6 @@ it.each([
   ['is pinned', { tabs: tabs.map(tab => (tab.id === 'full' ? { ...tab, pinned: true } : tab)) }],
   ['has an answer that nobody has read', { marked: new Map([['full', 'completed']]) }],
 ])('leaves a chat that %s', (_, use) => {
-  const needless = needlessScheduledChats([task()], { ...unused, tabs, ...use })
+  const needless = extraScheduledTaskTabs([task()], { ...unused, tabs, ...use })
   expect(needless.map(({ id }) => id)).toEqual(['first'])
 })

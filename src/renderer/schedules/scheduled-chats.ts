@@ -26,7 +26,7 @@ export interface ChatsInUse {
  * Chats that a task has left for another one, such as a full one. What the user looks at, has given a place or hasn't
  * read yet isn't taken from him.
  */
-export function needlessScheduledChats(
+export function extraScheduledTaskTabs(
   tasks: readonly ScheduledTaskRecord[],
   { activeTabId, groups, marked, tabs }: ChatsInUse,
 ): WorkspaceTab[] {

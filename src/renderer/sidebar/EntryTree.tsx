@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { isMac } from '../controls/is-mac.ts'
 import { SidebarTree } from '../controls/tree/SidebarTree.tsx'
 import { toggleIdInList } from '../controls/tree/tree-selection.ts'
 import { useStoreValue } from '../controls/value-store.ts'
@@ -86,7 +87,7 @@ export function EntryTree({
         if (!row) return
         event.preventDefault()
         // On a Mac, Control and a click is what Control is elsewhere.
-        if (event.ctrlKey && !event.metaKey && navigator.platform.startsWith('Mac')) {
+        if (event.ctrlKey && !event.metaKey && isMac) {
           onSelect(toggleIdInList(selectedIds, id))
         } else panel.openMenu(event, row)
       }}

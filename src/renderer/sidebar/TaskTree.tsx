@@ -8,6 +8,7 @@ import {
 } from '../../shared/tasks/sidebar-order.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { cn } from '../controls/cn.ts'
+import { isMac } from '../controls/is-mac.ts'
 import { SidebarRootDropHighlight } from '../controls/tree/SidebarRootDropHighlight.tsx'
 import { SidebarTree, type TreeRow } from '../controls/tree/SidebarTree.tsx'
 import { TreeChildren } from '../controls/tree/TreeChildren.tsx'
@@ -82,7 +83,7 @@ export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
       onContextMenu={(id, event) => {
         event.preventDefault()
         // On a Mac, Control and a click is what Control is elsewhere.
-        if (event.ctrlKey && !event.metaKey && navigator.platform.startsWith('Mac')) {
+        if (event.ctrlKey && !event.metaKey && isMac) {
           selectTaskNodes(toggleIdInList(selectedIds, id), 'toggle')
         } else openTaskMenu(id, event)
       }}

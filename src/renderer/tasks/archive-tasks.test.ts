@@ -31,7 +31,9 @@ const { agentConversationId } = await import('../workspace/agent-session-archive
 const { dispatchAgentArchiveRestoreRequest, dispatchClosedDraftArchiveRequest } = await import(
   './archive-requests.ts'
 )
-const { archiveAgentTask, deleteTaskGroup, restoreArchivedAgentTask } = await import('./archive-tasks.ts')
+const { archiveAgentTask, archiveLeftChats, deleteTaskGroup, restoreArchivedAgentTask } = await import(
+  './archive-tasks.ts'
+)
 const { onWindowEvent } = await import('../base/window-events.ts')
 const { getWorkspace, showWorkspace, workspaceFromRecord } = await import('../workspace/workspace-store.ts')
 
@@ -88,6 +90,12 @@ it('puts an archived chat back into its place, or nothing when its conversation 
   await restore(async () => undefined)
   expect(getWorkspace()?.groups[0]?.tabIds).toEqual(['one', 'two', 'note'])
   expect(storedIds()).toEqual(['one', 'note', 'two'])
+})
+
+it('gives a chat that its scheduled task has left to whoever takes it back', async () => {
+  await archiveLeftChats([{ ...tab('two', 'agent'), scheduledTaskId: 'summary' }])
+  expect(storedIds()).toEqual(['one', 'note'])
+  expect(conversation('two')!.archivedWorkspace!.tab).toEqual(tab('two', 'agent'))
 })
 
 it('lets one open workspace answer the archive', async () => {

@@ -133,10 +133,14 @@ function archiveChats(
   })
 }
 
-/** Archives chats that nobody needs any more, without a word. What fails stays in the list. */
-export async function archiveNeedlessChats(chats: readonly WorkspaceTab[]): Promise<void> {
+/**
+ * Archives chats that their scheduled task has left, without a word. What fails stays in the list. Who takes one back
+ * from the Archive has it for himself: it would be gone again at the next start.
+ */
+export async function archiveLeftChats(left: readonly WorkspaceTab[]): Promise<void> {
   const workspace = getWorkspace()
-  if (!workspace || chats.length === 0 || archiving) return
+  if (!workspace || left.length === 0 || archiving) return
+  const chats = left.map(({ scheduledTaskId: _, ...chat }) => chat)
   // He may have come to one of them in the last moment.
   if (await archiveChats(workspace, chats, true)) await leaveClosedTask(workspace.projectId)
 }

@@ -1,3 +1,5 @@
+import { isMac } from '../controls/is-mac.ts'
+
 /**
  * Who opens a terminal types at once, and its surface needs a moment to be there. What is typed meanwhile is kept, as a
  * terminal would hear it, for whoever takes the keyboard.
@@ -12,8 +14,6 @@ const KEYS: Readonly<Record<string, string>> = {
   Enter: '\r',
   Tab: '\t',
 }
-
-const isMac = navigator.platform.startsWith('Mac')
 
 /** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
 const PATIENCE_MS = 20_000

@@ -2,6 +2,7 @@ import { ORPCError } from '@orpc/client'
 import type { ProjectRecord, WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
+import { isMac } from '../controls/is-mac.ts'
 
 /** Calls about projects that say more than the procedure does. Everything else is called through `ipc.client`. */
 
@@ -36,7 +37,7 @@ export function projectUnavailableMessage(title: string, reason: ProjectUnavaila
     return `“${title}” was saved by a newer version of Corvana. Update Corvana to open it.`
   }
   if (reason === 'unavailable') return `“${title}” is unavailable. Corvana could not read its local folder.`
-  const place = navigator.platform.includes('Mac') ? ' in System Settings > Privacy & Security' : ''
+  const place = isMac ? ' in System Settings > Privacy & Security' : ''
   return `Corvana does not have permission to read “${title}”. Allow access to its folder${place}, then try again.`
 }
 

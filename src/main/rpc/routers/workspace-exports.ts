@@ -1,8 +1,7 @@
 import { z } from 'zod'
 import { DocumentExportSnapshotSchema } from '../../../shared/document/export-snapshot.ts'
 import { MULTI_TABLE_DOCUMENT_SCHEMA } from '../../../shared/multi-table/index.ts'
-import { fileErrorCode, isInUse, isPermissionDenied } from '../../base/file-errors.ts'
-import { UserError } from '../../base/user-error.ts'
+import { exportFailure } from '../../base/storage-failure.ts'
 import { exportResource } from '../../exports/export-resource.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
@@ -40,22 +39,7 @@ export const exportProcedures = {
       try {
         return await exportResource(context.window, input)
       } catch (error) {
-        throw writeFailure(error)
+        throw exportFailure(error)
       }
     }),
-}
-
-/** Why a file can't be written where the user wants to have it, which need not be in the project. */
-function writeFailure(cause: unknown): unknown {
-  const code = fileErrorCode(cause) ?? ''
-  const reason = ['ENOSPC', 'EDQUOT'].includes(code)
-    ? 'The disk is full. Free some space and try again.'
-    : isInUse(cause)
-      ? 'Another program is using the file. Close it there first.'
-      : isPermissionDenied(cause) || code === 'EROFS'
-        ? 'Corvana does not have permission to write there. Choose another folder.'
-        : ['ENOENT', 'ENOTDIR'].includes(code)
-          ? 'That folder is no longer available. Choose another one.'
-          : undefined
-  return reason === undefined ? cause : new UserError(reason, { cause })
 }

@@ -15,6 +15,7 @@ import {
   registerFilePreview,
   resolvePreviewDownloadSource,
 } from '../../files/file-previews.ts'
+import { offerToPage } from '../../files/text-offers.ts'
 import { captureVisualization } from '../../files/visualization-capture.ts'
 import { findVisualization, openVisualization } from '../../files/visualizations.ts'
 import { readWebPdf } from '../../files/web-pdf.ts'
@@ -100,9 +101,9 @@ export const previewProcedures = {
       fileUrl: await registerDocumentMediaPreview(input.documentFilePath, input.mediaUrl),
     })),
 
-  readWebPdf: rpcProcedureBuilder
-    .input(z.object({ url: z.url() }))
-    .handler(async ({ input }) => new Blob([await readWebPdf(input.url)], { type: 'application/pdf' })),
+  readWebPdf: rpcProcedureBuilder.input(z.object({ url: z.url() })).handler(async ({ input }) => ({
+    fileUrl: offerToPage(await readWebPdf(input.url), 'application/pdf'),
+  })),
 
   saveWorkspacePreviewFile: windowProcedure
     .input(z.object({ fileUrl: z.string().min(1), suggestedName: z.string().min(1) }))

@@ -14,7 +14,12 @@ export async function findMedia(editor: DocumentEditor, url: string): Promise<st
   return address
 }
 
-const readWebPdf = async (url: string) => URL.createObjectURL(await ipc.client.workspace.readWebPdf({ url }))
+async function readWebPdf(url: string): Promise<string> {
+  const { fileUrl } = await ipc.client.workspace.readWebPdf({ url })
+  const response = await fetch(fileUrl)
+  if (!response.ok) throw new Error('The PDF file did not arrive.')
+  return URL.createObjectURL(await response.blob())
+}
 
 /** What the page can show of a stored address. It may load pictures from the web, but no PDF. */
 export function useMediaAddress(
@@ -27,13 +32,13 @@ export function useMediaAddress(
 } {
   const editor = useDocumentEditor()
   const [broken, setBroken] = useState<string>()
-  const [found, setFound] = useState<string>()
+  const [found, setFound] = useState<{ address: string; url: string }>()
   useEffect(() => {
     if (!url) return
     let isCurrent = true
     const finding = isWebPdf ? readWebPdf(url) : findMedia(editor, url)
     finding.then(
-      address => isCurrent && setFound(address),
+      address => isCurrent && setFound({ address, url }),
       () => isCurrent && setBroken(url),
     )
     return () => {
@@ -42,7 +47,9 @@ export function useMediaAddress(
     }
   }, [editor, isWebPdf, url])
   const address = isWebPdf
-    ? found
+    ? found?.url === url
+      ? found.address
+      : undefined
     : (known.get(editor)?.get(url) ?? (url.startsWith(ASSET_URL_PREFIX) ? undefined : webAddress(url)))
   return {
     address: url ? address : undefined,
