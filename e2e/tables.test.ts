@@ -294,23 +294,23 @@ test('a table in a document is edited in its place, and the text around it stays
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
   }
-  expect(await columnOf(page, 1)).toEqual(texts)
+  await expect.poll(() => columnOf(page, 1)).toEqual(texts)
   for (const expected of [
     ['a', 'b', '3'],
     ['a', '2', '3'],
     ['1', '2', '3'],
   ]) {
     await page.keyboard.press('Control+z')
-    expect(await columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
   }
   for (const expected of [['a', '2', '3'], ['a', 'b', '3'], texts]) {
     await page.keyboard.press('Control+Shift+z')
-    expect(await columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
   }
   await cellOf(page, 1, 2).click()
   await page.keyboard.type('open')
   await page.getByText('Last line.').click()
-  expect(await columnOf(page, 2)).toEqual(['open', '', ''])
+  await expect.poll(() => columnOf(page, 2)).toEqual(['open', '', ''])
   expect(await page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
   const stored = () => readFileSync(path.join(folder, 'Plan.md'), 'utf8')
   await expect.poll(stored).toContain('"open"')
