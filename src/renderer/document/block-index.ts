@@ -4,27 +4,55 @@ import type { DocumentEditor } from './document-schema.ts'
 
 /**
  * The kit reads a document from its beginning for every block that it looks up, and it looks up every block that it
- * draws: a long document took minutes to open. One reading serves all look-ups until the document changes.
+ * draws: a long document took minutes to open. Here a block is found by its id, and after a change only the blocks that
+ * took the place of others are read again.
  */
 export function indexBlocks(editor: DocumentEditor): void {
-  let indexed: Node | undefined
-  let blocks = new Map<string, Node>()
+  const blocks = new Map<string, Node>()
+  let outermost: readonly Node[] = []
+  let read: Node | undefined
+  /** A copy has the id of its original until it gets its own. */
+  let hasTwins = false
 
-  const indexOf = (document: Node) => {
-    if (document === indexed) return blocks
-    indexed = document
-    blocks = new Map()
-    document.descendants(node => {
-      if (isNodeBlock(node) && !blocks.has(node.attrs.id)) blocks.set(node.attrs.id, node)
-      return !node.isTextblock
+  const visit = (nodes: readonly Node[], act: (id: string, block: Node) => void) => {
+    for (const block of nodes) {
+      act(block.attrs.id, block)
+      block.descendants(node => {
+        if (isNodeBlock(node)) act(node.attrs.id, node)
+        return !node.isTextblock
+      })
+    }
+  }
+
+  const follow = (document: Node) => {
+    if (document === read) return
+    read = document
+    if (hasTwins) {
+      blocks.clear()
+      outermost = []
+      hasTwins = false
+    }
+    const now = document.firstChild?.children ?? []
+    let start = 0
+    while (start < now.length && now[start] === outermost[start]) start++
+    let [end, oldEnd] = [now.length, outermost.length]
+    while (end > start && oldEnd > start && now[end - 1] === outermost[oldEnd - 1]) {
+      end--
+      oldEnd--
+    }
+    visit(outermost.slice(start, oldEnd), id => blocks.delete(id))
+    visit(now.slice(start, end), (id, block) => {
+      if (blocks.has(id)) hasTwins = true
+      else blocks.set(id, block)
     })
-    return blocks
+    outermost = now
   }
 
   editor.getBlock = (block => {
     const id = typeof block === 'string' ? block : block.id
     return editor.transact(({ doc }) => {
-      const node = indexOf(doc).get(id)
+      follow(doc)
+      const node = blocks.get(id)
       return node && nodeToBlock(node, doc.type.schema)
     })
   }) as DocumentEditor['getBlock']

@@ -13,7 +13,10 @@ export interface PlacedBlock {
 }
 
 /** What changed, in the new document, up to the edges of the blocks beside it. */
-export function changedRange({ doc, mapping }: Transaction): { from: number; to: number } {
+export function changedRange({ doc, mapping }: Pick<Transaction, 'doc' | 'mapping'>): {
+  from: number
+  to: number
+} {
   let from = doc.content.size
   let to = 0
   for (const [index, map] of mapping.maps.entries()) {

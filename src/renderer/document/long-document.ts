@@ -1,49 +1,59 @@
 import { createExtension } from '@blocknote/core'
-import type { Node } from 'prosemirror-model'
-import { Plugin, PluginKey, type Selection } from 'prosemirror-state'
-import { Decoration, DecorationSet } from 'prosemirror-view'
-import { isTextChange } from './changed-blocks.ts'
+import { Plugin, Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { isMac } from '../controls/is-mac.ts'
+import { DrawnGroups } from './drawn-groups.ts'
 
 /** From here on it pays to draw only the blocks near the view. */
 const LONG_DOCUMENT_BLOCKS = 300
 
-const key = new PluginKey<DecorationSet>('longDocument')
-
-const isLong = ({ firstChild }: Node) => (firstChild?.childCount ?? 0) > LONG_DOCUMENT_BLOCKS
-
-/** The outermost block that the cursor is in. */
-function markNewBlock(document: Node, { $head }: Selection): DecorationSet {
-  const OUTERMOST = 2
-  if (!isLong(document) || $head.depth < OUTERMOST) return DecorationSet.empty
-  const mark = Decoration.node($head.before(OUTERMOST), $head.after(OUTERMOST), {
-    class: 'document-new-block',
-  })
-  return DecorationSet.create(document, [mark])
+function drawInGroups() {
+  let groups: DrawnGroups | undefined
+  return {
+    update({ dom, state }: EditorView) {
+      const element = dom.firstElementChild as HTMLElement | null
+      if (groups && element !== groups.element) {
+        groups.stop()
+        groups = undefined
+      }
+      const isLong = (state.doc.firstChild?.childCount ?? 0) > LONG_DOCUMENT_BLOCKS
+      if (!groups && element && isLong) groups = new DrawnGroups(element)
+      groups?.follow()
+    },
+    destroy: () => groups?.stop(),
+  }
 }
 
 /**
- * Tells the stylesheet which documents are long. The browser then draws a new block only with its next frame, and until
- * then no cursor can stand in it, so that a letter typed right after Enter would go astray: the block that was just made
- * is drawn at once. It keeps its mark while the cursor goes elsewhere, as a click must find the element it began on.
+ * Whenever React draws anything in the window it reads through all the text that has the keyboard, to bring the cursor
+ * back to its place. An editor does that itself, so to React it is no text.
  */
+function hideTextFromReact({ dom }: EditorView): void {
+  Object.defineProperty(dom, 'contentEditable', { configurable: true, get: () => 'inherit' })
+}
+
+const EDGE_KEYS = isMac ? { end: 'ArrowDown', start: 'ArrowUp' } : { end: 'End', start: 'Home' }
+
+/** Leads to the document's first or last place for a cursor. The browser finds none in a group that it leaves out. */
+function goToEdge(view: EditorView, { altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
+  const isModified = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey
+  if (!isModified || altKey || (key !== EDGE_KEYS.end && key !== EDGE_KEYS.start)) return false
+  const { doc, selection, tr } = view.state
+  const edge = key === EDGE_KEYS.end ? Selection.atEnd(doc) : Selection.atStart(doc)
+  const next = shiftKey ? TextSelection.between(selection.$anchor, edge.$head) : edge
+  view.dispatch(tr.setSelection(next).scrollIntoView())
+  return true
+}
+
+/** Writing takes no longer in a long document than in a short one. */
 export const longDocument = createExtension(() => ({
   key: 'longDocument',
   prosemirrorPlugins: [
-    new Plugin<DecorationSet>({
-      key,
-      props: {
-        attributes: ({ doc }): Record<string, string> => (isLong(doc) ? { 'data-long-document': '' } : {}),
-        decorations: state => key.getState(state),
-      },
-      state: {
-        init: () => DecorationSet.empty,
-        apply(transaction, marks, before) {
-          if (!transaction.docChanged) return marks
-          const { doc, mapping, selection } = transaction
-          return isTextChange(transaction, before.doc)
-            ? marks.map(mapping, doc)
-            : markNewBlock(doc, selection)
-        },
+    new Plugin({
+      props: { handleKeyDown: goToEdge },
+      view(view) {
+        hideTextFromReact(view)
+        return drawInGroups()
       },
     }),
   ],

@@ -1,6 +1,7 @@
 import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import type { Node } from 'prosemirror-model'
 import { Plugin, TextSelection } from 'prosemirror-state'
+import { Mapping } from 'prosemirror-transform'
 import { blocksIn, changedRange, isTextChange } from '../changed-blocks.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
@@ -93,8 +94,8 @@ export const calloutContentRecovery = createExtension(() => ({
         const changes = transactions.filter(({ docChanged }) => docChanged)
         if (changes.length === 0 || (changes.length === 1 && isTextChange(changes[0]!, before.doc)))
           return null
-        const { from, to } =
-          changes.length === 1 ? changedRange(changes[0]!) : { from: 0, to: doc.content.size }
+        const mapping = new Mapping(changes.flatMap(change => change.mapping.maps))
+        const { from, to } = changedRange({ doc, mapping })
         const hollow = blocksIn(doc, from, to).filter(({ node }) => isHollow(node))
         for (const { node, position } of hollow.toReversed()) {
           const group = doc.type.schema.nodes.blockGroup!.create(null, emptyLine(node))

@@ -67,7 +67,7 @@ export function whenNear(element: Element, act: () => void): () => void {
 }
 
 function observe(element: Element, tell: Tell): () => void {
-  // What is inside a block that the browser leaves out has no place of its own.
+  // What is inside a block may have no size before it is drawn.
   const target = element.closest('.bn-editor > .bn-block-group > .bn-block-outer') ?? element
   const root = scrollContainerOf(element)
   const place = root ?? document

@@ -56,7 +56,6 @@ async function loaded(container: HTMLElement): Promise<void> {
 function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
   const text = source.cloneNode(true) as HTMLElement
   copyPictures(source, text)
-  delete text.dataset.longDocument
   for (const element of [text, ...text.querySelectorAll<HTMLElement>('[contenteditable]')]) {
     element.contentEditable = 'false'
   }

@@ -89,19 +89,20 @@ function useViewMoves(
   }, [container, editor, follow])
 }
 
-/** The last heading that begins above the line where jumps lead to. */
+/** The last heading that begins above the line where jumps lead to. Only blocks that are drawn are asked for their place. */
 function findReadHeading(container: HTMLElement, items: readonly OutlineItem[]): string | undefined {
-  const group = container.querySelector('.bn-editor > .bn-block-group')
   const ids = new Set(items.map(item => item.id))
-  const line = container.getBoundingClientRect().top + OUTLINE_TOP_OFFSET + OUTLINE_SCROLL_TOLERANCE
-  let read = items[0]?.id
-  for (const element of (group?.children ?? []) as Iterable<HTMLElement>) {
-    const { id } = element.dataset
-    if (!id || !ids.has(id) || element.classList.contains('bn-heading-section-collapsed')) continue
-    if (element.getBoundingClientRect().top > line) break
-    read = id
+  const { left, top, width } = container.getBoundingClientRect()
+  const line = top + OUTLINE_TOP_OFFSET + OUTLINE_SCROLL_TOLERANCE
+  let block = document
+    .elementsFromPoint(left + width / 2, line)
+    .map(element => element.closest<HTMLElement>('.bn-editor > .bn-block-group > .bn-block-outer'))
+    .find(element => element && container.contains(element))
+  for (; block; block = block.previousElementSibling as HTMLElement | null) {
+    const { id } = block.dataset
+    if (id && ids.has(id) && !block.classList.contains('bn-heading-section-collapsed')) return id
   }
-  return read
+  return items[0]?.id
 }
 
 interface DocumentOutlineProps {

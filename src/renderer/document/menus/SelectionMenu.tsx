@@ -46,7 +46,11 @@ export function isFormattable(editor: DocumentEditor): boolean {
   return hasText && !hasCode
 }
 
-/** Stands beside selected words. */
+function focusSelectionMenu({ portalElement }: DocumentEditor): void {
+  portalElement?.querySelector<HTMLElement>('.document-selection-menu button')?.focus()
+}
+
+/** Stands beside selected words. The key for menus leads into it, Escape back to the text. */
 export function SelectionMenuController() {
   const editor = useDocumentEditor()
   const toolbar = useExtension(FormattingToolbarExtension)
@@ -64,6 +68,8 @@ export function SelectionMenuController() {
       if (event.defaultPrevented || field) return
       event.preventDefault()
       toolbar.store.setState(true)
+      const isByKey = event instanceof PointerEvent && event.pointerType === ''
+      if (isByKey) requestAnimationFrame(() => focusSelectionMenu(editor))
     }
     element.addEventListener('contextmenu', open)
     return () => element.removeEventListener('contextmenu', open)

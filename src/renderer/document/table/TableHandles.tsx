@@ -1,6 +1,8 @@
 import { formatKeyboardShortcut } from '@blocknote/core'
 import { TableHandlesExtension } from '@blocknote/core/extensions'
 import {
+  TableCellButton,
+  type TableCellButtonProps,
   type TableHandleProps,
   TableHandlesController,
   useExtension,
@@ -17,7 +19,7 @@ import {
   PaletteIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -49,7 +51,31 @@ import {
 const DRAGGING_CLASS = 'document-table-handle-dragging'
 
 export function DocumentTableHandles() {
-  return <TableHandlesController tableHandle={DocumentTableHandle} />
+  return <TableHandlesController tableCellHandle={DocumentCellHandle} tableHandle={DocumentTableHandle} />
+}
+
+/** The kit's menu of a cell leaves the keyboard on its button when it closes. It belongs to the text. */
+function DocumentCellHandle({ hideOtherElements, ...props }: TableCellButtonProps) {
+  const editor = useDocumentEditor()
+  const isClosed = useRef(false)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: It only sees where the keyboard goes.
+    <span
+      className="contents"
+      onFocus={() => {
+        if (isClosed.current) editor.focus()
+        isClosed.current = false
+      }}
+    >
+      <TableCellButton
+        {...props}
+        hideOtherElements={isOpen => {
+          isClosed.current = !isOpen
+          hideOtherElements(isOpen)
+        }}
+      />
+    </span>
+  )
 }
 
 interface Place {

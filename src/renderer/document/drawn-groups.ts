@@ -1,0 +1,91 @@
+/** So many blocks are laid out and painted together, or not at all. */
+const GROUP_SIZE = 50
+/** From here on a group is divided. */
+const MAX_GROUP_SIZE = 2 * GROUP_SIZE
+const LINE_HEIGHT = 32
+
+interface DrawnGroup {
+  blocks: ChildNode[]
+  frame: HTMLElement
+  slot: HTMLSlotElement
+}
+
+/**
+ * Shows the blocks of a long document in groups, of which the browser leaves out those that are far from the view. The
+ * elements stay as the editor has made them, one beside the other: the groups stand in a shadow tree, which only says how
+ * they are drawn.
+ */
+export class DrawnGroups {
+  readonly element: HTMLElement
+  readonly #changes: MutationObserver
+  readonly #groupOf = new Map<Node, DrawnGroup>()
+  readonly #root: ShadowRoot
+
+  constructor(element: HTMLElement) {
+    this.element = element
+    // Closed, so that the editor's way up from a block leads to this element as ever.
+    this.#root = element.attachShadow({ mode: 'closed', slotAssignment: 'manual' })
+    this.#changes = new MutationObserver(records => this.#follow(records))
+    this.#changes.observe(element, { childList: true })
+    const all = this.#add(null)
+    all.blocks = [...element.childNodes]
+    this.#show(all)
+  }
+
+  /** What was added is drawn from now on. By itself the browser would tell of it a moment later. */
+  follow(): void {
+    this.#follow(this.#changes.takeRecords())
+  }
+
+  stop(): void {
+    this.#changes.disconnect()
+  }
+
+  /** Does with the groups, one after the other, what was done with the elements. */
+  #follow(records: readonly MutationRecord[]): void {
+    const changed = new Map<DrawnGroup, ChildNode | undefined>()
+    for (const { addedNodes, nextSibling, previousSibling, removedNodes } of records) {
+      for (const block of removedNodes as NodeListOf<ChildNode>) {
+        const group = this.#groupOf.get(block)!
+        group.blocks.splice(group.blocks.lastIndexOf(block), 1)
+        this.#groupOf.delete(block)
+        changed.set(group, changed.get(group))
+      }
+      if (addedNodes.length === 0) continue
+      const added = [...(addedNodes as NodeListOf<ChildNode>)]
+      const beside = (previousSibling ?? nextSibling) as ChildNode | null
+      const group = (beside && this.#groupOf.get(beside)) ?? this.#add(null)
+      group.blocks.splice(previousSibling ? group.blocks.lastIndexOf(beside!) + 1 : 0, 0, ...added)
+      for (const block of added) this.#groupOf.set(block, group)
+      changed.set(group, added.at(-1))
+    }
+    for (const [group, added] of changed) this.#show(group, added)
+  }
+
+  /** The part around what was added last keeps the frame that is drawn already: the cursor is there. */
+  #show(group: DrawnGroup, added?: ChildNode): void {
+    const { blocks, frame } = group
+    if (blocks.length === 0) frame.remove()
+    const count =
+      blocks.length > MAX_GROUP_SIZE ? Math.ceil(blocks.length / GROUP_SIZE) : Math.min(1, blocks.length)
+    const size = Math.ceil(blocks.length / count)
+    const own = added ? Math.floor(blocks.indexOf(added) / size) : 0
+    const below = frame.nextSibling
+    for (let index = 0; index < count; index++) {
+      const part = index === own ? group : this.#add(index < own ? frame : below)
+      part.blocks = blocks.slice(index * size, (index + 1) * size)
+      for (const block of part.blocks) this.#groupOf.set(block, part)
+      part.slot.assign(...(part.blocks as Element[]))
+      part.frame.style.containIntrinsicHeight = `auto ${part.blocks.length * LINE_HEIGHT}px`
+    }
+  }
+
+  #add(below: Node | null): DrawnGroup {
+    const frame = document.createElement('div')
+    frame.part.add('drawn-group')
+    const slot = document.createElement('slot')
+    frame.append(slot)
+    this.#root.insertBefore(frame, below)
+    return { blocks: [], frame, slot }
+  }
+}
