@@ -164,13 +164,10 @@ test('a word copied out of a text keeps its looks, and nothing in a locked frame
   // The whole text is selected as soon as it can be written in.
   const selection = () => page.evaluate(() => getSelection()!.toString())
   await expect.poll(selection).toBe('Hello world')
-  // The kit does so twice, a moment apart.
-  const toStart = async () => {
-    await page.keyboard.press('Home')
-    await page.waitForTimeout(50)
-    return selection()
-  }
-  await expect.poll(toStart).toBe('')
+  // The kit does so once more 100 ms later. The page's own timers go off in their order, however busy it is.
+  await page.evaluate(() => new Promise(resolve => setTimeout(() => requestAnimationFrame(resolve), 150)))
+  await page.keyboard.press('Home')
+  await expect.poll(selection).toBe('')
   await page.keyboard.press('Control+Shift+ArrowRight')
   await expect.poll(selection).toBe('Hello')
   await page.keyboard.press('Control+c')
@@ -206,10 +203,10 @@ test('a file keeps every stroke while it gets another name, and looking at it ch
   await page.getByText('Unable to load this canvas.').waitFor()
   await row('Plan.canvas').click()
   await canvasShown(page)
-  await textShape(page).click()
-  // Longer than a change waits to be saved.
-  await page.waitForTimeout(500)
+  // Longer than a change waits to be saved. What is selected belongs into the file.
+  await page.waitForTimeout(1000)
   expect(read('Plan.canvas')).toBe(original)
+  await textShape(page).click()
 
   await choose(page, 'r', 'Rectangle')
   await draw(page, [500, 100])
