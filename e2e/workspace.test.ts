@@ -51,8 +51,9 @@ async function create(page: Page, kind: string, title?: string): Promise<void> {
 /** Answers the confirmation that the application asks, and gives back its question. */
 async function answer(button: string): Promise<string> {
   const dialog = await application.window('native-workspace-close-dialog')
+  const question = await dialog.getByRole('heading').innerText()
   await dialog.getByRole('button', { exact: true, name: button }).click()
-  return dialog.getByRole('heading').innerText()
+  return question
 }
 
 /** What another part of the page would ask of the workspace. */
