@@ -99,7 +99,7 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await openMenu('Two.')
   await page.keyboard.press('Delete')
   await expect.poll(saved).toBe('# Plan\n\n- [ ] One.\n- [ ] One.\n')
-  expect(await page.getByRole('menu').count()).toBe(0)
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
   // Wherever the menu was, one goes on writing in the text.
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
 })
