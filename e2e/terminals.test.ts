@@ -105,17 +105,17 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.mouse.move(boundary.x - 100, boundary.y + 300, { steps: 5 })
     await page.mouse.up()
     // The shell's idea of its size is the one that the emulator draws.
-    const rows = await shown(page).locator('.xterm-rows:visible').last().locator('> div').count()
     await expect
       .poll(async () => {
         await run(page, 'stty size')
         await page.waitForTimeout(200)
-        return lastScreen(page)
+        const rows = await shown(page).locator('.xterm-rows:visible').last().locator('> div').count()
+        return (await lastScreen(page)).split('\n').some(line => line.startsWith(`${rows} `))
       })
-      .toMatch(new RegExp(`^${rows} \\d+`, 'm'))
+      .toBe(true)
 
     const tabs = page.getByRole('tab', { name: /^Activate/ })
-    expect(await tabs.count()).toBe(4)
+    await expect.poll(() => tabs.count()).toBe(4)
     await tabs.nth(2).dblclick()
     await page.getByRole('textbox', { name: /^Rename/ }).fill('build')
     await page.keyboard.press('Enter')
@@ -123,8 +123,13 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => isAlive(third)).toBe(false)
     expect([first, second].map(isAlive)).toEqual([true, true])
     await tabs.first().press('F2')
+    await page
+      .getByRole('textbox', { name: /^Rename/ })
+      .and(page.locator(':focus'))
+      .waitFor()
     await page.keyboard.type('server\n')
     await page.getByRole('tab', { name: 'Activate server' }).waitFor()
+    await expect.poll(() => JSON.stringify(record(folder).tabs![0]!.terminalLayout)).toMatch(/"server"/)
     const { terminalLayout } = record(folder).tabs![0]!
     expect(terminalLayout!.root).toMatchObject({ direction: 'horizontal', second: { type: 'split' } })
 
