@@ -54,7 +54,7 @@ test('an agent schedules work once, and it can be taken back', async () => {
   await page.getByText('Weekdays at 08:00 (UTC)').waitFor()
   await schedule(page)
   await log(page).getByText('Existing scheduled task reused').waitFor()
-  expect(await page.getByRole('button', { name: 'Undo' }).count()).toBe(1)
+  await expect.poll(() => page.getByRole('button', { name: 'Undo' }).count()).toBe(1)
 
   await page.getByRole('button', { name: 'View detail' }).first().click()
   await scheduled(page).getByRole('heading', { name: 'Summary' }).waitFor()

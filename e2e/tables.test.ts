@@ -287,7 +287,7 @@ test('ten thousand records are walked through by keyboard, and an open cell that
 
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
   const table = JSON.stringify(
-    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3']]), title: 'Database' },
+    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3'], ...Array<string[]>(30).fill([])]), title: 'Database' },
     null,
     2,
   )
@@ -300,28 +300,37 @@ test('a table in a document is edited in its place, and the text around it stays
   await openFile(page, 'Plan.md')
   await page.getByText('Unsupported multi-table document.').waitFor()
   await cellOf(page, 1, 1).click()
+  const firstOf = async (column: number) => (await columnOf(page, column)).slice(0, 3)
   const texts = ['a', 'b', 'c']
   for (const text of texts) {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
   }
-  await expect.poll(() => columnOf(page, 1)).toEqual(texts)
+  await expect.poll(() => firstOf(1)).toEqual(texts)
+  // Where a table is longer than the window, the text goes along with its keys.
+  await page.keyboard.press('Control+End')
+  const isActiveCellSeen = () =>
+    page.evaluate(() => {
+      const { bottom, top } = document.activeElement!.getBoundingClientRect()
+      return top > 0 && bottom <= innerHeight
+    })
+  await expect.poll(isActiveCellSeen).toBe(true)
   for (const expected of [
     ['a', 'b', '3'],
     ['a', '2', '3'],
     ['1', '2', '3'],
   ]) {
     await page.keyboard.press('Control+z')
-    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => firstOf(1)).toEqual(expected)
   }
   for (const expected of [['a', '2', '3'], ['a', 'b', '3'], texts]) {
     await page.keyboard.press('Control+Shift+z')
-    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => firstOf(1)).toEqual(expected)
   }
   await cellOf(page, 1, 2).click()
   await page.keyboard.type('open')
   await page.getByText('Last line.').click()
-  await expect.poll(() => columnOf(page, 2)).toEqual(['open', '', ''])
+  await expect.poll(() => firstOf(2)).toEqual(['open', '', ''])
   await expect.poll(() => page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
   const stored = () => readFileSync(path.join(folder, 'Plan.md'), 'utf8')
   await expect.poll(stored).toContain('"open"')
