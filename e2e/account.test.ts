@@ -258,7 +258,10 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   // Nobody finished it in the ten minutes that it had.
   await signOut(page)
   await openedPage()
-  await page.evaluate(() => sessionStorage.setItem('corvana-browser-logout-expires', '0'))
+  const expires = 'corvana-browser-logout-expires'
+  // The page notes the time when it hears that the browser was opened.
+  await expect.poll(() => page.evaluate(name => sessionStorage.getItem(name), expires)).not.toBeNull()
+  await page.evaluate(name => sessionStorage.setItem(name, '0'), expires)
   await follow(await signIn())
   await cover(page).waitFor({ state: 'detached' })
   await page.locator('[data-kept]').waitFor()

@@ -61,7 +61,13 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await search.keyboard.press('Escape')
   await expect.poll(isShown).toBe(false)
 
-  await open()
+  // Faster than the window opens.
+  await button(page, 'Search tasks or files').evaluate((element: HTMLElement) => {
+    element.click()
+    for (const key of 'tripp') element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
+    element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key: 'Backspace' }))
+  })
+  await expect.poll(() => field.inputValue()).toBe('trip')
   // Faster than anything can be found.
   await field.fill('trip/budget')
   await search.keyboard.press('Enter')
@@ -76,9 +82,9 @@ test('a note becomes a file of the project with its last letter, and leaves the 
   await button(page, 'New Page').click()
   await page.getByRole('textbox', { name: /^Rename/ }).fill('Spring launch')
   await page.keyboard.press('Enter')
-  const editor = page.locator('.bn-editor[contenteditable="true"]')
-  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
+  // Without a look whether the note is there to be written.
   await page.keyboard.type('In Porto, at the river')
+  await page.locator('.bn-editor', { hasText: 'In Porto, at the river' }).waitFor()
   await button(page, 'Save to Files').click()
 
   const dialog = await application.window('native-save-to-files-dialog')

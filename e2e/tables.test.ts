@@ -99,6 +99,11 @@ test('keys move, open, replace and take back', async () => {
     ['Control+ArrowUp', 'row-1:Count'],
     ['ArrowDown', 'row-2:Count'],
     ['Shift+Tab', 'row-2:Name'],
+    ['End', 'row-2:Count'],
+    ['PageUp', 'row-1:Count'],
+    ['Home', 'row-1:Name'],
+    ['Control+End', 'row-2:Count'],
+    ['Home', 'row-2:Name'],
   ] as const) {
     await page.keyboard.press(key)
     await expect.poll(focusedCell, { message: key }).toBe(cell)

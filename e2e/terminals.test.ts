@@ -72,7 +72,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   })
 
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {
-    const { page } = await shared.open()
+    const { application, page } = await shared.open()
     await newTerminal(page)
     await run(page, 'echo rea"dy"; cat -v')
     await expect.poll(() => lastScreen(page)).toContain('ready')
@@ -82,6 +82,11 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.keyboard.press('Control+t')
     await page.keyboard.press('Enter')
     await expect.poll(() => lastScreen(page)).toMatch(/^\^W\^T/m)
+    // A right-click offers to copy and paste, though no field can be seen there.
+    await page.locator('.xterm-screen').click({ button: 'right' })
+    const offered = () =>
+      application.main(({ recorded }) => recorded.popups.at(-1)?.items.map(({ label }) => label))
+    await expect.poll(offered).toEqual(expect.arrayContaining(['Copy', 'Paste']))
     // With the keyboard elsewhere it is the window's again.
     await page.keyboard.press('Control+Tab')
     await page.keyboard.press('Control+t')

@@ -258,6 +258,13 @@ function installPreloadWorld(
         event.stopImmediatePropagation()
         return
       }
+      if (event.key === 'Escape' && document.fullscreenElement) {
+        // A browser with a window does so by itself, and the page hears nothing of the key.
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        void document.exitFullscreen()
+        return
+      }
       setTimeout(() => {
         if (!event.defaultPrevented) up(['key', key])
       })

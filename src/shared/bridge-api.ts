@@ -111,6 +111,10 @@ export interface BrowserBridge {
   onBrowserFindResult: Listen<BrowserFindResult>
   onBrowserOverlayShow: Listen<BrowserOverlayShow>
 
+  /** What was typed while a window over this one was opened; that window's page hears it. */
+  passKeys(keys: string[]): void
+  onKeysPassed: Listen<string[]>
+
   openCommandDialog(options: CommandDialogOption[]): Promise<void>
   closeCommandDialog(): Promise<void>
   selectCommandDialog(kind: string): Promise<void>
