@@ -1,7 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
 import { ReadableStream } from 'node:stream/web'
-import { setImmediate } from 'node:timers/promises'
 import { contentHeaders, notFound } from './file-previews.ts'
 
 /*
@@ -49,19 +48,13 @@ export function createTextUpload(): { textUrl: string } {
   return { textUrl: `corvana-file://text/${id}` }
 }
 
-export async function takeUploadedText(textUrl: string): Promise<Buffer> {
+/** At once: a later save of the same Task, which carries its text itself, must not get in front. */
+export function takeUploadedText(textUrl: string): Buffer {
   const id = textUrl.slice(textUrl.lastIndexOf('/') + 1)
   const text = incoming.get(id)
   if (!text?.length) throw new Error('The text was not received.')
   incoming.delete(id)
-  const whole = Buffer.allocUnsafeSlow(text.pieces.reduce((length, piece) => length + piece.length, 0))
-  let end = 0
-  for (const piece of text.pieces) {
-    whole.set(piece, end)
-    end += piece.length
-    await setImmediate()
-  }
-  return whole
+  return Buffer.concat(text.pieces)
 }
 
 async function receiveText(request: Request): Promise<Response> {

@@ -191,7 +191,7 @@ export const canvasStorageRouter = {
       }),
     )
     .handler(async ({ input: { projectId, tabId, data, dataUrl, ...options } }) => {
-      const content = dataUrl === undefined ? data : await takeUploadedText(dataUrl)
+      const content = dataUrl === undefined ? data : takeUploadedText(dataUrl)
       return save(projectStore().saveTabData(projectId, tabId, content, options))
     }),
 
@@ -216,7 +216,7 @@ export const canvasStorageRouter = {
       }),
     )
     .handler(async ({ input: { projectId, tabId, text, textUrl = '', ...options } }) => {
-      const content = text ?? (await takeUploadedText(textUrl))
+      const content = text ?? takeUploadedText(textUrl)
       return save(projectStore().saveTabText(projectId, tabId, content, options))
     }),
 

@@ -173,7 +173,7 @@ export const fileProcedures = {
     )
     .handler(async ({ input }): Promise<true> => {
       const { contentUrl = '', filePath } = input
-      const content = input.content ?? (await takeUploadedText(contentUrl))
+      const content = input.content ?? takeUploadedText(contentUrl)
       const store = projectStore()
       const root = input.projectId
         ? await store.getProjectWorkspacePath(input.projectId)
