@@ -43,7 +43,6 @@ beforeEach(() => {
 
 async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
   ;({ application, folder, page } = await shared.open(content))
-  page.setDefaultTimeout(15_000)
 }
 
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
@@ -132,7 +131,7 @@ test('a connection that breaks is tried twice again, and then the page says so',
   })
   await field().fill(`${site.origin}/broken`)
   await field().press('Enter')
-  await page.getByRole('button', { name: 'Try again' }).waitFor({ timeout: 15_000 })
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
   const errors = (await seen.jsonValue()).filter(({ text }) => text !== '')
   expect(errors.map(({ text }) => /\(. of 2\)\.|Retry now|Try again/.exec(text)?.[0])).toEqual([
     '(1 of 2).',
