@@ -105,13 +105,13 @@ test('an address opens, names its Task, and says why when it can not be reached'
   await site.stop()
   await page.getByRole('button', { name: 'Reload' }).click()
   await page.getByText("Couldn't reach this site").waitFor()
-  expect(await shownViews()).toEqual([])
+  await expect.poll(shownViews).toEqual([])
   await page.getByText('Technical details').click()
   await page.getByText('ERR_CONNECTION_REFUSED').waitFor()
   await site.start()
   await page.getByRole('button', { name: 'Try again' }).click()
   await (await webPage('/next')).locator('h1').waitFor()
-  expect(await shownViews()).toMatchObject([{ pathname: '/next' }])
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
   await page.getByRole('button', { name: 'Go back' }).click()
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
 })
@@ -221,8 +221,8 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
     )
   await web.keyboard.press('Control+Equal')
   await overlay.getByText('110%').waitFor()
-  expect(await focused()).toBe('/docs')
-  await expect.poll(badge, { timeout: 5000 }).toBe(false)
+  await expect.poll(focused).toBe('/docs')
+  await expect.poll(badge).toBe(false)
 })
 
 test('the page fills its place, and makes room for what has to be seen', async () => {
@@ -279,7 +279,8 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await fills('/docs')
   await web.getByText('film').click()
   await expect.poll(shownViews).toMatchObject([{ height: 600, width: 900, x: 0, y: 0 }])
-  await web.evaluate(() => document.exitFullscreen())
+  await expect.poll(() => web.evaluate(() => innerWidth)).toBe(900)
+  await web.keyboard.press('Escape')
   await fills('/docs')
 })
 
@@ -291,6 +292,12 @@ test('every shortcut works while the page has the keyboard', async () => {
   await expect.poll(() => field().evaluate(input => input === document.activeElement)).toBe(true)
   await page.keyboard.type(`${site.origin}/next`)
   await page.keyboard.press('Enter')
+  await row('Page /next').waitFor()
+  const [back, forward] =
+    process.platform === 'darwin' ? ['Meta+[', 'Meta+]'] : ['Alt+ArrowLeft', 'Alt+ArrowRight']
+  await first.keyboard.press(back!)
+  await row('Page /docs').waitFor()
+  await first.keyboard.press(forward!)
   await row('Page /next').waitFor()
   site.forget()
   await first.keyboard.press('Control+r')
@@ -395,5 +402,16 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await page.getByText('This page has stopped working').waitFor()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
-  await expect.poll(() => site.requests.filter(url => url === '/next').length).toBe(2)
+  const loads = () => site.requests.filter(url => url === '/next').length
+  await expect.poll(loads).toBe(2)
+
+  const reload = page.getByRole('button', { name: 'Reload' })
+  await expect.poll(() => reload.isEnabled()).toBe(true)
+  await application.main(({ BrowserWindow }) => {
+    const views = BrowserWindow.getAllWindows()[0]!.contentView.children as Electron.WebContentsView[]
+    const shown = views.find(view => view.getVisible())!
+    return shown.webContents.executeJavaScript('void setTimeout(() => { for (;;); })')
+  })
+  await reload.click()
+  await expect.poll(loads, { timeout: 30_000 }).toBe(3)
 })

@@ -64,7 +64,7 @@ export function followPageEvents(page: BrowserPage): void {
     if (isMainFrame && code === ABORTED) settle()
   })
   contents.on('render-process-gone', (_event, { exitCode, reason }) => {
-    if (reason === 'clean-exit') return
+    if (reason === 'clean-exit' || page.isLeaving) return
     page.fail({ code: exitCode, description: PAGE_CRASHED, url: page.load.url })
   })
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { keepKeysForNextField } from '../base/early-keys.ts'
 import { useWindowDragSuppression } from '../controls/window-drag-suppression.ts'
 import { NameErrorTooltip } from './NameErrorTooltip.tsx'
 
@@ -65,9 +66,11 @@ export function InlineRenameInput({
     const input = field.current
     const before = document.activeElement
     return () => {
-      if (before instanceof HTMLElement && before.contains(input) && document.activeElement === input) {
-        before.focus({ preventScroll: true })
-      }
+      if (document.activeElement !== input) return
+      const isRow = before instanceof HTMLElement && before !== document.body && before.contains(input)
+      if (isRow) before.focus({ preventScroll: true })
+      // A new note is written as soon as it has its name.
+      else keepKeysForNextField()
     }
   }, [])
 
