@@ -24,16 +24,12 @@ beforeAll(async () => {
 afterAll(() => application.dispose())
 
 const shown = (view: string) =>
-  expect.poll(
-    () =>
-      application.main(
-        ({ BrowserWindow }, view) =>
-          BrowserWindow.getAllWindows().some(
-            one => one.webContents.getURL().includes(view) && one.isVisible(),
-          ),
-        view,
-      ),
-    { timeout: 10_000 },
+  expect.poll(() =>
+    application.main(
+      ({ BrowserWindow }, view) =>
+        BrowserWindow.getAllWindows().some(one => one.webContents.getURL().includes(view) && one.isVisible()),
+      view,
+    ),
   )
 
 /** Everything that the main window is told through one member of the bridge. */

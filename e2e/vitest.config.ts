@@ -8,7 +8,7 @@ export default defineConfig({
     name: 'e2e',
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
-    testTimeout: 180_000,
+    testTimeout: 240_000,
     hookTimeout: 120_000,
     // One slow moment of a machine that nobody watches isn't worth all checks anew. Vitest marks what it had to try
     // twice ("retry x1"): such a test, or what it tests, still needs mending, and fails at once everywhere else.

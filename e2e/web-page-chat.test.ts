@@ -30,7 +30,6 @@ const dock = () => page.getByRole('complementary', { name: 'Chat' })
 
 async function open(pathname: string): Promise<Page> {
   ;({ application, page } = await shared.open())
-  page.setDefaultTimeout(30_000)
   await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
   await page.keyboard.press('Enter')
   await page.getByRole('treeitem', { name: `About ${pathname}` }).waitFor()
@@ -58,7 +57,7 @@ async function ask(callTool: string, args: object = {}): Promise<string> {
   await box.press('Enter')
   const answer = dock().getByRole('log').getByText(mark).last()
   // A long one is shown bit by bit.
-  await expect.poll(() => answer.innerText(), { timeout: 30_000 }).toContain(end)
+  await expect.poll(() => answer.innerText()).toContain(end)
   return (await answer.innerText()).split(mark)[1]!.split(end)[0]!
 }
 

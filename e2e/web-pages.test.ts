@@ -43,7 +43,6 @@ beforeEach(() => {
 
 async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
   ;({ application, folder, page } = await shared.open(content))
-  page.setDefaultTimeout(15_000)
 }
 
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
@@ -132,7 +131,7 @@ test('a connection that breaks is tried twice again, and then the page says so',
   })
   await field().fill(`${site.origin}/broken`)
   await field().press('Enter')
-  await page.getByRole('button', { name: 'Try again' }).waitFor({ timeout: 15_000 })
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
   const errors = (await seen.jsonValue()).filter(({ text }) => text !== '')
   expect(errors.map(({ text }) => /\(. of 2\)\.|Retry now|Try again/.exec(text)?.[0])).toEqual([
     '(1 of 2).',
@@ -219,10 +218,20 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
           .find(window => window.webContents.getURL().includes('browser-overlay'))
           ?.isVisible() ?? false,
     )
+  const width = () => web.evaluate(() => (document.documentElement.dataset.seen ? 0 : innerWidth))
+  const plain = await width()
   await web.keyboard.press('Control+Equal')
   await overlay.getByText('110%').waitFor()
   await expect.poll(focused).toBe('/docs')
   await expect.poll(badge).toBe(false)
+  // The next document is as large.
+  await expect.poll(width).toBeLessThan(plain)
+  const zoomed = await width()
+  await web.evaluate(() => {
+    document.documentElement.dataset.seen = 'yes'
+  })
+  await web.keyboard.press('Control+r')
+  await expect.poll(width).toBe(zoomed)
 })
 
 test('the page fills its place, and makes room for what has to be seen', async () => {

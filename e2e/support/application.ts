@@ -126,10 +126,11 @@ export class Application {
       noDefaults: true,
       isLocal: true,
     })
+    // A page's question before it closes is for the application; without a listener Playwright would agree to it.
     for (const context of this.#browser.contexts()) {
-      context.setDefaultTimeout(60_000)
-      // A page's question before it closes is for the application; without a listener Playwright would agree to it.
       context.on('dialog', () => {})
+      // A busy machine may take half a minute for what else takes a second.
+      context.setDefaultTimeout(60_000)
     }
     return this.#browser
   }
