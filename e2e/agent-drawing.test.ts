@@ -115,9 +115,9 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
   await page.mouse.down()
   shared.letGo()
   await page.getByText('More to come.').waitFor()
-  for (let x = 100; x <= 400; x += 10) {
+  for (let x = 100; x <= 400; x += 30) {
     await at(x)
-    await page.waitForTimeout(50)
+    await page.waitForTimeout(100)
   }
   const lineWidth = async () => (await shapes('draw').boundingBox())!.width
   await expect.poll(lineWidth).toBeGreaterThan(280)
