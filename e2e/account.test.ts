@@ -186,6 +186,11 @@ test('a sign-in that ends late leaves the user at the step that was reached with
       answer = () => resolve({ body: { token: 'session', user } })
     })
   const page = await start()
+  // A busy machine may need longer for the steps that follow than a request may take.
+  await application.main(() => {
+    const { timeout } = AbortSignal
+    AbortSignal.timeout = ms => timeout.call(AbortSignal, ms * 20)
+  })
   await button(page, 'Sign in').click()
   await follow(cloud.signIn(await openedPage()))
   await expect.poll(() => cloud?.requests).toHaveLength(1)

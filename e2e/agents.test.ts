@@ -124,5 +124,4 @@ test('Claude runs on a key, which is saved, replaced and removed where the agent
   await dialog.getByRole('button', { name: 'Remove key' }).click()
   await page.getByText('Claude Agent API key removed').waitFor()
   await expect.poll(() => existsSync(path.join(application.userData, 'agent-credentials.json'))).toBe(false)
-  // Each look at the agents starts several programs, which a busy machine feels.
-}, 120_000)
+})

@@ -158,7 +158,7 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await expect
     .poll(() => received(path.join(homes.claude, 'sessions'), '[image]'))
     .toMatch(/^\[image\]\n\/review\n/)
-}, 120_000)
+})
 
 test('a queued message keeps its files, and an agent asks one thing at a time, over its own chat', async () => {
   home = makeHome()

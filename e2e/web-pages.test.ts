@@ -218,10 +218,20 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
           .find(window => window.webContents.getURL().includes('browser-overlay'))
           ?.isVisible() ?? false,
     )
+  const width = () => web.evaluate(() => (document.documentElement.dataset.seen ? 0 : innerWidth))
+  const plain = await width()
   await web.keyboard.press('Control+Equal')
   await overlay.getByText('110%').waitFor()
   await expect.poll(focused).toBe('/docs')
   await expect.poll(badge).toBe(false)
+  // The next document is as large.
+  await expect.poll(width).toBeLessThan(plain)
+  const zoomed = await width()
+  await web.evaluate(() => {
+    document.documentElement.dataset.seen = 'yes'
+  })
+  await web.keyboard.press('Control+r')
+  await expect.poll(width).toBe(zoomed)
 })
 
 test('the page fills its place, and makes room for what has to be seen', async () => {

@@ -90,6 +90,7 @@ export class WebContents extends EventEmitter {
   #title = ''
   #audioMuted = false
   #zoom = 1
+  #zoomMode: 'default' | 'isolated' = 'default'
   #size: Size
   #windowOpen: ((details: WindowOpenDetails) => WindowOpenAnswer) | undefined
 
@@ -106,6 +107,10 @@ export class WebContents extends EventEmitter {
     })
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
+    this.on('did-navigate', () => {
+      if (this.#zoomMode === 'isolated' && this.#zoom !== 1) this.setZoomFactor(1)
+      this.#zoomMode = 'default'
+    })
     this.attached = this.#attach(opened)
     this.attached.catch(() => {})
   }
@@ -425,8 +430,10 @@ export class WebContents extends EventEmitter {
     void this.#applySize()
   }
   getZoomFactor = (): number => this.#zoom
-  // Each page has a zoom of its own here.
-  setZoomMode(): void {}
+  /** Each page has a zoom of its own here in any case. One that is zoomed apart has it for one document. */
+  setZoomMode(mode: 'default' | 'isolated'): void {
+    this.#zoomMode = mode
+  }
   async setVisualZoomLevelLimits(): Promise<void> {
     // There is no touch pad to pinch on.
   }

@@ -217,6 +217,13 @@ export class BrowserPage {
     this.view.setVisible(false)
   }
 
+  /** The platform zooms all pages of a site together, and forgets with each document that this one is zoomed apart. */
+  applyZoom(): void {
+    if (this.isGone) return
+    this.contents.setZoomMode('isolated')
+    this.contents.setZoomFactor(this.zoomFactor)
+  }
+
   setFullScreen(isFullScreen: boolean): void {
     this.isFullScreen = isFullScreen
     this.view.setBorderRadius(isFullScreen ? 0 : CORNER_RADIUS)

@@ -35,8 +35,6 @@ let spareTimer: NodeJS.Timeout | undefined
 function makeView(window: BrowserWindow): WebContentsView {
   const view = new WebContentsView({ webPreferences: webPagePreferences() })
   view.setVisible(false)
-  // By itself the platform zooms all pages of a site together.
-  view.webContents.setZoomMode('isolated')
   window.contentView.addChildView(view)
   return view
 }

@@ -18,6 +18,7 @@ import { projectStore } from '../project/project-store.ts'
 import { moveProjectEntry } from './entry-transfers.ts'
 import { trackRenamedFile } from './file-analytics.ts'
 import { betweenSaves, moveWithClaims } from './file-claims.ts'
+import { isEditable } from './preview-text.ts'
 import { checkedDestination, checkedEntry, checkedNewPath, checkNameIn } from './workspace-entry-paths.ts'
 
 /*
@@ -174,6 +175,8 @@ async function writeTitle(
 ): Promise<void> {
   const { canonicalPath: filePath } = await resolveWorkspaceEntryPath(workspacePath, entryPath)
   const content = await readFileBytes(filePath, { isChecked: true })
+  // Too long to be opened, so that nobody has seen its title.
+  if (!isEditable(content.length)) return
   // In another encoding the text would not survive being read and written.
   if (!isUtf8(content)) return
   const text = content.toString('utf8')
