@@ -61,6 +61,17 @@ async function ask(callTool: string, args: object = {}): Promise<string> {
   return (await answer.innerText()).split(mark)[1]!.split(end)[0]!
 }
 
+/** A page has a second to be read. That may be too short on a busy machine, and the agent, who hears so, asks again. */
+async function readPage(scope: 'article' | 'controls'): Promise<string> {
+  let text = ''
+  const read = async () => {
+    text = await ask('browser_read_page_context', { scope })
+    return text
+  }
+  await expect.poll(read).not.toContain('no longer exposes readable context')
+  return text
+}
+
 test('the agent reads what is selected and what the user sees, and nothing else', async () => {
   const web = await open('/docs')
   await web.click('#quote', { clickCount: 3 })
@@ -71,12 +82,12 @@ test('the agent reads what is selected and what the user sees, and nothing else'
   expect(await ask('browser_read_selection')).toContain('The harbour closes at noon.')
   await dock().getByRole('log').getByText('The harbour closes at noon.').first().waitFor()
 
-  const article = await ask('browser_read_page_context', { scope: 'article' })
+  const article = await readPage('article')
   expect(article).toContain('Ships of /docs')
   expect(article).toContain('The harbour closes at noon.')
   for (const secret of ['hidden', 'unseen', 'drafted', 'typed', 'ada', 'token'])
     expect(article).not.toContain(secret)
-  const controls = await ask('browser_read_page_context', { scope: 'controls' })
+  const controls = await readPage('controls')
   expect(controls).toContain('Name')
   expect(controls).toContain('/next')
   expect(controls).not.toMatch(/token|typed|ada/)
@@ -104,7 +115,7 @@ test('what the user has left, or deselected, is not offered any more', async () 
     /Ships of \/huge|no longer exposes readable context/,
   )
   await (await visit('/broken')).waitForLoadState()
-  expect(await ask('browser_read_page_context', { scope: 'article' })).toContain('Ships of /broken')
+  expect(await readPage('article')).toContain('Ships of /broken')
   const hanging = await visit('/hanging')
   hanging
     .evaluate(() => {

@@ -278,6 +278,14 @@ test('a crashed page comes back with what was saved, and leaves a report', async
   await application.quit()
   application = startApplication({ home: application.home })
   page = await application.window()
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { name: 'New Chat' }).click()
+  const record = path.join(project, '.corvana/workspace.json')
+  await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
+  const question = 'native-workspace-close-dialog'
+  await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'clear-all', title: '' }))
+  await expect.poll(() => windowState(question)).toMatchObject({ visible: true })
+  // Only now: a busy machine may take the page for one that hangs while it starts.
   await application.main(({ dialog }) => {
     const asked: unknown[] = []
     Object.assign(globalThis, { asked })
@@ -286,13 +294,6 @@ test('a crashed page comes back with what was saved, and leaves a report', async
       return { response: 0, checkboxChecked: false }
     }) as typeof dialog.showMessageBox
   })
-  await page.getByRole('button', { name: 'Create New' }).click()
-  await page.getByRole('menuitem', { name: 'New Chat' }).click()
-  const record = path.join(project, '.corvana/workspace.json')
-  await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
-  const question = 'native-workspace-close-dialog'
-  await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'clear-all', title: '' }))
-  await expect.poll(() => windowState(question)).toMatchObject({ visible: true })
   await crash(page)
   const report = path.join(application.userData, 'renderer-crash.json')
   const asked = () => application.main(() => (globalThis as unknown as { asked: object[] }).asked)
@@ -322,15 +323,16 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
   await application.quit()
   application = startApplication({ home: application.home })
   page = await application.window()
-  await application.main(({ dialog }) => {
-    dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
-  })
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { name: 'New Chat' }).click()
   const record = path.join(project, '.corvana/workspace.json')
   await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).activeTabId).toBeTruthy()
   const title = await page.locator('[role=treeitem][aria-selected=true]').getAttribute('aria-label')
   const hang = 'setTimeout(() => { while (true); })'
+  // Only now, as above.
+  await application.main(({ dialog }) => {
+    dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
+  })
   await page.evaluate(hang)
   // The driver gives up on a page that has crashed, so the main process asks.
   const run = (script: string) =>
