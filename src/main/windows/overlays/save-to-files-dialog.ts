@@ -37,6 +37,7 @@ export const saveToFilesDialog: OverlayWindow = new OverlayWindow({
 
 function close(): void {
   current = undefined
+  saveToFilesDialog.push(IPC_CHANNELS.SAVE_TO_FILES_DIALOG_REQUEST, null)
   saveToFilesDialog.hide()
 }
 
