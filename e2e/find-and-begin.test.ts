@@ -82,9 +82,9 @@ test('a note becomes a file of the project with its last letter, and leaves the 
   await button(page, 'New Page').click()
   await page.getByRole('textbox', { name: /^Rename/ }).fill('Spring launch')
   await page.keyboard.press('Enter')
-  // Without a look whether the note is there to be written.
+  const editor = page.locator('.bn-editor[contenteditable="true"]')
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
   await page.keyboard.type('In Porto, at the river')
-  await page.locator('.bn-editor', { hasText: 'In Porto, at the river' }).waitFor()
   await button(page, 'Save to Files').click()
 
   const dialog = await application.window('native-save-to-files-dialog')

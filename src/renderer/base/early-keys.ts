@@ -4,7 +4,7 @@
  */
 
 /** By then it has failed, and the keys are the page's again. */
-const PATIENCE_MS = 10_000
+const PATIENCE_MS = 20_000
 const FIELDS = 'input, textarea, [contenteditable="true"]'
 
 const isCharacter = (key: string) => [...key].length === 1
@@ -18,14 +18,14 @@ function holdKeys(isEarly: (event: KeyboardEvent) => boolean): () => string[] {
     event.stopImmediatePropagation()
     keys.push(event.key)
   }
-  const end = () => {
+  const stop = () => window.removeEventListener('keydown', handleKey, true)
+  const timer = setTimeout(stop, PATIENCE_MS)
+  window.addEventListener('keydown', handleKey, true)
+  return () => {
     clearTimeout(timer)
-    window.removeEventListener('keydown', handleKey, true)
+    stop()
     return keys.splice(0)
   }
-  const timer = setTimeout(end, PATIENCE_MS)
-  window.addEventListener('keydown', handleKey, true)
-  return end
 }
 
 /** Types into what has the keyboard, as if the user did it now. */
@@ -68,15 +68,21 @@ export function keepKeysForNextField(): void {
     // Whoever gives a field the keyboard may still be placing its cursor.
     queueMicrotask(() => {
       const keys = takeKeys()
-      endHold()
+      end()
       void typeKeys(keys)
     })
   }
   document.addEventListener('focusin', passOn, { once: true })
-  endHold = () => {
+  // What was typed long ago, or for something else, must not turn up in a field that the user turns to by then.
+  const end = () => {
+    clearTimeout(timer)
     takeKeys()
     document.removeEventListener('focusin', passOn)
+    window.removeEventListener('pointerdown', end, true)
   }
+  const timer = setTimeout(end, PATIENCE_MS)
+  window.addEventListener('pointerdown', end, true)
+  endHold = end
 }
 
 /** The user has asked for a window of its own, which is opened meanwhile: all that he types is meant for that. */
