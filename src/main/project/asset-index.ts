@@ -69,10 +69,11 @@ export class AssetIndex {
     if (this.#damage !== undefined) throw this.#damage
   }
 
-  /** There are no files, or none that can be read, though there may be assets. */
+  /** It knows of no assets, or a part of it can't be read, though there may be more. */
   get isLost(): boolean {
     if (this.#isRebuilt) return false
-    return this.#damage instanceof InvalidRecordError || this.#version === 'none none'
+    if (this.#damage !== undefined) return this.#damage instanceof InvalidRecordError
+    return this.#assets.size === 0 || this.#repairedLog !== undefined
   }
 
   /** Goes on with what was found in the project, and with what the log still tells. */
