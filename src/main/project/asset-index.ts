@@ -3,9 +3,9 @@ import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
-import { isNotFound } from '../base/file-errors.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
-import { readFileText } from '../base/read-file.ts'
+import { NotAFileError, readFileText } from '../base/read-file.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
@@ -202,7 +202,11 @@ export class AssetIndex {
       text = await readFileText(this.#logFile)
     } catch (error) {
       if (isNotFound(error)) return
-      throw error
+      if (!(error instanceof NotAFileError) && fileErrorCode(error) !== 'EISDIR') throw error
+      // Something else in its place would keep every text of the project from being saved.
+      await rename(this.#logFile, `${this.#logFile}.damaged`)
+      this.#repairedLog = ''
+      return
     }
     const good: string[] = []
     for (const line of text.split('\n')) {

@@ -108,6 +108,7 @@ it.each([
   [undefined, undefined],
   [undefined, ''],
   [undefined, '{\n'],
+  [undefined, 'a folder'],
 ])('makes a lost index anew, and deletes nothing that is still cited: %s, log: %s', async (left, log) => {
   const file = (name: string) => path.join(root, '.corvana', 'assets', name)
   const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
@@ -115,8 +116,9 @@ it.each([
   const [unused, cited] = [await store('unused'), await store('cited')]
   await fixture.store.saveTabData(projectId, 'note', `![](asset:${picture})`, { tabKind: 'document' })
   await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), cited.src)
-  if (log === undefined) await rm(file('index.log'))
-  else await writeFile(file('index.log'), log)
+  await rm(file('index.log'))
+  if (log === 'a folder') await mkdir(file('index.log'))
+  else if (log !== undefined) await writeFile(file('index.log'), log)
   if (left === undefined) await rm(file('index.json'), { force: true })
   else await writeFile(file('index.json'), left)
   fixture.restart()
