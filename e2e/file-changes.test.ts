@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -180,7 +180,12 @@ test('a text that is edited reaches the page whole, however long it is', async (
   writeFileSync(at('long.table'), 'x'.repeat(fileLength))
   const { fileUrl } = await files.getWorkspaceFilePreview({ filePath: at('long.table') })
   expect(await read(fileUrl)).toBe(fileLength)
-  rmSync(at('long.table'))
+  renameSync(at('long.table'), at('long.md'))
+  const note = { filePath: at('long.md'), mayBeFetched: true }
+  await expect(files.readWorkspaceDocument({ ...note, isOpening: true })).rejects.toThrow('longer than 10 MB')
+  // Grown while it was open, it is read before each save.
+  expect(await read((await files.readWorkspaceDocument(note)).textUrl)).toBe(fileLength)
+  rmSync(at('long.md'))
 
   const { id: projectId } = await projects.openProject({ rootPath })
   const task = { projectId, tabId: 'table' }
