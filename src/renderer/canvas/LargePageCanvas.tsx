@@ -6,7 +6,9 @@ import {
   type Editor,
   isUninitialized,
   RESET_VALUE,
+  type RecordsDiff,
   react,
+  type Signal,
   type TLCanvasComponentProps,
   type TLRenderingShape,
   type TLShape,
@@ -28,36 +30,43 @@ export function LargePageCanvas(props: TLCanvasComponentProps) {
 
 /** What the kit keeps to itself. */
 interface KitEditor {
-  _spatialIndex: { rbush: { entries: () => Iterable<[TLShapeId, unknown]> } }
+  /** Where each shape lies. After a change the kit looks through all entries for what has moved along. */
+  _spatialIndex: {
+    rbush: {
+      entries: () => Iterable<[TLShapeId, unknown]>
+      getElement: (id: TLShapeId) => unknown
+    }
+  }
   getUnorderedRenderingShapes: (isOnScreen: boolean) => TLRenderingShape[]
 }
 
 export function leaveOthersAlone(editor: Editor): void {
   const kit = editor as unknown as KitEditor
   const looks = followLooks(editor)
-  const divide = createParts()
-  const shapes = computed('shapes in parts', () => {
-    looks.get()
-    editor.getCurrentPageId()
-    editor.getErasingShapeIds()
-    return drawnInParts(divide(withoutCapture(() => kit.getUnorderedRenderingShapes(true))))
-  })
+  const shapes = followShapes(editor, looks)
   const zoom = followZoom(editor)
   Object.assign(editor, { getEfficientZoomLevel: () => zoom.get(), getRenderingShapes: () => shapes.get() })
 
   const { rbush } = kit._spatialIndex
-  const all = rbush.entries.bind(rbush)
-  rbush.entries = function* () {
+  const followers = computed('shapes that follow others', () => {
+    looks.get()
     const page = editor.getCurrentPageId()
-    for (const entry of all()) {
-      const shape = editor.store.unsafeGetWithoutCapture(entry[0])
-      if (shape?.parentId !== page || !STANDS_ALONE.has(shape.type)) yield entry
-    }
-  }
+    return [...editor.getCurrentPageShapeIds()].filter(id => {
+      const shape = editor.store.unsafeGetWithoutCapture(id)
+      return shape?.parentId !== page || !STANDS_ALONE.has(shape.type)
+    })
+  })
+  rbush.entries = () =>
+    followers.get().flatMap(id => {
+      const element = rbush.getElement(id)
+      return element ? [[id, element]] : []
+    })
 }
 
 /** These lie where their own record says, whatever happens to others, and the kit hears of that. */
 const STANDS_ALONE = new Set<TLShape['type']>(['draw', 'frame', 'geo', 'highlight', 'image', 'line', 'video'])
+
+type Changes = RecordsDiff<TLShape>[] | typeof RESET_VALUE
 
 /** Another number whenever the page has to be drawn anew, and not only a shape moved or a line drawn on. */
 function followLooks(editor: Editor) {
@@ -65,16 +74,21 @@ function followLooks(editor: Editor) {
   return computed<number>('looks of the page', (last, epoch) => {
     if (isUninitialized(last)) return history.get()
     const changes = history.getDiffSince(epoch)
-    const isNew =
-      changes === RESET_VALUE ||
-      changes.some(
-        ({ added, removed, updated }) =>
-          Object.keys(added).length > 0 ||
-          Object.keys(removed).length > 0 ||
-          Object.values(updated).some(([before, after]) => looksDifferent(before, after)),
-      )
+    const isNew = !isNothingElse(changes) || changes.some(({ added }) => Object.keys(added).length > 0)
     return isNew ? history.get() : last
   })
+}
+
+/** Shapes may have come, but those that were there look as they did. */
+function isNothingElse(changes: Changes): changes is RecordsDiff<TLShape>[] {
+  return (
+    changes !== RESET_VALUE &&
+    changes.every(
+      ({ removed, updated }) =>
+        Object.keys(removed).length === 0 &&
+        !Object.values(updated).some(([before, after]) => looksDifferent(before, after)),
+    )
+  )
 }
 
 function looksDifferent(before: TLShape, after: TLShape): boolean {
@@ -83,6 +97,51 @@ function looksDifferent(before: TLShape, after: TLShape): boolean {
   if (before.props === after.props) return false
   // `HandDrawnShapeUtil` follows the rest by itself.
   return before.type !== 'draw' || after.type !== 'draw' || before.props.fill !== after.props.fill
+}
+
+/** What the kit draws, each shape with its place in the order of the page. */
+function followShapes(editor: Editor, looks: Signal<number>) {
+  const kit = editor as unknown as KitEditor
+  const history = editor.store.query.filterHistory('shape')
+  const divide = createParts()
+  let erased: readonly TLShapeId[] | undefined
+  let order: readonly TLRenderingShape[] = []
+  return computed<TLRenderingShape[]>('shapes in parts', (last, epoch) => {
+    looks.get()
+    editor.getCurrentPageId()
+    const erasing = editor.getErasingShapeIds()
+    const isKnown = !isUninitialized(last) && erasing === erased
+    erased = erasing
+    // `looks` tells when this has to be done again: by itself the history would with each move of the pen.
+    order = withoutCapture(() => {
+      const changes = isKnown ? history.getDiffSince(epoch) : RESET_VALUE
+      return (
+        (isNothingElse(changes) && withAdded(editor, order, changes)) || kit.getUnorderedRenderingShapes(true)
+      )
+    })
+    return drawnInParts(divide(order))
+  })
+}
+
+/** A line that is begun lies on top, like most of what is new. Answers nothing when the order has to be looked up. */
+function withAdded(
+  editor: Editor,
+  order: readonly TLRenderingShape[],
+  changes: readonly RecordsDiff<TLShape>[],
+): readonly TLRenderingShape[] | undefined {
+  const next = [...order]
+  const added = changes.flatMap(change => Object.values(change.added))
+  for (const shape of added.sort((a, b) => (a.index < b.index ? -1 : 1))) {
+    const top = next.at(-1)
+    const page = editor.getCurrentPageId()
+    if (top?.shape.parentId !== page || shape.parentId !== page || shape.index <= top.shape.index)
+      return undefined
+    if (editor.isShapeHidden(shape)) return undefined
+    const { id, opacity } = shape
+    const [index, backgroundIndex] = [top.index + 1, top.backgroundIndex + 1]
+    next.push({ backgroundIndex, id, index, opacity, shape, util: editor.getShapeUtil(shape) })
+  }
+  return next
 }
 
 /** Most shapes ask for it. They hear only of what changes it, and not of each step of the camera or shape that comes. */
