@@ -58,7 +58,7 @@ test('an agent schedules work once, and it can be taken back', async () => {
 
   await page.getByRole('button', { name: 'View detail' }).first().click()
   await scheduled(page).getByRole('heading', { name: 'Summary' }).waitFor()
-  expect(await scheduled(page).getByRole('listitem').count()).toBe(1)
+  await expect.poll(() => scheduled(page).getByRole('listitem').count()).toBe(1)
   await page.getByRole('treeitem').first().click()
   await page.getByRole('button', { name: 'Undo' }).click()
   await page.getByRole('button', { name: 'Undone' }).waitFor()
@@ -106,6 +106,7 @@ test('what could not start is told in its chat, until it has worked', async () =
   const page = await application.window()
   await page.getByRole('button', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'New schedule' }).last().click()
+  await page.getByRole('textbox', { name: 'Instructions' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('scenario:stream')
   await page.getByRole('button', { name: 'Create' }).click()
   const failure = scheduled(page).getByText('The task could not start. It will retry in five minutes.')
@@ -114,13 +115,14 @@ test('what could not start is told in its chat, until it has worked', async () =
   writeFileSync(path.join(env.CODEX_HOME, 'auth.json'), '{}')
   await makeDue(page)
   await log(page).getByText('Three.').waitFor()
-  expect(await failure.count()).toBe(0)
+  await failure.waitFor({ state: 'detached' })
 })
 
 test('a new task is confirmed by its agent before anything is done', async () => {
   const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
   await page.getByRole('button', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'New schedule' }).last().click()
+  await page.getByRole('textbox', { name: 'Instructions' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Water the plants')
   await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Create' }).click()

@@ -32,8 +32,13 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   const isBeingNamed = useWorkspace(
     workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
   )
+  const wasBeingNamed = useRef(isBeingNamed)
   useEffect(() => {
+    const isJustNamed = wasBeingNamed.current && !isBeingNamed
+    wasBeingNamed.current = isBeingNamed
     if (!active || status !== 'ready' || isBeingNamed) return
+    // Who ends its name with Enter types on: a frame later the first letters would be lost.
+    if (isJustNamed) focusNewDocument(session)
     // What was chosen in a menu has closed it by then, and the row may have taken the keyboard back.
     const frame = requestAnimationFrame(() => focusNewDocument(session))
     return () => cancelAnimationFrame(frame)

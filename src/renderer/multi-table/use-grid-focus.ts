@@ -105,6 +105,18 @@ export function visibleCellArea(scrollArea: HTMLElement) {
   }
 }
 
+/** How many records a page of the grid shows whole, but at least one. */
+export function visibleRowCount(grid: Element): number {
+  const scrollArea = grid.closest<HTMLElement>('[data-multi-table-scroll-area]')
+  if (!scrollArea) return 1
+  const { bottom, top } = visibleCellArea(scrollArea)
+  const rows = [...grid.querySelectorAll('[data-multi-table-row-id]')].filter(row => {
+    const rect = row.getBoundingClientRect()
+    return rect.top >= top && rect.bottom <= bottom
+  })
+  return Math.max(1, rows.length)
+}
+
 function overhang(start: number, end: number, from: number, to: number): number {
   // Of what is larger than the room, its beginning counts.
   if (start < from || end - start > to - from) return start - from
