@@ -181,6 +181,15 @@ export async function registerDocumentMediaPreview(
   documentFilePath: string,
   mediaUrl: string,
 ): Promise<string> {
+  return registerFilePreview(await documentMediaPath(documentFilePath, mediaUrl), 'user-file')
+}
+
+/** The file itself, which is checked. */
+export async function resolveDocumentMedia(documentFilePath: string, mediaUrl: string): Promise<string> {
+  return checkedPath(await documentMediaPath(documentFilePath, mediaUrl), 'user-file')
+}
+
+async function documentMediaPath(documentFilePath: string, mediaUrl: string): Promise<string> {
   await checkedPath(documentFilePath, 'user-file')
   const notRelative = () => new UserError('The document media path must be relative.')
   if (/^(?:[a-z][a-z\d+.-]*:|\/\/|\\\\)/i.test(mediaUrl)) throw notRelative()
@@ -191,5 +200,5 @@ export async function registerDocumentMediaPreview(
     throw new UserError('The document media path has invalid URL encoding.')
   }
   if (relative === '' || path.isAbsolute(relative)) throw notRelative()
-  return registerFilePreview(path.resolve(path.dirname(documentFilePath), relative), 'user-file')
+  return path.resolve(path.dirname(documentFilePath), relative)
 }

@@ -42,6 +42,8 @@ const MEDIA_PARTS =
   '.bn-visual-media, .document-image-preview__placeholder, .bn-file-name-with-icon, .bn-file-loading-preview'
 /** These take their clicks themselves. */
 const MEDIA_TOOLS = '.document-image-hover-toolbar, .document-image-caption, button, input, video'
+/** What is dragged by itself. */
+const DRAGGABLE = '[data-block-draggable], .document-draggable-divider'
 
 const NOTHING: ActiveBlock = { decorations: DecorationSet.empty, id: undefined }
 
@@ -123,6 +125,13 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
     return !target.closest(`${MEDIA_PARTS}, ${MEDIA_TOOLS}`)
   }
 
+  const isDragStart = ({ button, target }: MouseEvent): boolean =>
+    button === 0 &&
+    editor.isEditable &&
+    target instanceof Element &&
+    target.closest(DRAGGABLE) !== null &&
+    !target.closest(MEDIA_TOOLS)
+
   const keyDown = (event: KeyboardEvent): boolean => {
     const id = activeId()
     const block = id === undefined ? undefined : editor.getBlock(id)
@@ -157,7 +166,8 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
             mousedown: (_, event) => {
               const isBesideMedia = mouseDown(event)
               if (isBesideMedia) event.preventDefault()
-              return isBesideMedia
+              // The text would take the press for a selection, and the browser couldn't begin to drag.
+              return isBesideMedia || isDragStart(event)
             },
           },
           handleKeyDown: (_, event) => keyDown(event),

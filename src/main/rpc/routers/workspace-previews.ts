@@ -2,6 +2,7 @@ import { copyFile, readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { type BrowserWindow, ClipboardItem, clipboard, dialog, type NativeImage, nativeImage } from 'electron'
 import { z } from 'zod'
+import { ASSET_URL_PREFIX } from '../../../shared/document/index.ts'
 import { fileExtension } from '../../../shared/file-types.ts'
 import { ASSET_ID_PATTERN, MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
 import { writeFileAtomically } from '../../base/atomic-write.ts'
@@ -13,8 +14,10 @@ import { closeDesignedPage, openDesignedPage } from '../../files/designed-pages.
 import {
   registerDocumentMediaPreview,
   registerFilePreview,
+  resolveDocumentMedia,
   resolvePreviewDownloadSource,
 } from '../../files/file-previews.ts'
+import { readPictureSizes } from '../../files/picture-sizes.ts'
 import { offerToPage } from '../../files/text-offers.ts'
 import { captureVisualization } from '../../files/visualization-capture.ts'
 import { findVisualization, openVisualization } from '../../files/visualizations.ts'
@@ -100,6 +103,25 @@ export const previewProcedures = {
     .handler(async ({ input }) => ({
       fileUrl: await registerDocumentMediaPreview(input.documentFilePath, input.mediaUrl),
     })),
+
+  /** Of pictures that a document names, in their order; null where it can't be told. */
+  readDocumentPictureSizes: rpcProcedureBuilder
+    .input(
+      z.object({
+        documentFilePath: filePath.optional(),
+        mediaUrls: z.array(z.string().min(1)),
+      }),
+    )
+    .handler(({ input: { documentFilePath, mediaUrls } }) =>
+      readPictureSizes(
+        mediaUrls.map(url => async () => {
+          if (url.startsWith(ASSET_URL_PREFIX))
+            return (await imageAsset(url.slice(ASSET_URL_PREFIX.length))).filePath
+          if (!documentFilePath) throw new UserError('The media file is unavailable.')
+          return resolveDocumentMedia(documentFilePath, url)
+        }),
+      ),
+    ),
 
   readWebPdf: rpcProcedureBuilder.input(z.object({ url: z.url() })).handler(async ({ input }) => ({
     fileUrl: offerToPage(await readWebPdf(input.url), 'application/pdf'),

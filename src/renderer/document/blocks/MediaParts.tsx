@@ -2,7 +2,9 @@ import { FileIcon, FileXIcon } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { Spinner } from '../../controls/spinner.tsx'
 import { loadPdfView } from '../../preview/index.ts'
+import { useDocumentEditor } from '../use-document-editor.ts'
 import { splitFileName } from './file-name.ts'
+import { rememberPictureSize, usePictureSize } from './picture-sizes.ts'
 
 /** What the kit's file, image, video and sound blocks have in common, and the PDF's. */
 export interface MediaProps {
@@ -21,8 +23,17 @@ interface PreviewProps {
   props: MediaProps
 }
 
+/** Takes the room that the picture will need. */
+export function PicturePlaceholder({ className, props }: { className: string; props: MediaProps }) {
+  const size = usePictureSize(props.url)
+  const width = props.previewWidth ?? size?.width
+  const proportion = size && { aspectRatio: `${size.width} / ${size.height}`, height: 'auto' }
+  return <span aria-hidden className={className} style={{ width, ...proportion }} />
+}
+
 /** `fills` says that the frame around it has a width of its own. */
 export function ImagePreview({ address, fills, onError, props }: PreviewProps & { fills: boolean }) {
+  const editor = useDocumentEditor()
   const [loaded, setLoaded] = useState<string>()
   const isLoading = address === undefined || loaded !== address
   return (
@@ -31,7 +42,7 @@ export function ImagePreview({ address, fills, onError, props }: PreviewProps & 
       data-fills={fills || undefined}
       data-loading={isLoading || undefined}
     >
-      {isLoading && <span aria-hidden className="document-image-preview__placeholder" />}
+      {isLoading && <PicturePlaceholder className="document-image-preview__placeholder" props={props} />}
       {address !== undefined && (
         <img
           alt={props.name}
@@ -41,7 +52,10 @@ export function ImagePreview({ address, fills, onError, props }: PreviewProps & 
           src={address}
           width={props.previewWidth}
           onError={onError}
-          onLoad={() => setLoaded(address)}
+          onLoad={({ currentTarget: { naturalHeight, naturalWidth } }) => {
+            rememberPictureSize(editor, props.url, { height: naturalHeight, width: naturalWidth })
+            setLoaded(address)
+          }}
         />
       )}
     </div>

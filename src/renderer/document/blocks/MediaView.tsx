@@ -15,6 +15,7 @@ import {
   MediaErrorView,
   type MediaProps,
   PdfPreview,
+  PicturePlaceholder,
   VideoPreview,
 } from './MediaParts.tsx'
 import { MediaDownloadButton } from './MediaToolbar.tsx'
@@ -138,12 +139,11 @@ function ShownMedia({ block, isPdf }: { block: MediaBlock; isPdf: boolean }) {
           className={`document-media-preview ${width === undefined ? '' : 'document-media-preview--wide'}`}
           minHeight={0}
           placeholder={
-            <span
-              className={
-                isImage ? 'document-image-viewport-placeholder' : 'document-video-preview__placeholder'
-              }
-              style={{ width: previewWidth }}
-            />
+            isImage ? (
+              <PicturePlaceholder className="document-image-viewport-placeholder" props={block.props} />
+            ) : (
+              <span className="document-video-preview__placeholder" style={{ width: previewWidth }} />
+            )
           }
           onMount={() => setNear(true)}
         >
