@@ -49,8 +49,6 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
   const times = (await page.evaluate('agentDraws(20, true)')) as { baseline: number; ours: number }
   compare('Add a shape to 5,000', { ...times, limit: 1.5 })
 
-  await page.locator('.tl-container').focus()
-  await page.keyboard.press('d')
   /** How long the pen waits for its line, at worst. */
   const longestWait = async (isDrawing: (strokes: number) => boolean) => {
     await page.evaluate('watchPen()')
@@ -63,6 +61,11 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
     }
     return (await page.evaluate('longest.pen')) as number
   }
+  const takePen = async () => {
+    await page.locator('.tl-container').focus()
+    await page.keyboard.press('d')
+  }
+  await takePen()
   // A line on so large a page takes its time by itself.
   const alone = await longestWait(strokes => strokes < 60)
   let isAgentDrawing = true
@@ -71,7 +74,12 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
   })
   const beside = await longestWait(() => isAgentDrawing)
   await drawn
-  console.log(`The pen alone waits up to ${alone.toFixed(0)} ms`)
+  await page.evaluate('openForPen(5000)')
+  await takePen()
+  const bare = await longestWait(strokes => strokes < 60)
+  console.log(
+    `The pen alone waits up to ${alone.toFixed(0)} ms, on the bare kit's canvas up to ${bare.toFixed(0)} ms`,
+  )
   within('Wait for the pen', beside, 100)
 })
 

@@ -40,7 +40,8 @@ it('shows a page soon after Enter, and a visited one at once', async () => {
       await page.getByRole('treeitem', { name: `/${name}` }).waitFor()
     }
     await application.main(({ BrowserWindow, WebContentsView }) => {
-      const bare = new WebContentsView()
+      // With a session like that of any web page: the application's own serves its schemes besides.
+      const bare = new WebContentsView({ webPreferences: { partition: 'bare' } })
       Object.assign(globalThis, { bare })
       BrowserWindow.getAllWindows()[0]!.contentView.addChildView(bare)
       bare.setBounds({ height: 700, width: 800, x: 0, y: 0 })

@@ -100,7 +100,7 @@ test('a newcomer is at work without a cloud, and is asked only who it is the nex
   // From here on with the keyboard alone.
   await button(page, 'Continue').press('Enter')
   await page.getByRole('progressbar', { name: 'Onboarding progress' }).waitFor()
-  expect(await button(page, 'Continue').isDisabled()).toBe(true)
+  await expect.poll(() => button(page, 'Continue').isDisabled()).toBe(true)
   await chooseFolder('/etc/hosts')
   await expect.poll(() => button(page, 'Choose a folder').evaluate(one => one.matches(':focus'))).toBe(true)
   await page.keyboard.press('Enter')
@@ -110,9 +110,10 @@ test('a newcomer is at work without a cloud, and is asked only who it is the nex
   mkdirSync(folder)
   await chooseFolder(folder)
   await button(page, 'Change folder, currently /etc/hosts').press('Enter')
+  await button(page, `Change folder, currently ${folder}`).waitFor()
   await page.getByRole('textbox', { name: 'Workspace name' }).press('Enter')
   await workspace(page).waitFor()
-  expect(existsSync(path.join(folder, '.corvana/project.json'))).toBe(true)
+  await expect.poll(() => existsSync(path.join(folder, '.corvana/project.json'))).toBe(true)
 
   const next = await startAgain()
   await cover(next).waitFor()
@@ -146,10 +147,11 @@ test('signing in goes through the browser and back, and only the newest sign-in 
   await openAsTheSystemDoes(link)
   await next.getByRole('heading', { name: 'Connect your agents' }).waitFor()
   await follow(link)
-  expect(cloud.requests).toEqual(['POST /api/auth/desktop/exchange'])
 
   const file = path.join(application.userData, 'auth-session.json')
-  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ user: { email: 'ada@example.com' } })
+  await expect
+    .poll(() => JSON.parse(readFileSync(file, 'utf8')))
+    .toMatchObject({ user: { email: 'ada@example.com' } })
   const folder = path.join(application.home, 'atlas')
   mkdirSync(folder)
   await chooseFolder(folder)
@@ -157,6 +159,10 @@ test('signing in goes through the browser and back, and only the newest sign-in 
   await button(next, 'Choose a folder').click()
   await button(next, 'Continue').click()
   await workspace(next).waitFor()
+  // Neither the link that was replaced nor the one that came twice has asked for anything.
+  expect(cloud.requests.filter(request => request.startsWith('POST'))).toEqual([
+    'POST /api/auth/desktop/exchange',
+  ])
 
   // Signed in, the next start asks nothing, also when the cloud doesn't answer.
   cloud.answers['GET /api/auth/get-session'] = () => new Promise(() => {})
@@ -180,6 +186,11 @@ test('a sign-in that ends late leaves the user at the step that was reached with
       answer = () => resolve({ body: { token: 'session', user } })
     })
   const page = await start()
+  // A busy machine may need longer for the steps that follow than a request may take.
+  await application.main(() => {
+    const { timeout } = AbortSignal
+    AbortSignal.timeout = ms => timeout.call(AbortSignal, ms * 20)
+  })
   await button(page, 'Sign in').click()
   await follow(cloud.signIn(await openedPage()))
   await expect.poll(() => cloud?.requests).toHaveLength(1)
@@ -221,7 +232,7 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   await setBrowser(false)
   await signOut(page)
   await cover(page).waitFor()
-  expect(existsSync(path.join(application.userData, 'auth-session.json'))).toBe(false)
+  await expect.poll(() => existsSync(path.join(application.userData, 'auth-session.json'))).toBe(false)
   const message = page.getByRole('alert')
   await message.getByText('Could not open the browser to finish signing out.').waitFor()
   // Who goes on without an account can make up for it later.
@@ -237,7 +248,7 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   await page.getByText('ada@example.com').waitFor()
   await page.keyboard.press('Escape')
   await cover(page).waitFor({ state: 'detached' })
-  expect(await page.locator('[data-kept]').isVisible()).toBe(true)
+  await page.locator('[data-kept]').waitFor()
 
   await signOut(page)
   await openedPage()
@@ -252,10 +263,13 @@ test('signing out leaves the workspace as it is, and keeps nobody from signing i
   // Nobody finished it in the ten minutes that it had.
   await signOut(page)
   await openedPage()
-  await page.evaluate(() => sessionStorage.setItem('corvana-browser-logout-expires', '0'))
+  const expires = 'corvana-browser-logout-expires'
+  // The page notes the time when it hears that the browser was opened.
+  await expect.poll(() => page.evaluate(name => sessionStorage.getItem(name), expires)).not.toBeNull()
+  await page.evaluate(name => sessionStorage.setItem(name, '0'), expires)
   await follow(await signIn())
   await cover(page).waitFor({ state: 'detached' })
-  expect(await page.locator('[data-kept]').isVisible()).toBe(true)
+  await page.locator('[data-kept]').waitFor()
 })
 
 test('credits are bought in the browser and arrive by themselves', async () => {
@@ -296,7 +310,7 @@ test('without secure storage a sign-in lasts until the application ends, and not
   await workspace(page).waitFor()
   await page.reload()
   await workspace(page).waitFor()
-  expect(cloud.requests).toContain('GET /api/auth/get-session')
+  await expect.poll(() => cloud?.requests).toContain('GET /api/auth/get-session')
   expect(readdirSync(application.userData)).not.toContain('auth-session.json')
   await cover(await startAgain(options)).waitFor()
 })

@@ -68,7 +68,14 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
     scenarios: [
       {
         name: 'stars',
-        steps: [{ wait: 1000 }, { repeat: 10, steps: [{ wait: 200 }, star] }, { text: 'Ten stars.' }],
+        steps: [
+          { repeat: 5, steps: [star] },
+          { text: 'Five stars.' },
+          { waitForGo: true },
+          { text: ' More to come.' },
+          { repeat: 5, steps: [star] },
+          { text: ' Ten stars.' },
+        ],
       },
       {
         name: 'picture',
@@ -97,30 +104,29 @@ test('what the agent adds waits for the user’s hand, and each of both is undon
   await canvas.waitFor()
   const shapes = (type: string) => section(page).locator(`[data-shape-type=${type}]`)
   await ask(page, 'scenario:stars')
+  await page.getByText('Five stars.').waitFor()
+  await expect.poll(() => shapes('geo').count()).toBe(5)
   await canvas.click({ position: { x: 20, y: 300 } })
   await page.keyboard.press('d')
+  await page.getByRole('button', { name: 'Draw', pressed: true }).waitFor()
   const area = (await canvas.boundingBox())!
   const at = (x: number) => page.mouse.move(area.x + x, area.y + 200)
   await at(100)
   await page.mouse.down()
-  await page.waitForTimeout(200)
-  const stars = await shapes('geo').count()
-  expect(stars).toBeLessThan(10)
-  for (let x = 100; x <= 400; x += 10) {
+  shared.letGo()
+  await page.getByText('More to come.').waitFor()
+  for (let x = 100; x <= 400; x += 30) {
     await at(x)
-    await page.waitForTimeout(50)
+    await page.waitForTimeout(100)
   }
-  expect(await shapes('geo').count()).toBe(stars)
-  const line = (await shapes('draw').boundingBox())!
-  expect(line.width).toBeGreaterThan(280)
-  expect(line.width).toBeLessThan(330)
+  const lineWidth = async () => (await shapes('draw').boundingBox())!.width
+  await expect.poll(lineWidth).toBeGreaterThan(280)
+  expect(await lineWidth()).toBeLessThan(330)
+  expect(await shapes('geo').count()).toBe(5)
   await page.mouse.up()
   await page.getByText('Ten stars.').waitFor()
-  expect(
-    shapesIn(folder)
-      .map(({ type }) => type)
-      .sort(),
-  ).toEqual(['draw', ...Array(10).fill('geo')])
+  const types = () => shapesIn(folder).map(({ type }) => type)
+  await expect.poll(() => types().sort()).toEqual(['draw', ...Array(10).fill('geo')])
 
   await page.keyboard.press('Control+z')
   await expect.poll(() => shapesIn(folder).length).toBe(10)

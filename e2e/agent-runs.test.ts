@@ -69,7 +69,11 @@ test('a run streams to the page, calls it back and is recorded', async () => {
 
 test('Stop ends a run that floods or hangs, and the next message of the conversation is answered', async () => {
   const { agent, request } = await startWithAgent([
-    { name: 'flood', steps: [{ repeat: 1_000_000, steps: [{ text: 'x' }] }] },
+    // The pause is for the rest of the main process, which the agent runs in here.
+    {
+      name: 'flood',
+      steps: [{ repeat: 1_000_000, steps: [{ repeat: 1000, steps: [{ text: 'x' }] }, { wait: 0 }] }],
+    },
     { name: 'hang', steps: [{ text: 'x' }, { hang: 'until-stopped' }] },
   ])
   for (const name of ['flood', 'hang']) {

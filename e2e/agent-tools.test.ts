@@ -42,7 +42,7 @@ async function call(...calls: [tool: string, args: unknown][]): Promise<{ messag
   const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
   await box.fill(`Call ${asked}`)
   await box.press('Enter')
-  await expect.poll(lastAnswer, { timeout: 20_000 }).toContain(mark)
+  await expect.poll(lastAnswer).toContain(mark)
   const answer = lastAnswer().split(mark)[1]!
   const start = answer.search(/[[{]/)
   return start === -1
@@ -76,16 +76,6 @@ test('one request makes a group with a note and a table, and the chat stands in 
 test('Tasks and files are changed as the answers say, and only inside the project', async () => {
   await startChat({ 'Plan.md': '# Plan\n', 'old/a.txt': 'a', 'photo.bin': '' })
   symlinkSync(tmpdir(), path.join(folder, 'out'))
-  const trash: string[] = []
-  await application.main(({ shell }) => {
-    const recorded = globalThis as unknown as { trashed: string[] }
-    recorded.trashed = []
-    const { trashItem } = shell
-    shell.trashItem = async entry => {
-      recorded.trashed.push(entry)
-      await trashItem(entry)
-    }
-  })
 
   const opened = (await call(['task_open_file', { paths: ['./Plan.md'] }])) as unknown as {
     data: { tasks: { id: string; groupId: string }[] }
@@ -127,8 +117,8 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   // The Task goes with its file: its next save would bring the file back.
   await call(['workspace_delete_file', { path: 'Plan.md' }])
   expect(record().tabs?.some(tab => tab.id === id)).toBe(false)
-  trash.push(...(await application.main(() => (globalThis as unknown as { trashed: string[] }).trashed)))
-  expect(trash.map(entry => path.basename(entry))).toEqual(['old', 'Plan.md'])
+  const trash = path.join(application.home, '.local/share/Trash/files')
+  expect(readdirSync(trash).sort()).toEqual(['Plan.md', 'old'])
 
   await call(['workspace_write_file', { content: 'x', path: 'draft.txt' }])
   expect(existsSync(path.join(folder, 'draft.txt'))).toBe(false)
@@ -187,13 +177,13 @@ test('an agent fills a table that nobody has opened, and goes on while the user 
   await cells.first().click()
   await page.keyboard.type('Do')
   shared.letGo()
-  await expect.poll(() => cells.allTextContents(), { timeout: 20_000 }).toContain('Cleo')
+  await expect.poll(() => cells.allTextContents()).toContain('Cleo')
   await page.getByText('Guest', { exact: true }).waitFor()
   await page.keyboard.type('ra')
   await page.keyboard.press('Enter')
   const names = async () => (await cells.allTextContents()).map(text => text.trim())
-  expect(await names()).toEqual(['Dora', '', '', 'Anna', 'Ben', 'Cleo'])
+  await expect.poll(names).toEqual(['Dora', '', '', 'Anna', 'Ben', 'Cleo'])
   for (let step = 0; step < 3; step++) await page.keyboard.press('Control+z')
-  expect(await names()).toEqual(['', '', '', 'Anna'])
+  await expect.poll(names).toEqual(['', '', '', 'Anna'])
   await expect.poll(() => stored().rows.length).toBe(4)
 })

@@ -123,6 +123,5 @@ test('Claude runs on a key, which is saved, replaced and removed where the agent
   await page.getByRole('menuitem', { name: 'API key…' }).click()
   await dialog.getByRole('button', { name: 'Remove key' }).click()
   await page.getByText('Claude Agent API key removed').waitFor()
-  expect(existsSync(path.join(application.userData, 'agent-credentials.json'))).toBe(false)
-  // Each look at the agents starts several programs, which a busy machine feels.
-}, 120_000)
+  await expect.poll(() => existsSync(path.join(application.userData, 'agent-credentials.json'))).toBe(false)
+})

@@ -126,7 +126,7 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   const chat = page.getByRole('textbox', { name: /^Ask about/ })
   await chat.click()
   await page.keyboard.type('Why this?')
-  expect(await chat.inputValue()).toBe('Why this?')
+  await expect.poll(() => chat.inputValue()).toBe('Why this?')
   expect(await page.getByRole('gridcell', { selected: true }).count()).toBe(1)
 })
 

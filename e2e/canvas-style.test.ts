@@ -88,12 +88,12 @@ test('a colour is mixed, taken back and brought again in one step each, and a gr
   await bar(page).getByRole('button', { name: 'Fill style' }).click()
   const plane = page.getByRole('slider', { name: 'Saturation and brightness' })
   await drag(page, plane, [0.5, 0.5], [0.99, 0.01])
+  await page.keyboard.press('Escape')
+  await plane.waitFor({ state: 'detached' })
   // A colour on the way may have been saved, too.
   const shown = () => shapeOf(page, 'geo').locator('path').first().getAttribute('fill')
   await expect.poll(async () => read('geo').props.fillColor === (await shown())).toBe(true)
   const mixed = await shown()
-  await page.keyboard.press('Escape')
-  await plane.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+z')
   await expect.poll(() => read('geo').props.fillColor).toBeUndefined()
   await page.keyboard.press('Control+Shift+z')
@@ -115,8 +115,7 @@ test('a colour is mixed, taken back and brought again in one step each, and a gr
       .evaluateAll(stops => stops.map(stop => stop.getAttribute('offset')))
   await expect.poll(() => offsets(page)).toEqual(['0%', '30%', '100%'])
   const again = await shared.startAgain()
-  await shapeOf(again.page, 'frame').waitFor()
-  expect(await offsets(again.page)).toEqual(['0%', '30%', '100%'])
+  await expect.poll(() => offsets(again.page)).toEqual(['0%', '30%', '100%'])
 })
 
 test('the keyboard reaches the bar and its panel, and nothing typed there reaches the canvas', async () => {
@@ -126,12 +125,14 @@ test('the keyboard reaches the bar and its panel, and nothing typed there reache
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
   const tabTo = async (name: string) => {
     for (let count = 0; count < 40 && (await focused()) !== name; count++) await page.keyboard.press('Tab')
-    expect(await focused()).toBe(name)
+    await expect.poll(focused).toBe(name)
   }
   await page.keyboard.press('Control+Enter')
   await expect.poll(focused).toBe('Fill style')
   await page.keyboard.press('Enter')
   await page.getByRole('slider', { name: 'Hue' }).waitFor()
+  // The panel takes the focus when it has opened.
+  await expect.poll(focused).not.toBe('Fill style')
   await tabTo('black')
   await page.keyboard.press('Enter')
   await expect.poll(() => read('geo').props.fillColor).toBe('black')

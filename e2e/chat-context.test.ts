@@ -86,13 +86,16 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await expect.poll(() => page.getByRole('button', { name: 'Send' }).isEnabled()).toBe(true)
   await box.press('Enter')
   await log(page).getByText('You wrote').waitFor()
+  // An answer that is still being written takes the selection along.
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
   await log(page).getByText('You wrote').selectText()
   await log(page).getByText('You wrote').dispatchEvent('mouseup')
   await page.getByRole('button', { name: 'Add to chat' }).click()
 
   await box.fill('@pla')
+  await page.getByRole('option', { name: /^Plan/ }).waitFor()
   await box.press('Enter')
-  expect(await box.inputValue()).toBe('')
+  await expect.poll(() => box.inputValue()).toBe('')
   await box.fill('/re')
   await page.getByRole('option', { name: /^Review/ }).waitFor()
   await box.press('Tab')
@@ -155,7 +158,7 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await expect
     .poll(() => received(path.join(homes.claude, 'sessions'), '[image]'))
     .toMatch(/^\[image\]\n\/review\n/)
-}, 120_000)
+})
 
 test('a queued message keeps its files, and an agent asks one thing at a time, over its own chat', async () => {
   home = makeHome()
@@ -183,10 +186,10 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   await log(page).getByText('Working.').waitFor()
   await choose(page, [fileOf('notes.txt', 'Notes')])
   await send('Then this')
-  expect(await page.locator('form').getByText('notes.txt').count()).toBe(0)
+  await expect.poll(() => page.locator('form').getByText('notes.txt').count()).toBe(0)
   await page.getByRole('button', { name: /^Recall/ }).click()
   await page.locator('form').getByText('notes.txt').waitFor()
-  expect(await box.inputValue()).toBe('Then this')
+  await expect.poll(() => box.inputValue()).toBe('Then this')
   await page.getByRole('button', { name: 'Remove notes.txt' }).click()
   await box.fill('')
   await page.getByRole('button', { name: 'Stop generating' }).click()
@@ -195,7 +198,7 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   const dialog = page.getByRole('dialog')
   await send('scenario:ask')
   await task(/^Plan/).click()
-  writeFileSync(path.join(home, 'agent.json.go'), '')
+  writeFileSync(path.join(home, 'agent.json.go'), '.')
   await page.getByText('Scripted agent needs your confirmation in the conversation.').waitFor()
   expect(await dialog.count()).toBe(0)
   await task(/^scenario:work/).click()
@@ -210,5 +213,5 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   await log(page).getByText('{"action":"accept","content":{"count":3}}').waitFor()
   // The agent went away with a question open.
   await page.getByText('Run ended. Request canceled.').waitFor()
-  expect(await dialog.count()).toBe(0)
+  await expect.poll(() => dialog.count()).toBe(0)
 })

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { AgentConversation } from '../src/shared/conversation.ts'
 import { type Application, startApplication } from './support/application.ts'
@@ -29,6 +29,8 @@ async function openChat(page: Page): Promise<Page> {
 }
 
 const log = (page: Page) => page.getByRole('log')
+const focused = (field: Locator) =>
+  expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
 const task = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
 
 async function send(page: Page, text: string): Promise<void> {
@@ -57,6 +59,7 @@ test('a chat is named after its first request, then better, and never against th
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   await send(page, 'Find a venue')
   await page.locator('section:not([inert]) header button').first().dblclick()
+  await focused(page.getByRole('textbox', { name: /^Rename/ }))
   await page.keyboard.type('Ven')
   // The better title arrives while the user types.
   await page.waitForTimeout(1500)
@@ -91,7 +94,7 @@ test('a stopped turn says so, and what was queued is answered', async () => {
   await page.keyboard.type(' thought')
   await log(page).getByText('Run stopped before the Agent replied.').waitFor()
   await log(page).getByText('You wrote: And now?').waitFor()
-  expect(await box.inputValue()).toBe('Half a thought')
+  await expect.poll(() => box.inputValue()).toBe('Half a thought')
 })
 
 const queued = (page: Page) => page.getByRole('list', { name: 'Queued messages' }).getByRole('listitem')
@@ -115,18 +118,20 @@ test('what is written during a turn waits, is arranged, comes back, or goes into
   await page.getByRole('menuitem', { name: 'Claude Agent' }).click()
   await page.getByRole('menuitemradio', { name: 'Sonnet' }).click()
   await page.getByRole('button', { name: 'Claude Agent, model: Sonnet' }).waitFor()
-
+  // Whoever has chosen goes on writing.
+  await focused(page.getByRole('textbox', { name: /^Tell the Agent/ }))
   await page.keyboard.type('scenario:work')
   await page.keyboard.press('Enter')
   await log(page).getByText('Working.').waitFor()
   for (const text of ['One', 'Two', 'Three']) await send(page, text)
-  const [handle, first] = await Promise.all([
+  await expect.poll(() => queued(page).count()).toBe(3)
+  const [handle, top] = await Promise.all([
     page.getByRole('button', { name: 'Reorder queued message: Three' }).boundingBox(),
     queued(page).first().boundingBox(),
   ])
   await page.mouse.move(handle!.x + 5, handle!.y + 5)
   await page.mouse.down()
-  await page.mouse.move(handle!.x + 5, first!.y + 5, { steps: 10 })
+  await page.mouse.move(handle!.x + 5, top!.y + 5, { steps: 10 })
   await page.mouse.up()
   await expect
     .poll(() => queued(page).allInnerTexts())
@@ -140,11 +145,10 @@ test('what is written during a turn waits, is arranged, comes back, or goes into
   await expect.poll(() => box.inputValue()).toBe('One')
   await queued(page).filter({ hasText: 'Three' }).getByRole('button', { name: 'Steer now' }).click()
   await log(page).getByText('Now: Three').waitFor()
-  expect(await log(page).getByRole('article', { name: 'You' }).allInnerTexts()).toEqual([
-    'scenario:work',
-    'Three',
-  ])
-  expect(await queued(page).count()).toBe(1)
+  await expect
+    .poll(() => log(page).getByRole('article', { name: 'You' }).allInnerTexts())
+    .toEqual(['scenario:work', 'Three'])
+  await expect.poll(() => queued(page).count()).toBe(1)
 
   await box.fill('')
   await page.getByRole('button', { name: 'Stop generating' }).click()
@@ -178,7 +182,7 @@ test('an agent that breaks costs one answer, and a crash of the application leav
   await log(again).getByText('Looking.').waitFor()
   await log(again).getByText('You stopped this answer.').waitFor()
   await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
-  expect(await again.getByText(/running/i).count()).toBe(0)
+  await expect.poll(() => again.getByText(/running/i).count()).toBe(0)
   await send(again, 'Still there?')
   await log(again).getByText('You wrote: Still there?').waitFor()
 })
@@ -190,8 +194,8 @@ test('a crash right after a message was sent costs neither it nor what was typed
   await send(page, 'Keep this')
   const stored = () =>
     existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined
-  // Far sooner than the first pause of an agent that never makes one.
-  await expect.poll(stored, { interval: 20, timeout: 3000 }).toBe('Keep this')
+  // Far sooner than the first pause of an agent that makes none for minutes.
+  await expect.poll(stored, { interval: 20 }).toBe('Keep this')
   await page.getByRole('textbox').pressSequentially('And this')
   const kept = () => page.evaluate(() => Object.values(localStorage).some(text => text.includes('And this')))
   await expect.poll(kept).toBe(true)
@@ -210,9 +214,9 @@ test('what an agent has written is there after quitting in the middle of it', as
   const box = page.getByRole('textbox', { name: /^Queue the next message/ })
   await box.pressSequentially(thought, { delay: 20 })
   expect(await box.inputValue()).toBe(thought)
-  await expect.poll(() => log(page).innerText(), { timeout: 15_000 }).toMatch(/(word ){300}/)
+  await expect.poll(() => log(page).innerText(), { timeout: 60_000 }).toMatch(/(word ){300}/)
   // It never was quiet for a moment, and yet some of it is stored already.
-  expect(conversations()[0]?.messages).toHaveLength(2)
+  await expect.poll(() => conversations()[0]?.messages).toHaveLength(2)
   const written = (await log(page).innerText()).match(/word/g)!.length
   await application.quit()
   expect(conversations()[0]!.messages[1]!.content.match(/word/g)!.length).toBeGreaterThanOrEqual(written)
@@ -225,7 +229,14 @@ test('a conversation that was changed elsewhere is not overwritten', async () =>
   await send(page, 'One')
   await log(page).getByText('You wrote: One').waitFor()
   await expect.poll(() => conversations()[0]?.messages.length).toBe(2)
-  await page.waitForTimeout(500)
+  // Until the page has nothing more to save.
+  const revision = () => conversations()[0]?.revision
+  const isQuiet = async () => {
+    const before = revision()
+    await page.waitForTimeout(1000)
+    return revision() === before
+  }
+  await expect.poll(isQuiet).toBe(true)
   const [stored] = conversations()
   const foreign = { ...stored!, revision: stored!.revision! + 1, revisionWriterId: 'another' }
   foreign.messages = [...foreign.messages, { role: 'user', content: 'From elsewhere' }]
@@ -272,6 +283,6 @@ test('nothing is sent into nothing: the agent has to be installed and signed in 
   await box.fill('Again')
   await box.press('Enter')
   await page.getByText('Codex · Sign in to continue').waitFor()
-  expect(await box.inputValue()).toBe('Again')
-  expect(await log(page).getByRole('article', { name: 'You' }).count()).toBe(1)
+  await expect.poll(() => box.inputValue()).toBe('Again')
+  await expect.poll(() => log(page).getByRole('article', { name: 'You' }).count()).toBe(1)
 })

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Application } from './support/application.ts'
 import { copiedText } from './support/copied-text.ts'
-import { notePassingTexts } from './support/passing-texts.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication({ scriptedAgent: true })
@@ -33,10 +32,9 @@ async function send(page: Page, text: string): Promise<void> {
   await box.press('Enter')
 }
 
-const call = (id: string, toolName: string, input: object, ms = 0) => [
-  { event: { type: 'tool-started', toolCallId: id, toolName, input } },
-  { wait: ms },
-]
+const call = (id: string, toolName: string, input: object) => ({
+  event: { type: 'tool-started', toolCallId: id, toolName, input },
+})
 const done = (id: string) => ({ event: { type: 'tool-completed', toolCallId: id, output: 'x' } })
 
 test('the work of a turn is told in one line, folds away when it is done, and stays out of the answer', async () => {
@@ -46,30 +44,29 @@ test('the work of a turn is told in one line, folds away when it is done, and st
       steps: [
         { reasoning: 'The notes come first.' },
         { event: { type: 'provider-retry', attempt: 1, maxRetries: 5 } },
-        { wait: 1000 },
-        ...call('1', 'Read', { file_path: 'My Notes/plan.md' }),
+        { waitForGo: true },
+        call('1', 'Read', { file_path: 'My Notes/plan.md' }),
         done('1'),
-        ...call('2', 'Read', { file_path: './My Notes/plan.md' }),
+        call('2', 'Read', { file_path: './My Notes/plan.md' }),
         done('2'),
-        ...call('3', 'Bash', { command: 'exit 1' }),
+        call('3', 'Bash', { command: 'exit 1' }),
         { event: { type: 'tool-failed', toolCallId: '3', errorText: 'It ended with 1.' } },
-        ...call('4', 'Read', { file_path: 'My Notes/plan.md' }, 1000),
+        call('4', 'Read', { file_path: 'My Notes/plan.md' }),
+        { waitForGo: true },
         done('4'),
         { text: 'The plan **stands**.' },
       ],
     },
   ])
-  const passed = await notePassingTexts(page)
   await send(page, 'How is the plan?')
-  const fold = log(page).getByRole('button', { name: /^Worked for \ds$/ })
+  await log(page).getByText('Reconnecting... waiting for network (attempt 1/5)').waitFor()
+  shared.letGo()
+  await log(page).getByRole('button', { name: 'Reading 1 file' }).waitFor()
+  shared.letGo()
+  const fold = log(page).getByRole('button', { name: /^Worked for \d+s$/ })
   await fold.waitFor()
-  expect(await passed()).toContain('Reconnecting... waiting for network (attempt 1/5)')
-  expect(await passed()).toContain('Reading 1 file')
-  expect(
-    await log(page)
-      .getByText(/Reconnecting|Read 1 file|exit 1/)
-      .count(),
-  ).toBe(0)
+  const work = log(page).getByText(/Reconnecting|Read 1 file|exit 1/)
+  await expect.poll(() => work.count()).toBe(0)
   await fold.click()
   await log(page).getByRole('button', { name: 'Read 1 file' }).click()
   await log(page).getByRole('link', { name: 'My Notes/plan.md' }).waitFor()
@@ -131,7 +128,7 @@ test('the transcript follows the agent until the user reads somewhere else', asy
     {
       name: 'default',
       steps: [
-        ...call('1', 'Bash', { command: 'ls' }),
+        call('1', 'Bash', { command: 'ls' }),
         done('1'),
         { repeat: 60, steps: [{ text: 'One more paragraph of the long answer.\n\n' }, { wait: 50 }] },
         { text: 'The end.' },
@@ -142,18 +139,25 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   const distance = () =>
     log(page).evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
   await send(page, 'Tell me')
-  await expect.poll(scroll, { timeout: 15_000 }).toBeGreaterThan(200)
+  await expect.poll(scroll).toBeGreaterThan(200)
   await log(page).hover()
   await page.mouse.wheel(0, -150)
-  await page.waitForTimeout(200)
+  await expect.poll(distance).toBeGreaterThan(100)
   // Where the text stands in the window: what is folded above it changes only the scroll position.
   const readPlace = () =>
     log(page)
       .getByText('One more paragraph')
       .nth(5)
       .evaluate(line => Math.round(line.getBoundingClientRect().top))
-  const place = await readPlace()
-  await log(page).getByText('The end.').waitFor({ state: 'attached', timeout: 15_000 })
+  let place = await readPlace()
+  const isAtRest = async () => {
+    const before = place
+    await page.waitForTimeout(100)
+    place = await readPlace()
+    return place === before
+  }
+  await expect.poll(isAtRest).toBe(true)
+  await log(page).getByText('The end.').waitFor({ state: 'attached' })
   await page.waitForTimeout(500)
   expect(await readPlace()).toBe(place)
 
@@ -161,6 +165,7 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   await page.getByRole('treeitem', { name: 'Tell me' }).click()
+  await expect.poll(readPlace).toBe(place)
   await page.waitForTimeout(600)
   expect(await readPlace()).toBe(place)
   await page.getByRole('button', { name: 'Scroll to latest' }).click()

@@ -26,6 +26,7 @@ async function open(options: { reducedMotion?: 'reduce'; theme?: string } = {}) 
     viewport: { width: 1100, height: 760 },
     reducedMotion: options.reducedMotion,
   })
+  context.setDefaultTimeout(60_000)
   page = await context.newPage()
   requests = []
   page.on('request', request => requests.push(request.url()))
@@ -71,6 +72,9 @@ describe('overlays', () => {
     ['Overlay select', 'listbox'],
   ] as const
 
+  const holdsFocus = (overlay: Locator) =>
+    expect.poll(() => overlay.evaluate(element => element.contains(document.activeElement))).toBe(true)
+
   const trigger = (name: string, place: number): Locator =>
     (name === 'Overlay select'
       ? page.getByRole('combobox', { name })
@@ -92,16 +96,22 @@ describe('overlays', () => {
             .getAnimations()
             .every(one => one.effect?.getTiming().iterations !== 1 || one.playState === 'finished'),
         )
-        expect(await overlay.evaluate(element => element.contains(document.activeElement))).toBe(true)
+        await holdsFocus(overlay)
         expect(await seriousFaults(`[role=${role}][data-state]`)).toEqual([])
 
         const box = place === 1 ? await page.getByTestId('overlay-box').boundingBox() : null
         const frame = box ?? { x: 0, y: 0, ...page.viewportSize()! }
-        const own = (await overlay.boundingBox())!
-        expect(own.x).toBeGreaterThanOrEqual(frame.x)
-        expect(own.y).toBeGreaterThanOrEqual(frame.y)
-        expect(own.x + own.width).toBeLessThanOrEqual(frame.x + frame.width)
-        expect(own.y + own.height).toBeLessThanOrEqual(frame.y + frame.height)
+        /** How far it stands out on each side. */
+        const excess = async () => {
+          const own = (await overlay.boundingBox())!
+          return [
+            frame.x - own.x,
+            frame.y - own.y,
+            own.x + own.width - frame.x - frame.width,
+            own.y + own.height - frame.y - frame.height,
+          ].filter(length => length > 0)
+        }
+        await expect.poll(excess).toEqual([])
 
         await page.keyboard.press('Escape')
         await overlay.waitFor({ state: 'detached' })
@@ -115,7 +125,7 @@ describe('overlays', () => {
     await trigger(name, 0).focus()
     await page.keyboard.press('Enter')
     const overlay = page.locator('[data-state=open]:is([role=dialog], [role=menu])')
-    await overlay.waitFor()
+    await holdsFocus(overlay)
     await page.keyboard.press('Escape')
     await other.focus()
     await page.locator('[data-state=closed]:is([role=dialog], [role=menu])').waitFor({ state: 'detached' })
@@ -127,7 +137,7 @@ describe('overlays', () => {
     const opener = page.getByRole('button', { name: 'Command dialog' })
     await opener.focus()
     await page.keyboard.press('Enter')
-    await page.getByRole('dialog').waitFor()
+    await holdsFocus(page.getByRole('dialog'))
     await page.keyboard.press('Escape')
     await expect.poll(() => opener.evaluate(element => element === document.activeElement)).toBe(true)
   })
@@ -169,8 +179,9 @@ describe('an interface that an agent has built', () => {
   test('covers its own box at most', async () => {
     await draw({ type: 'Card', props: { className: 'fixed inset-0 z-50' }, text: 'Everywhere' })
     const frame = (await box().boundingBox())!
-    const card = (await box().getByText('Everywhere').boundingBox())!
-    expect([card.x, card.y]).toEqual([frame.x + 1, frame.y + 1])
+    const cardBox = async () => (await box().getByText('Everywhere').boundingBox())!
+    await expect.poll(cardBox).toMatchObject({ x: frame.x + 1, y: frame.y + 1 })
+    const card = await cardBox()
     expect(card.width).toBeLessThanOrEqual(frame.width)
     expect(card.height).toBeLessThanOrEqual(frame.height)
   })

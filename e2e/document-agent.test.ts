@@ -25,7 +25,7 @@ const TEXT = '---\nowner: me\n---\n\n# Plan\n\nMy own\nwords.\n\nAnother paragra
 
 test('an agent adds a section while the user types, and one undo takes its work back', async () => {
   const { editor, page, saved } = await openNote(TEXT, [
-    { wait: 1500 },
+    { waitForGo: true },
     { arguments: { markdown: '## Costs\n\nNone so far.' }, callTool: 'blocknote_append_markdown' },
     { text: 'Done.' },
   ])
@@ -34,7 +34,9 @@ test('an agent adds a section while the user types, and one undo takes its work 
   await box.press('Enter')
   await editor.getByText('Another paragraph.').click()
   await page.keyboard.press('End')
-  await page.keyboard.type(' And so I go on writing here.', { delay: 90 })
+  await page.keyboard.type(' And so I go', { delay: 90 })
+  shared.letGo()
+  await page.keyboard.type(' on writing here.', { delay: 90 })
   await dock(page).getByText('Done.').waitFor()
   await page.keyboard.type(' Still here.')
   const mine = TEXT.replace('Another paragraph.', '$& And so I go on writing here. Still here.')

@@ -42,7 +42,7 @@ test('a diagram is drawn while it is written, and a formula leads to its source'
   await expect.poll(() => copiedText(application, page)).toBe('flowchart LR\nA[One] --> B[Two]')
   const formula = editor.locator('[data-content-type="codeBlock"]').last()
   await formula.locator('.katex').first().waitFor()
-  expect(await formula.locator('pre').isVisible()).toBe(false)
+  await expect.poll(() => formula.locator('pre').isVisible()).toBe(false)
   await formula.locator('.corvana-code-block-preview').dblclick()
   await expect.poll(() => formula.locator('pre').isVisible()).toBe(true)
   await page.keyboard.type('+1')

@@ -115,7 +115,7 @@ test('a note leaves as a PDF and as a Word file with all that is in it', async (
   expect(links).toContain('https://example.com/')
   // Each page of a table begins with its header.
   expect(text.filter(page => /Name\s*Value/.test(page)).length).toBeGreaterThan(1)
-  expect(await page.locator('[data-workspace-print-root]').count()).toBe(0)
+  await expect.poll(() => page.locator('[data-workspace-print-root]').count()).toBe(0)
 
   await exportAs('Word', 'Plan')
   await page.getByText('Document exported as .docx').waitFor()

@@ -38,8 +38,10 @@ test('"/" lists what can be inserted, and the keyboard chooses', async () => {
   await page.keyboard.type('Said')
   await expect.poll(saved).toBe('# Plan\n\nOne.\n\n## Part\n\n> Said\n')
   await newLine(page, editor.getByText('One.'))
-  await page.keyboard.type('/callout')
+  await page.keyboard.type('/')
   await menu.getByRole('option', { name: 'Callout' }).waitFor()
+  // Enter means what was typed, also where the list is still a longer one.
+  await page.keyboard.type('callout')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Mind')
   await editor.locator('.document-callout-block').getByText('Mind').waitFor()
@@ -99,7 +101,7 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await openMenu('Two.')
   await page.keyboard.press('Delete')
   await expect.poll(saved).toBe('# Plan\n\n- [ ] One.\n- [ ] One.\n')
-  expect(await page.getByRole('menu').count()).toBe(0)
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
   // Wherever the menu was, one goes on writing in the text.
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
 })

@@ -36,6 +36,8 @@ const lines = (editor: Locator) =>
     ),
   )
 
+const shown = (editor: Locator) => expect.poll(() => lines(editor))
+
 test('an article that is pasted into a new note names it, whatever it begins with', async () => {
   const { page } = await shared.open()
   const editor = await newNote(page)
@@ -45,7 +47,7 @@ test('an article that is pasted into a new note names it, whatever it begins wit
     const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
     document.activeElement!.dispatchEvent(paste)
   })
-  expect(await lines(editor)).toEqual(['heading: Costs', 'paragraph: Too many.'])
+  await shown(editor).toEqual(['heading: Costs', 'paragraph: Too many.'])
   await page.getByRole('treeitem', { name: 'Costs' }).waitFor()
 })
 
@@ -60,15 +62,15 @@ test('no key takes the title away', async () => {
   await page.keyboard.press('Shift+Home')
   for (let count = 0; count < 4; count++) await page.keyboard.press('Shift+ArrowRight')
   await page.keyboard.press('Delete')
-  expect(await lines(editor)).toEqual(['heading: ', 'paragraph: halves.', 'paragraph: Three.'])
+  await shown(editor).toEqual(['heading: ', 'paragraph: halves.', 'paragraph: Three.'])
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Control+Alt+0')
-  expect((await lines(editor))[0]).toBe('heading: ')
+  await expect.poll(async () => (await lines(editor))[0]).toBe('heading: ')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.type('My ')
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
-  expect(await lines(editor)).toEqual([
+  await shown(editor).toEqual([
     'heading: Plan',
     'paragraph: One.',
     'paragraph: Two halves.',
@@ -85,11 +87,11 @@ test('select all takes the text, then the body, which a letter takes the place o
   await editor.getByText('One.').click()
   await page.keyboard.press('Control+a')
   const tinted = editor.locator('.corvana-body-select-all-block')
-  expect(await tinted.count()).toBe(0)
+  await expect.poll(() => tinted.count()).toBe(0)
   await page.keyboard.press('Control+a')
-  expect(await tinted.count()).toBe(4)
+  await expect.poll(() => tinted.count()).toBe(4)
   await page.keyboard.press('Control+a')
-  expect(await tinted.count()).toBe(4)
+  await expect.poll(() => tinted.count()).toBe(4)
   const copied = await page.evaluate(() => {
     const clipboardData = new DataTransfer()
     const copy = new ClipboardEvent('copy', { bubbles: true, cancelable: true, clipboardData })
@@ -98,7 +100,7 @@ test('select all takes the text, then the body, which a letter takes the place o
   })
   expect(copied).toMatch(/^One\.\n\n[-*] +two\n+\s+[-*] +in it\n\n!\[/)
   await page.keyboard.type('New')
-  expect(await lines(editor)).toEqual(['heading: Plan', 'paragraph: New'])
+  await shown(editor).toEqual(['heading: Plan', 'paragraph: New'])
   await saved(file).toBe('# Plan\n\nNew\n')
 })
 
@@ -108,7 +110,7 @@ test('a third hyphen makes a divider, which Enter leaves', async () => {
   await page.keyboard.press('End')
   await page.keyboard.press('Enter')
   await page.keyboard.type('---')
-  expect(await lines(editor)).toEqual([
+  await shown(editor).toEqual([
     'heading: Plan',
     'paragraph: One.',
     'divider: ',
@@ -116,12 +118,12 @@ test('a third hyphen makes a divider, which Enter leaves', async () => {
     'heading: Next',
   ])
   await page.keyboard.press('Control+z')
-  expect(await lines(editor)).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: --', 'heading: Next'])
+  await shown(editor).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: --', 'heading: Next'])
   await page.keyboard.type('-')
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Enter')
   await page.keyboard.type('My ')
-  expect((await lines(editor)).at(-1)).toBe('heading: My Next')
+  await expect.poll(async () => (await lines(editor)).at(-1)).toBe('heading: My Next')
 })
 
 test('a click marks a picture, which Delete then removes; in a text it takes letters', async () => {
@@ -131,11 +133,11 @@ test('a click marks a picture, which Delete then removes; in a text it takes let
   await picture.click({ force: true })
   await editor.locator('.bn-block-menu-active img').waitFor()
   await page.keyboard.press('Delete')
-  expect(await lines(editor)).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])
+  await shown(editor).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])
   await editor.getByText('Two.').click()
   await page.keyboard.press('Home')
   await page.keyboard.press('Delete')
-  expect((await lines(editor)).at(-1)).toBe('paragraph: wo.')
+  await expect.poll(async () => (await lines(editor)).at(-1)).toBe('paragraph: wo.')
 })
 
 test('a folded section is hidden, not lost, and what is written behind it is seen', async () => {
@@ -154,7 +156,7 @@ test('a folded section is hidden, not lost, and what is written behind it is see
   await saved(file).toContain('Two.\n\n## More\n\n## Next')
   await page.keyboard.press('Home')
   await page.keyboard.press('Backspace')
-  expect(await editor.getByText('Two.').isVisible()).toBe(true)
+  await editor.getByText('Two.').waitFor()
   await saved(file).toContain('Two.\n\n## More\n\n## Next')
 })
 
@@ -179,7 +181,7 @@ test('the outline leads to a heading in a folded part of a long document', async
   await page.getByRole('button', { name: 'Open document outline' }).hover()
   await outline.getByRole('button', { name: 'Detail 90' }).click()
   await expect.poll(topOf('Detail 90')).toBe(true)
-  expect(await outline.locator('[aria-current]').textContent()).toBe('Detail 90')
+  await expect.poll(() => outline.locator('[aria-current]').textContent()).toBe('Detail 90')
   await page.keyboard.press('Escape')
   await expect.poll(() => outline.isVisible()).toBe(false)
 })
@@ -193,7 +195,7 @@ test('lists count by their depth, also from a letter that is typed', async () =>
     editor
       .locator('[data-list-marker]')
       .evaluateAll(items => items.map(item => (item as HTMLElement).dataset.listMarker))
-  expect(await markers()).toEqual(['1', 'a', 'i', 'b'])
+  await expect.poll(markers).toEqual(['1', 'a', 'i', 'b'])
   await editor.getByText('one').click()
   await page.keyboard.press('End')
   await page.keyboard.press('Enter')
@@ -203,7 +205,7 @@ test('lists count by their depth, also from a letter that is typed', async () =>
   await saved(file).toContain('3. five')
   // Nothing can stand below a paragraph in Markdown.
   await page.keyboard.press('Enter')
-  expect(await lines(editor)).toContain('numberedListItem: five')
+  await shown(editor).toContain('numberedListItem: five')
 })
 
 test('a title that another file has as its name stays in the text alone, and what is below it is saved', async () => {
@@ -228,7 +230,8 @@ test('a title that another file has as its name stays in the text alone, and wha
   await expect.poll(() => readdirSync(folder).filter(name => name.endsWith('.md'))).toEqual(['b.md', 'bc.md'])
   await expect.poll(() => read('bc.md')).toBe('# bc\n\nText. More.\n')
 
-  await page.getByRole('treeitem', { name: 'bc.md' }).press('F2')
+  // The row bears the new title at once, and the new path when the page knows of it.
+  await page.getByTitle(path.join(folder, 'bc.md')).press('F2')
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
   await page.keyboard.type('Other')
   await editor.getByRole('heading', { name: 'Other' }).waitFor()

@@ -37,9 +37,10 @@ test('a note is named, written and saved without a click, and there again after 
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
   await page.getByRole('textbox', { name: /^Rename/ }).fill('Plans')
-  await page.keyboard.press('Enter')
   const editor = page.locator('.bn-editor[contenteditable="true"]')
-  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
+  await editor.waitFor()
+  // Whoever types on without a pause loses no letter.
+  await page.keyboard.press('Enter')
   await page.keyboard.type('Ship it, snake_case and all')
   await page.keyboard.press('Enter')
   await pastePicture(page)
@@ -132,7 +133,7 @@ test("the Edit menu undoes the shown note's changes, and in a field what was typ
   await expect.poll(text).toContain('Ship it')
 
   await page.getByRole('treeitem', { name: 'Plans' }).dblclick()
-  await title.waitFor()
+  await title.and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Other')
   await choose('Undo')
   await expect.poll(() => title.inputValue()).not.toContain('Other')

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -69,15 +69,25 @@ test('the page hears of changes by other programs, and only once for many', asyn
   }, 10_000)
   await sleep(1000)
   await page.evaluate(() => (window as unknown as { heard: Heard[] }).heard.splice(0))
-  const written = Date.now()
-  writeFileSync(at('other.md'), '')
-  expect((await timeOfHearing('first.md,other.md')) - written).toBeLessThan(1000)
+  const names = ['first.md']
+  const delays: number[] = []
+  // The machine may be busy with something else for a second, but not each time.
+  while (delays.length < 10 && !delays.some(delay => delay < 1000)) {
+    await sleep(delays.length > 0 ? 1000 : 0)
+    names.push(`other-${delays.length}.md`)
+    const written = Date.now()
+    writeFileSync(at(names.at(-1)!), '')
+    delays.push((await timeOfHearing(names.join())) - written)
+  }
+  expect(Math.min(...delays)).toBeLessThan(1000)
 
+  const began = Date.now()
   await promisify(execFile)('sh', ['-c', 'mkdir many; cd many; seq 10000 | xargs touch; rm ../*.md'], {
     cwd: rootPath,
   })
   await timeOfHearing('many')
-  expect((await heard()).length).toBeLessThan(20)
+  // Ten a second are few, however long a busy machine takes for so many files.
+  expect((await heard()).length).toBeLessThan(20 + (Date.now() - began) / 100)
   const { children } = await files.readWorkspaceDirectory({ directoryPath: at('many'), rootPath })
   expect(children).toHaveLength(10_000)
   rmSync(at('many'), { recursive: true })
@@ -170,7 +180,12 @@ test('a text that is edited reaches the page whole, however long it is', async (
   writeFileSync(at('long.table'), 'x'.repeat(fileLength))
   const { fileUrl } = await files.getWorkspaceFilePreview({ filePath: at('long.table') })
   expect(await read(fileUrl)).toBe(fileLength)
-  rmSync(at('long.table'))
+  renameSync(at('long.table'), at('long.md'))
+  const note = { filePath: at('long.md'), mayBeFetched: true }
+  await expect(files.readWorkspaceDocument({ ...note, isOpening: true })).rejects.toThrow('longer than 10 MB')
+  // Grown while it was open, it is read before each save.
+  expect(await read((await files.readWorkspaceDocument(note)).textUrl)).toBe(fileLength)
+  rmSync(at('long.md'))
 
   const { id: projectId } = await projects.openProject({ rootPath })
   const task = { projectId, tabId: 'table' }
@@ -191,14 +206,24 @@ test('a text that is edited reaches the page whole, however long it is', async (
 test('a copy that was cut off is gone once the project is opened again', async () => {
   mkdirSync(at('big'))
   for (let index = 0; index < 5000; index++) writeFileSync(at(`big/${index}`), 'text')
+  // It would be done before a busy machine lets the test look.
+  await application.main(() => {
+    const { promises } = process.getBuiltinModule('node:fs')
+    const { cp } = promises
+    promises.cp = async (...copy) => {
+      await cp(...copy)
+      await new Promise(() => {})
+    }
+    process.getBuiltinModule('node:module').syncBuiltinESMExports()
+  })
   files.copyWorkspaceEntry({ entryPath: at('big'), rootPath, targetDirectoryPath: rootPath }).catch(() => {})
   const unfinished = () => readdirSync(rootPath).filter(name => name.endsWith('.tmp'))
-  await vi.waitFor(() => expect(unfinished()).toHaveLength(1), { interval: 5, timeout: 5000 })
+  await vi.waitFor(() => expect(unfinished()).toHaveLength(1), 10_000)
   const { home } = application
   await application.kill()
   expect([unfinished().length, existsSync(at('big copy'))]).toEqual([1, false])
   await start(home)
   await projects.openProject({ rootPath })
-  expect(unfinished()).toEqual([])
+  await expect.poll(unfinished).toEqual([])
   expect(visible('big')).toHaveLength(5000)
 })

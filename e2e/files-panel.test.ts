@@ -100,7 +100,7 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
   await page.getByRole('menuitem', { name: 'New Note' }).click()
   await expect.poll(() => nameField().inputValue()).toBe('New Note (3)')
   expect(visible()).toContain('New Note (3).md')
-  expect(await shownTitle()).toBe('New Note (3)')
+  await expect.poll(shownTitle).toBe('New Note (3)')
   await typeName('x')
   expect(await nameField().inputValue()).toBe('x')
   await page.keyboard.press('Escape')
@@ -116,7 +116,7 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
     ['L', 'PL'],
   ] as const) {
     await typeName(key)
-    expect([await task.innerText(), await shownTitle()]).toEqual([title, title])
+    await expect.poll(async () => [await task.innerText(), await shownTitle()]).toEqual([title, title])
   }
   await page.keyboard.type('AN')
   await page.getByRole('alert').getByText('A file or folder with that name already exists.').waitFor()
@@ -126,9 +126,12 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
   await page.keyboard.press('Enter')
   await row('PLANET.md').waitFor()
   await expect.poll(() => readFileSync(at('PLANET.md'), 'utf8')).toBe('# PLANET\n')
-  expect(await task.innerText()).toBe('PLANET')
-  expect(await rows()).toEqual(['list.old.txt', 'new note (2).md', 'New Note.md', 'Plan.md', 'PLANET.md'])
+  await expect.poll(() => task.innerText()).toBe('PLANET')
+  await expect
+    .poll(() => rows())
+    .toEqual(['list.old.txt', 'new note (2).md', 'New Note.md', 'Plan.md', 'PLANET.md'])
   // The keyboard goes on from the renamed row.
+  await row('PLANET.md').and(page.locator(':focus')).waitFor()
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await expect.poll(shownTitle).toBe('Plan')
@@ -174,6 +177,7 @@ test('notes that take each other’s names keep their own text', async () => {
   await expect.poll(() => visible()).toContain('One and only.md')
   await page.keyboard.press('Escape')
   await row('One and only.md').waitFor()
+  await expect.poll(shownTexts).toEqual([expect.stringContaining('first text')])
   expect(await page.getByText('Unable to load this document.').count()).toBe(0)
 
   await chooseFromMenu(row('New Note.md'), 'Delete')
@@ -258,7 +262,7 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
   await expect.poll(() => visible('a')).toEqual(['c.txt', 'e.txt', 'one.txt', 'two.txt'])
   await expect.poll(() => rows()).toEqual(['a', 'c.txt', 'e.txt', 'one.txt', 'two.txt', 'b', 'd.txt'])
   // The file that is shown went along.
-  expect(await shownTitle()).toBe('c.txt')
+  await expect.poll(shownTitle).toBe('c.txt')
   await drag(row('e.txt'), row('d.txt'))
   await expect.poll(() => visible()).toEqual(['a', 'b', 'c.txt', 'd.txt', 'e.txt'])
 
@@ -328,7 +332,7 @@ test('the tree stays as it is while others change the folder or something fails'
   expect(await rows()).toEqual(['a', 'b', 'deep.txt', 'new.txt', 'many', 'x.txt'])
   await chooseFromMenu(row('x.txt'), 'Show in file manager')
   await problem.waitFor({ state: 'detached' })
-  expect(await application.main(({ recorded }) => recorded.revealed)).toEqual([at('x.txt')])
+  await expect.poll(() => application.main(({ recorded }) => recorded.revealed)).toEqual([at('x.txt')])
 
   await row('new.txt').click({ modifiers: ['Control'] })
   await row('x.txt').click({ modifiers: ['Control'] })
@@ -336,7 +340,7 @@ test('the tree stays as it is while others change the folder or something fails'
   await folderRow('a').focus()
   await page.keyboard.press('Control+v')
   await row('x copy.txt').waitFor()
-  expect(visible('a')).toEqual(['b', 'new copy.txt', 'x copy.txt'])
+  await expect.poll(() => visible('a')).toEqual(['b', 'new copy.txt', 'x copy.txt'])
 
   // Beside all rows the menu is about the project's own folder. A link that the tree doesn't list takes a name too.
   symlinkSync('nowhere', at('New Folder'))
@@ -436,9 +440,8 @@ test('files show what is in them, as long as they are there', async () => {
   const before = await pointOf()
   for (let turn = 0; turn < 5; turn++) await large.mouse.wheel(0, -50)
   await expect.poll(() => zoom.innerText()).toBe('219%')
-  const after = await pointOf()
-  expect(after[0]).toBeCloseTo(before[0]!, 2)
-  expect(after[1]).toBeCloseTo(before[1]!, 2)
+  const moved = async () => Math.max(...(await pointOf()).map((part, side) => Math.abs(part - before[side]!)))
+  await expect.poll(moved).toBeLessThan(0.005)
   await large.keyboard.up('Control')
   const saved = path.join(application.home, 'saved.png')
   await application.main(({ dialog }, filePath) => {

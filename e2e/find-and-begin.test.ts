@@ -2,12 +2,22 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { Application } from './support/application.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication({ scriptedAgent: true })
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name })
 const task = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
+/** Whether a window over the main one is on screen. Until then its page may still show what it did the last time. */
+const isOpen = (application: Application, view: string) =>
+  application.main(
+    ({ BrowserWindow }, view) =>
+      BrowserWindow.getAllWindows().some(
+        window => window.isVisible() && window.webContents.getURL().includes(view),
+      ),
+    view,
+  )
 
 test('the search finds Tasks in closed groups and files, also such as appear meanwhile', async () => {
   const { application, folder, page } = await shared.open({
@@ -19,12 +29,7 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
       { id: 'route', kind: 'document', title: 'Route plan' },
     ],
   })
-  const isShown = () =>
-    application.main(({ BrowserWindow }) =>
-      BrowserWindow.getAllWindows().some(
-        window => window.isVisible() && window.webContents.getURL().includes('native-global-tab-search'),
-      ),
-    )
+  const isShown = () => isOpen(application, 'native-global-tab-search')
   await button(page, 'Search tasks or files').click()
   const search = await application.window('native-global-tab-search')
   const field = search.getByRole('combobox', { name: 'Search tasks or files' })
@@ -32,9 +37,11 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   const open = async () => {
     await button(page, 'Search tasks or files').click()
     await expect.poll(isShown).toBe(true)
+    await expect.poll(() => field.inputValue()).toBe('')
   }
 
   await expect.poll(isShown).toBe(true)
+  await expect.poll(rows).toHaveLength(3)
   await field.fill('porto plan')
   await expect.poll(rows).toEqual([expect.stringMatching(/^Route plan\s+Porto/)])
   await search.keyboard.press('Enter')
@@ -44,10 +51,9 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
       page.evaluate(() => document.activeElement?.matches('section:not([inert]) [contenteditable]')),
     )
     .toBe(true)
-  expect(await isShown()).toBe(false)
+  await expect.poll(isShown).toBe(false)
 
   await open()
-  await expect.poll(() => field.inputValue()).toBe('')
   await field.fill('budget')
   await expect.poll(rows).toEqual([expect.stringContaining('trip/Budget.md')])
   writeFileSync(path.join(folder, 'budget 2.md'), '')
@@ -55,7 +61,13 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await search.keyboard.press('Escape')
   await expect.poll(isShown).toBe(false)
 
-  await open()
+  // Faster than the window opens.
+  await button(page, 'Search tasks or files').evaluate((element: HTMLElement) => {
+    element.click()
+    for (const key of 'tripp') element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
+    element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key: 'Backspace' }))
+  })
+  await expect.poll(() => field.inputValue()).toBe('trip')
   // Faster than anything can be found.
   await field.fill('trip/budget')
   await search.keyboard.press('Enter')
@@ -114,6 +126,7 @@ test('a new tab becomes a web page, a search or a chat in its place', async () =
   const openNewTab = async () => {
     await button(page, 'New tab').click()
     const list = await application.window('native-command-dialog')
+    await expect.poll(() => isOpen(application, 'native-command-dialog')).toBe(true)
     await expect.poll(() => list.getByRole('option').count()).toBe(8)
     await list.keyboard.press('End')
     await list.keyboard.press('Enter')
@@ -146,5 +159,5 @@ test('a new tab becomes a web page, a search or a chat in its place', async () =
   await page.getByRole('textbox', { name: 'Agent 任务' }).fill('Plan the trip')
   await page.keyboard.press('Enter')
   await page.getByRole('log').getByText('On it: Plan the trip').waitFor()
-  expect(await page.getByRole('heading', { name: '今天想推进什么？' }).count()).toBe(0)
+  await expect.poll(() => page.getByRole('heading', { name: '今天想推进什么？' }).count()).toBe(0)
 })

@@ -47,8 +47,9 @@ test('cards ask an agent one after the other, and an interface keeps what was do
   const first = card(page, 'Name three colours')
   await first.locator('strong', { hasText: 'green' }).waitFor()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
-  expect(await first.getByLabel('Text', { exact: true }).inputValue()).toBe('Name three colours')
+  await expect.poll(() => first.getByLabel('Text', { exact: true }).inputValue()).toBe('Name three colours')
   await page.getByRole('button', { name: 'Result', exact: true }).click()
+  await first.locator('strong', { hasText: 'green' }).waitFor()
 
   // Pulled out of the card over empty canvas: what it leads to is asked for.
   const { height, width, x, y } = (await first.boundingBox())!
@@ -77,7 +78,7 @@ test('cards ask an agent one after the other, and an interface keeps what was do
   await built.getByPlaceholder('you@example.com').fill('a@b.c')
   await page.getByRole('button', { name: 'Expand', exact: true }).click()
   await page.getByRole('button', { name: 'Collapse flow node' }).waitFor()
-  expect(await page.getByPlaceholder('you@example.com').inputValue()).toBe('a@b.c')
+  await expect.poll(() => page.getByPlaceholder('you@example.com').inputValue()).toBe('a@b.c')
   await page.getByRole('button', { name: 'Collapse flow node' }).click()
 
   const again = await shared.startAgain()

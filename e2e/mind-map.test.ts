@@ -34,11 +34,11 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await page.keyboard.press('Enter')
   await page.keyboard.type('Time')
   await page.keyboard.press('Enter')
-  expect(await topics(page)).toEqual(['Central topic', 'Costs', 'Time'])
+  await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs', 'Time'])
   await page.getByRole('button', { name: /^Select/, pressed: true }).waitFor()
 
   await page.keyboard.press('Control+x')
-  expect(await topics(page)).toEqual(['Central topic', 'Costs'])
+  await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs'])
   await topic(page, 'Costs').click()
   await page.keyboard.press('Control+v')
   await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs', 'Time'])
@@ -49,7 +49,9 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await page.keyboard.press('Enter')
   await page.keyboard.type('Undone')
   await page.keyboard.press('Enter')
+  await expect.poll(() => topics(page)).toContain('Undone')
   await page.keyboard.press('Control+z')
+  await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs'])
   await topic(page, 'Costs').dblclick()
   // It isn't entered, and the window closes all the same.
   await page.keyboard.type(' and')
@@ -71,7 +73,7 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
 })
 
 test('a file that is no picture changes no topic, and says so', async () => {
-  const { folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
+  const { application, folder, page } = await shared.open({ activeTabId: sketch.id, tabs: [sketch] })
   await page.getByRole('button', { exact: true, name: 'Add' }).click()
   await page.getByRole('menuitem', { name: 'Mind map' }).click()
   await topic(page, 'Central topic').click()
@@ -81,6 +83,7 @@ test('a file that is no picture changes no topic, and says so', async () => {
   ])
   await chooser.setFiles({ buffer: Buffer.from('no picture'), mimeType: 'image/png', name: 'a.png' })
   await page.getByText('Unable to load image.').waitFor()
-  await expect.poll(() => mapsIn(folder).length).toBe(1)
+  await application.quit()
+  expect(mapsIn(folder)).toHaveLength(1)
   expect(JSON.stringify(mapsIn(folder))).not.toContain('image')
 })

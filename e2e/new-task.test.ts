@@ -34,16 +34,16 @@ test('the search field opens sites, searches, Tasks and files by keyboard alone'
   await page.keyboard.press('Control+l')
   await expect.poll(() => field.evaluate(input => input === document.activeElement)).toBe(true)
   await page.keyboard.type('localhost:3000')
-  expect(await names()).toEqual(['Open http://localhost:3000/', 'localhost:3000 - Google Search'])
+  await expect.poll(names).toEqual(['Open http://localhost:3000/', 'localhost:3000 - Google Search'])
   await page.keyboard.press('ArrowUp')
-  expect(await marked()).toBe('localhost:3000 - Google Search')
+  await expect.poll(marked).toBe('localhost:3000 - Google Search')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect.poll(newest).toMatchObject({ title: 'localhost:3000', url: 'http://localhost:3000/' })
 
   await openStartPage(page)
   await field.fill('1.2.3')
-  expect(await names()).toEqual(['1.2.3 - Google Search'])
+  await expect.poll(names).toEqual(['1.2.3 - Google Search'])
   // An input method ends a word with Enter, too.
   await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 })
   expect(await field.inputValue()).toBe('1.2.3')
@@ -65,17 +65,17 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
   await box.fill(`${firstLine}\nfor 80 people`)
   await box.press('Enter')
   await page.getByRole('log').getByText('You wrote: Find a hall').waitFor()
-  expect(newest()).toMatchObject({ kind: 'agent' })
+  await expect.poll(newest).toMatchObject({ kind: 'agent' })
   // The keyboard goes along, for what comes to mind next.
-  const written = (window: Page) =>
-    window.locator('main section:not([inert])').getByRole('textbox').inputValue()
+  const next = (window: Page) => window.locator('main section:not([inert])').getByRole('textbox')
+  await next(page).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('And a band')
-  expect(await written(page)).toBe('And a band')
+  await expect.poll(() => next(page).inputValue()).toBe('And a band')
 
   const { page: again } = await shared.startAgain()
   await again.getByRole('log').getByText('You wrote: Find a hall').waitFor()
-  expect(await again.getByRole('log').getByText('for 80 people').count()).toBe(2)
-  expect(await written(again)).toBe('And a band')
+  await expect.poll(() => again.getByRole('log').getByText('for 80 people').count()).toBe(2)
+  await expect.poll(() => next(again).inputValue()).toBe('And a band')
 })
 
 test('every quick action creates its Task or opens its dialog', async () => {
@@ -93,10 +93,11 @@ test('every quick action creates its Task or opens its dialog', async () => {
     await openStartPage(page)
   }
   // People look things up while they write.
-  expect(await request.inputValue()).toBe('Half a thought')
+  await expect.poll(() => request.inputValue()).toBe('Half a thought')
   await page.getByRole('button', { name: 'New Group' }).dblclick()
   await expect.poll(() => record().groups?.length).toBe(1)
   await page.getByRole('button', { name: 'Import file' }).click()
   const dialog = await application.window('native-import-file-dialog')
   await dialog.getByRole('heading', { name: 'Import file' }).waitFor()
+  expect(record().groups).toHaveLength(1)
 })

@@ -93,7 +93,7 @@ test('Office files show for reading, follow what others save, and run nothing', 
   await paper.evaluate(element => element.scrollTo(0, 1500))
   writeFileSync(path.join(folder, 'report.docx'), await report('Part'))
   await first.getByText('Part 2').waitFor()
-  expect(await paper.evaluate(element => element.scrollTop)).toBe(1500)
+  await expect.poll(() => paper.evaluate(element => element.scrollTop)).toBe(1500)
 
   await show('talk.pptx')
   await frame('talk.pptx').getByText('Welcome').waitFor()

@@ -16,23 +16,20 @@ let project: string
 beforeAll(async () => {
   const home = makeHome()
   project = path.join(home, 'birds')
-  application = startApplication({ home, project })
+  const files = { 'crow.bin': 'x', 'crow.pdf': 'x', 'notes/raven.md': 'x', 'notes/rook.md': 'x' }
+  application = startApplication({ content: { files }, home, project })
   page = await application.window()
   await page.getByRole('button', { name: 'Create New' }).waitFor()
 })
 afterAll(() => application.dispose())
 
 const shown = (view: string) =>
-  expect.poll(
-    () =>
-      application.main(
-        ({ BrowserWindow }, view) =>
-          BrowserWindow.getAllWindows().some(
-            one => one.webContents.getURL().includes(view) && one.isVisible(),
-          ),
-        view,
-      ),
-    { timeout: 10_000 },
+  expect.poll(() =>
+    application.main(
+      ({ BrowserWindow }, view) =>
+        BrowserWindow.getAllWindows().some(one => one.webContents.getURL().includes(view) && one.isVisible()),
+      view,
+    ),
   )
 
 /** Everything that the main window is told through one member of the bridge. */
@@ -66,6 +63,7 @@ test('a confirmation says what will happen, and takes one answer', async () => {
     const answered = ask()
     await shown(view).toBe(true)
     await dialog.getByText('This note will be moved to the Trash.').waitFor()
+    await dialog.locator('button:focus').waitFor()
     for (const one of key.split(' ')) await dialog.keyboard.press(one)
     expect(await answered).toBe(answer)
     await shown(view).toBe(false)
@@ -86,13 +84,17 @@ test('the context menu works from the keyboard, and a newer one replaces it', as
   await menu.getByRole('menuitem', { name: 'Delete Group' }).waitFor()
   expect(await menu.getByRole('menu').count()).toBe(1)
   // The window was fitted to the whole menu.
-  const box = (await menu.getByRole('menu').boundingBox())!
-  expect(box.y + box.height).toBeLessThan(await menu.evaluate(() => window.innerHeight))
+  const roomBelow = async () => {
+    const { height, y } = (await menu.getByRole('menu').boundingBox())!
+    return (await menu.evaluate(() => window.innerHeight)) - y - height
+  }
+  await expect.poll(roomBelow).toBeGreaterThan(0)
   await menu.keyboard.press('Escape')
   await shown(view).toBe(false)
 
   await openFor(file)
   await shown(view).toBe(true)
+  await menu.getByRole('menu').and(menu.locator(':focus')).waitFor()
   for (const name of ['Open in new task', 'Pin']) {
     await menu.keyboard.press('ArrowDown')
     await menu.locator(':focus', { hasText: name }).waitFor()
@@ -120,10 +122,6 @@ test('the context menu works from the keyboard, and a newer one replaces it', as
 
 test('files of the project are found and handed over', async () => {
   const view = 'native-import-file-dialog'
-  mkdirSync(path.join(project, 'notes'))
-  for (const name of ['notes/raven.md', 'notes/rook.md', 'crow.pdf', 'crow.bin']) {
-    writeFileSync(path.join(project, name), 'x')
-  }
   const imported = await hear('onImportFileDialogComplete')
   void page.evaluate(() => window.browser.openImportFileDialog({ projectId: 'p', groupId: 'g' }))
   const dialog = await application.window(view)
@@ -161,6 +159,7 @@ test('the agent set-up follows its owner and hands back what the user chooses', 
   const dialog = await application.window(view)
   await dialog.getByRole('heading', { name: 'Codex · Sign in to continue' }).waitFor()
   await shown(view).toBe(true)
+  await dialog.locator('button:focus').waitFor()
   await dialog.keyboard.press('Enter')
   await expect.poll(actions).toEqual([{ ownerId: 'chat', action: 'login' }])
   await page.evaluate(
@@ -247,7 +246,7 @@ test('a workspace is created with a name and a folder, once', async () => {
   // The next one starts empty, and a failure is said.
   void page.evaluate(() => window.browser.openNewWorkspaceDialog())
   await shown(view).toBe(true)
-  expect(await name.inputValue()).toBe('')
+  await expect.poll(() => name.inputValue()).toBe('')
   mkdirSync(path.join(folder, '.corvana/inside'), { recursive: true })
   await application.main(
     ({ dialog }, chosen) => {
@@ -256,6 +255,7 @@ test('a workspace is created with a name and a folder, once', async () => {
     path.join(folder, '.corvana/inside'),
   )
   await dialog.getByRole('button', { name: 'Add folder' }).click()
+  await dialog.getByText('Your work will live in').waitFor()
   await dialog.getByRole('button', { name: 'Create workspace' }).click()
   await dialog.getByRole('alert').waitFor()
   expect(await created()).toHaveLength(1)
@@ -269,6 +269,7 @@ test('a workspace is created with a name and a folder, once', async () => {
   }, foreign)
   await dialog.getByRole('button', { name: 'Clear selected folder' }).click()
   await dialog.getByRole('button', { name: 'Add folder' }).click()
+  await dialog.getByText('Your work will live in').waitFor()
   await dialog.getByRole('button', { name: 'Create workspace' }).click()
   await page.getByRole('alertdialog', { name: 'Could not open workspace' }).waitFor()
 })

@@ -245,11 +245,9 @@ test('a view shows a foreign page, and the application decides where it goes', a
     await contents.loadURL(`${origin}/first`)
   }, origin)
   const view = await application.page(({ pathname }) => pathname === '/first')
-  expect(await view.evaluate(() => [innerWidth, innerHeight, typeof window.bridge])).toEqual([
-    300,
-    200,
-    'undefined',
-  ])
+  await expect
+    .poll(() => view.evaluate(() => [innerWidth, innerHeight, typeof window.bridge]))
+    .toEqual([300, 200, 'undefined'])
   const state = () =>
     application.main(() => {
       const { view, told } = globalThis as unknown as Views
@@ -341,7 +339,7 @@ test('a window closes at any moment of its load', async () => {
       window.loadURL('test-asset://preview/page.html').catch(() => {})
       return closed
     })
-    await Promise.race([Promise.all(windows), new Promise(resolve => setTimeout(resolve, 10_000))])
+    await Promise.race([Promise.all(windows), new Promise(resolve => setTimeout(resolve, 60_000))])
     return BrowserWindow.getAllWindows().length
   })
   expect(left).toBe(1)

@@ -28,7 +28,7 @@ test('a deleted note comes back from the Archive, which stays until the user lea
   const search = page.getByRole('searchbox', { name: 'Search Archive' })
   await search.fill('x')
   await search.press('Escape')
-  expect(await search.inputValue()).toBe('')
+  await expect.poll(() => search.inputValue()).toBe('')
   await search.press('Escape')
   await page.getByText('In Porto').waitFor()
   await expect.poll(() => settings.evaluate(button => button === document.activeElement)).toBe(true)
@@ -49,6 +49,8 @@ test('the colour of the sidebar follows the picker, and is there after a restart
   await openAppearance(page)
   await page.getByRole('button', { name: 'Pick custom color' }).press('Enter')
   const thumb = page.getByRole('slider', { name: 'Color position' })
+  // It grows into its place.
+  await thumb.locator('..').hover()
   const area = (await thumb.locator('..').boundingBox())!
   const moveTo = (x: number, y: number) => page.mouse.move(area.x + area.width * x, area.y + area.height * y)
   await moveTo(0.5, 0.5)
@@ -59,17 +61,18 @@ test('the colour of the sidebar follows the picker, and is there after a restart
   await expect.poll(() => glass(page)).not.toBe(during)
   await page.mouse.up()
   await thumb.press('Shift+ArrowDown')
-  expect(await thumb.getAttribute('aria-valuetext')).toBe('Saturation 100%, brightness 90%')
+  await expect.poll(() => thumb.getAttribute('aria-valuetext')).toBe('Saturation 100%, brightness 90%')
   await page.keyboard.press('Escape')
   await page.getByRole('slider', { name: 'Opacity' }).press('End')
+  await page.getByText('50%').waitFor()
   const chosen = await glass(page)
 
   const { page: next } = await shared.startAgain()
-  expect(await glass(next)).toBe(chosen)
+  await expect.poll(() => glass(next)).toBe(chosen)
   await openAppearance(next)
   await next.getByText('50%').waitFor()
   const swatch = next.getByRole('button', { name: 'Pick custom color' })
-  expect(await swatch.getAttribute('aria-pressed')).toBe('true')
+  await expect.poll(() => swatch.getAttribute('aria-pressed')).toBe('true')
 })
 
 test('a workspace is renamed and removed, and the window goes on in the next one that is there', async () => {
@@ -84,6 +87,7 @@ test('a workspace is renamed and removed, and the window goes on in the next one
     await page.getByRole('menuitem', { name: 'New workspace' }).click()
     const form = await application.window('native-new-workspace-dialog')
     await form.getByRole('button', { name: 'Add folder' }).click()
+    await form.getByText('Your work will live in').waitFor()
     await form.getByRole('button', { name: 'Create workspace' }).click()
     await page.getByRole('button', { name: `切换工作区：${name}` }).waitFor()
     return added
@@ -101,6 +105,7 @@ test('a workspace is renamed and removed, and the window goes on in the next one
 
   await openSettings()
   await page.getByRole('button', { name: 'Rename corvus' }).press('Enter')
+  await page.getByRole('textbox').and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Crows')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Rename Crows' }).waitFor()

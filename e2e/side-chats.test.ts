@@ -47,11 +47,11 @@ test('chats beside a page finish while the user is elsewhere, and are there afte
   await chat(page, 'Slow answer').first().focus()
   await page.keyboard.press('Home')
   await page.keyboard.press('Delete')
-  expect(await dock(page).getByRole('tab').count()).toBe(1)
+  await expect.poll(() => dock(page).getByRole('tab').count()).toBe(1)
 
   await task(page, 'Venues').click()
   await status(page, 'Plan').and(page.locator('[data-agent-session-status="running"]')).waitFor()
-  expect(await log(page).innerText()).not.toContain('slow')
+  await expect.poll(() => log(page).innerText()).not.toContain('slow')
   shared.letGo()
   await status(page, 'Plan').and(page.locator('[data-agent-session-status="completed"]')).waitFor()
   // Between two answers of one chat the other may be done for a moment.
@@ -111,16 +111,21 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   await press(page, 'Conversation history')
   await act('Quick answer', 'Archive')
   await dock(page).getByText('no conversation history yet').waitFor()
-  expect(read(stored(folder)[0]!).archivedAt).toBeTruthy()
+  await expect.poll(() => read(stored(folder)[0]!).archivedAt).toBeTruthy()
 })
 
 test('what somebody else wrote meanwhile is kept beside the user’s own words', async () => {
   const { folder, page } = await shared.open({ activeTabId: tabs[0]!.id, scenarios, tabs })
   await send(page, 'One')
   await chat(page, 'Quick answer').waitFor()
-  await page.waitForTimeout(600)
+  await expect.poll(() => read(stored(folder)[0]!).messages.at(-1)?.content).toContain('Quickly done')
   const [file] = stored(folder)
-  const conversation = read(file!)
+  // What is still to be saved of the answer comes soon after it.
+  let conversation: AgentConversation
+  do {
+    conversation = read(file!)
+    await page.waitForTimeout(600)
+  } while (read(file!).revision !== conversation.revision)
   const changed = { ...conversation, revision: conversation.revision! + 5, revisionWriterId: 'other' }
   writeFileSync(`${file}.new`, JSON.stringify(changed))
   renameSync(`${file}.new`, file!)
@@ -146,7 +151,7 @@ test('the panel holds at its minimum, closes, and makes room in a narrow window'
     await page.mouse.up()
   }
   await drag(150)
-  expect(await width()).toBe(350)
+  await expect.poll(width).toBe(350)
   await drag(230)
   await expect.poll(isOpen).toBe(0)
   await page.getByRole('button', { name: 'Open chat' }).click()

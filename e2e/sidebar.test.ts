@@ -33,11 +33,20 @@ async function start(tabs: WorkspaceTab[], groups: TaskGroup[] = []): Promise<vo
 
 /** Presses on a row and moves over another one, `at` being 0 at its top edge and 1 at its bottom edge. */
 async function drag(name: string, over: string, at: number): Promise<void> {
+  // Rows that have just moved take a moment to stand still.
+  await row(name).hover()
   const [from, to] = [await row(name).boundingBox(), await row(over).boundingBox()]
   await page.mouse.move(from!.x + 60, from!.y + from!.height / 2)
   await page.mouse.down()
   await page.mouse.move(from!.x + 60, from!.y + from!.height / 2 + 12)
   await page.mouse.move(to!.x + 70, to!.y + to!.height * at)
+  // Near its edges the list scrolls by itself, as far as it can.
+  await page.waitForFunction(async () => {
+    const topOfRows = () => document.querySelector('[role=treeitem]')!.getBoundingClientRect().top
+    const before = topOfRows()
+    await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+    return topOfRows() === before
+  })
 }
 
 /** The visible titles with the dragged one where the line is. */
@@ -72,7 +81,7 @@ test('what is dragged lands where the line shows', async () => {
 
   await drag('A', 'C', 0.8)
   await page.mouse.up()
-  expect((await titles()).slice(4, 8)).toEqual(['B', 'C', 'A', 'D'])
+  await expect.poll(async () => (await titles()).slice(4, 8)).toEqual(['B', 'C', 'A', 'D'])
 
   // Around an open group, into it, out of it, and in the part of the list that has to be scrolled to.
   const drops: [dragged: string, over: string, at: number][] = [
@@ -89,7 +98,7 @@ test('what is dragged lands where the line shows', async () => {
     await drag(dragged, over, at)
     const expected = await orderByLine(dragged)
     await page.mouse.up()
-    expect(await titles(), `${dragged} over ${over}`).toEqual(expected)
+    await expect.poll(titles, { message: `${dragged} over ${over}` }).toEqual(expected)
   }
 
   const before = await titles()
@@ -116,7 +125,9 @@ test('what is dragged lands where the line shows', async () => {
   await drag('C', 'Other', 0.5)
   await expect.poll(() => row('Other').getAttribute('data-task-drop-target')).toBe('direct')
   // Its text is white now, so without the fill the row would seem to vanish.
-  expect(await row('Other').evaluate(item => getComputedStyle(item).backgroundColor)).not.toMatch(/, 0\)$/)
+  await expect
+    .poll(() => row('Other').evaluate(item => getComputedStyle(item).backgroundColor))
+    .not.toMatch(/, 0\)$/)
   await page.mouse.up()
   await expect.poll(() => record().groups?.find(({ id }) => id === 'other')?.tabIds).toEqual([c!.id])
 
@@ -151,7 +162,7 @@ test('a menu acts on what was chosen, and a pinned Task can be unpinned', async 
   const chosen = () => page.locator('[role=treeitem][aria-selected=true]').evaluateAll(all => all.length)
   await row('Chat').click({ button: 'right' })
   await expect.poll(() => menu.getByRole('menuitem').allInnerTexts()).toEqual(['Pin', 'Rename', 'Archive'])
-  expect(await chosen()).toBe(1)
+  await expect.poll(chosen).toBe(1)
   await menu.keyboard.press('Escape')
   await expect.poll(chosen).toBe(2)
 
@@ -165,6 +176,7 @@ test('a menu acts on what was chosen, and a pinned Task can be unpinned', async 
   await expect.poll(titles).toEqual(['Chat', 'Plan', 'Ideas', 'Sketch', 'News'])
   // Onto the header: in front of the other pinned ones, also while they are folded away.
   await page.getByRole('button', { name: 'Collapse Pinned' }).click()
+  await row('Ideas').hover()
   const [from, header] = await Promise.all([
     row('Ideas').boundingBox(),
     page.getByRole('button', { name: 'Expand Pinned' }).boundingBox(),
@@ -252,6 +264,7 @@ test('a workspace can be renamed, and removed without its folder', async () => {
   await page.getByRole('button', { name: '删除项目 Northern lights' }).click()
   await page.getByRole('button', { name: 'Remove workspace' }).click()
   await page.getByRole('button', { name: /^切换工作区/ }).click()
+  await page.getByRole('menuitem', { name: 'atlas' }).waitFor()
   await expect.poll(() => page.getByRole('menuitem', { name: 'Northern lights' }).count()).toBe(0)
   expect(existsSync(path.join(other, '.corvana/project.json'))).toBe(true)
 })
@@ -269,6 +282,7 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
     ],
     [group],
   )
+  await expect.poll(async () => (await titles()).slice(1)).toEqual([long, 'Untitled', named[2], named[3]])
   const heights = await page
     .getByRole('treeitem')
     .evaluateAll(rows =>
@@ -277,16 +291,16 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
       ),
     )
   expect(heights).toEqual(heights.map(() => 32))
-  expect((await titles()).slice(1)).toEqual([long, 'Untitled', named[2], named[3]])
 
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
   await page.getByRole('treeitem').first().focus()
   await page.keyboard.press('ArrowRight')
+  await row('Inner').waitFor()
   await page.keyboard.press('ArrowRight')
   await expect.poll(focused).toBe('Inner')
   await page.keyboard.press('ArrowLeft')
   await page.keyboard.press('End')
-  expect(await focused()).toBe('🚀 Party 🎉')
+  await expect.poll(focused).toBe('🚀 Party 🎉')
   await page.keyboard.press('Enter')
   // A canvas that opens takes the keyboard, as soon as it can be drawn on.
   await page.locator('section:not([inert]) .tl-container:focus-within').waitFor()
@@ -366,8 +380,19 @@ test('files from outside become Tasks where they are dropped, all or none', asyn
   }
   const note = file('Plan.md', '# Plan\n\nShip it.\n')
 
+  const questions = () =>
+    application.main(({ dialog }) => {
+      const scope = globalThis as unknown as { questions?: number }
+      dialog.showMessageBox = async () => {
+        scope.questions = (scope.questions ?? 0) + 1
+        return { checkboxChecked: false, response: 0 }
+      }
+      return scope.questions ?? 0
+    })
+  const before = await questions()
   await dropFiles([file('lost.png', picture('lost')), note, file('broken.docx', 'text')], 'First')
-  await page.waitForTimeout(500)
+  // It is told once everything has been taken back.
+  await expect.poll(questions).toBe(before + 1)
   expect(await titles()).toEqual(['First', 'Last'])
   expect(objects()).toEqual([])
 

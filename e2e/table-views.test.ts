@@ -74,7 +74,7 @@ test('records are searched and narrowed, also by fields that are hidden', async 
     await page.getByRole('combobox', { name: 'Filter comparison' }).waitFor()
   }
   await filterByCount()
-  expect(await page.getByRole('combobox', { name: 'Filter comparison' }).innerText()).toBe('is')
+  await expect.poll(() => page.getByRole('combobox', { name: 'Filter comparison' }).innerText()).toBe('is')
   await keyboard.type('3')
   await expect.poll(() => names(page)).toEqual(['Anna', 'Dora'])
   await keyboard.press('Escape')
@@ -98,6 +98,7 @@ test('sort rules are put in order by dragging, and hidden fields come back', asy
   for (const _ of [1, 2, 3]) await page.getByRole('button', { name: 'Add condition' }).click()
   await page.getByText('Option order').waitFor()
   const handle = (name: string) => page.getByRole('button', { name: `Drag ${name} priority` })
+  await handle('Stage').hover()
   const [from, to] = await Promise.all([handle('Stage').boundingBox(), handle('Name').boundingBox()])
   await page.mouse.move(from!.x + 5, from!.y + 12)
   await page.mouse.down()
@@ -105,10 +106,9 @@ test('sort rules are put in order by dragging, and hidden fields come back', asy
   await page.mouse.up()
   await expect.poll(() => names(page)).toEqual(['Ben', 'Dora', 'Anna', 'Cleo'])
   await keyboard.press('Escape')
-  const order = () => page.locator('th').allInnerTexts()
-  expect((await order()).map(text => text.replace(/\s+/g, ' ').trim())).toEqual(
-    expect.arrayContaining(['Stage 1', 'Name 2', 'Count 3']),
-  )
+  const headers = async () =>
+    (await page.locator('th').allInnerTexts()).map(text => text.replace(/\s+/g, ' ').trim())
+  await expect.poll(headers).toEqual(expect.arrayContaining(['Stage 1', 'Name 2', 'Count 3']))
 
   await page.getByRole('button', { name: 'Fields', exact: true }).click()
   await page.getByRole('checkbox', { name: 'Toggle Count field visibility' }).click()
@@ -154,8 +154,9 @@ test('a card that is dropped on another one stands beside it, with its value', a
   await page.getByRole('menuitem', { name: 'Kanban' }).click()
   const column = (name: string) => page.getByRole('region', { name, exact: true })
   const cards = (name: string) => column(name).getByRole('heading', { level: 4 }).allInnerTexts()
-  await expect.poll(() => cards('Open')).toEqual(['Ben', 'Dora'])
-  expect([await cards('Doing'), await cards('Unassigned')]).toEqual([[], ['Cleo']])
+  await expect
+    .poll(() => Promise.all(['Open', 'Doing', 'Unassigned'].map(cards)))
+    .toEqual([['Ben', 'Dora'], [], ['Cleo']])
 
   const target = column('Open').getByRole('article').filter({ hasText: 'Ben' })
   const { height, width } = (await target.boundingBox())!
@@ -163,12 +164,13 @@ test('a card that is dropped on another one stands beside it, with its value', a
     .getByRole('article')
     .dragTo(target, { targetPosition: { x: width / 2, y: height - 4 } })
   await expect.poll(() => cards('Open')).toEqual(['Ben', 'Cleo', 'Dora'])
-  expect(await column('Unassigned').count()).toBe(0)
+  await expect.poll(() => column('Unassigned').count()).toBe(0)
   await keyboard.press('Control+z')
   await expect.poll(() => cards('Unassigned')).toEqual(['Cleo'])
-  expect(await cards('Open')).toEqual(['Ben', 'Dora'])
+  await expect.poll(() => cards('Open')).toEqual(['Ben', 'Dora'])
 
   await page.getByRole('button', { name: 'Edit Kanban view' }).click()
+  await page.getByRole('textbox', { name: 'Rename Kanban view' }).and(page.locator(':focus')).waitFor()
   await keyboard.type('Board')
   await keyboard.press('Enter')
   await expect.poll(() => stored().views[1]!.name).toBe('Board')
@@ -176,6 +178,7 @@ test('a card that is dropped on another one stands beside it, with its value', a
   await page.getByRole('menuitem', { name: 'Delete current view' }).click()
   await page.getByRole('grid').waitFor()
   await switcher.click()
+  await page.getByRole('menuitem', { name: 'Add new view' }).waitFor()
   expect(await page.getByRole('menuitem', { name: 'Delete current view' }).count()).toBe(0)
 })
 

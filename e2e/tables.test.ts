@@ -68,7 +68,7 @@ test('a new table is filled without a pause, and there again after a restart', a
   await page.keyboard.press('Enter')
   await page.keyboard.type('Ben')
   await page.keyboard.press('Enter')
-  expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben', ''])
+  await expect.poll(() => columnOf(page, 1)).toEqual(['Anna', 'Ben', ''])
 
   // What stands in an open cell when the window closes is stored, too.
   await page.keyboard.type('Cleo')
@@ -76,7 +76,12 @@ test('a new table is filled without a pause, and there again after a restart', a
   await expect.poll(() => columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
   await cellOf(next, 1, 1).click()
   await next.keyboard.press('Control+z')
-  expect(await columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
+  await next.keyboard.press('ArrowDown')
+  await next
+    .locator('[data-multi-table-cell]:focus')
+    .and(cellOf(next, 2, 1))
+    .waitFor()
+  await expect.poll(() => columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
 })
 
 test('keys move, open, replace and take back', async () => {
@@ -94,14 +99,19 @@ test('keys move, open, replace and take back', async () => {
     ['Control+ArrowUp', 'row-1:Count'],
     ['ArrowDown', 'row-2:Count'],
     ['Shift+Tab', 'row-2:Name'],
+    ['End', 'row-2:Count'],
+    ['PageUp', 'row-1:Count'],
+    ['Home', 'row-1:Name'],
+    ['Control+End', 'row-2:Count'],
+    ['Home', 'row-2:Name'],
   ] as const) {
     await page.keyboard.press(key)
-    expect(await focusedCell(), key).toBe(cell)
+    await expect.poll(focusedCell, { message: key }).toBe(cell)
   }
   await page.keyboard.press('F2')
   await page.keyboard.type('jamin')
   await page.keyboard.press('Escape')
-  expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben'])
+  await expect.poll(() => columnOf(page, 1)).toEqual(['Anna', 'Ben'])
   await page.keyboard.press('Enter')
   await page.keyboard.type('jamin')
   await page.keyboard.press('Tab')
@@ -109,8 +119,8 @@ test('keys move, open, replace and take back', async () => {
     await page.keyboard.type(number)
     await page.keyboard.press('Enter')
   }
-  expect(await columnOf(page, 2)).toEqual(['', '-0.5'])
-  expect(await columnOf(page, 1)).toEqual(['Anna', 'Benjamin'])
+  await expect.poll(() => columnOf(page, 2)).toEqual(['', '-0.5'])
+  await expect.poll(() => columnOf(page, 1)).toEqual(['Anna', 'Benjamin'])
 })
 
 test('a paste follows what is shown, and is one step', async () => {
@@ -146,12 +156,12 @@ test('a paste follows what is shown, and is one step', async () => {
     ['Anna', 'Oneline', 'Two'],
     ['', '1234.5', '7'],
   ]
-  expect(await columns()).toEqual(pasted)
+  await expect.poll(columns).toEqual(pasted)
   await page.getByText('Pasted 2 of 3 rows.').waitFor()
   await page.keyboard.press('Control+z')
-  expect((await columns())[0]).toEqual(['Anna', 'Ben', 'Cleo'])
+  await expect.poll(() => columnOf(page, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
   await page.keyboard.press('Control+Shift+z')
-  expect(await columns()).toEqual(pasted)
+  await expect.poll(columns).toEqual(pasted)
   const saved = () => JSON.parse(readFileSync(path.join(folder, 'People.table'), 'utf8')).document
   await expect.poll(() => saved().rows[2].cells.Tags).toEqual(['x', 'y'])
   expect(saved()).toMatchObject({
@@ -163,7 +173,7 @@ test('a paste follows what is shown, and is one step', async () => {
   await cellOf(page, 1, 1).click()
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': '7' })
-  expect(await columns()).toEqual([Array(3).fill('7'), Array(3).fill('7')])
+  await expect.poll(columns).toEqual([Array(3).fill('7'), Array(3).fill('7')])
 })
 
 test('records and columns go where they are dragged, and columns are as wide', async () => {
@@ -179,6 +189,7 @@ test('records and columns go where they are dragged, and columns are as wide', a
       .getByRole('checkbox', { name: 'Select record' })
   await select(2).click()
   await select(5).click({ modifiers: ['Shift'] })
+  await rowsOf(page).nth(2).hover()
   const handle = (await rowsOf(page).nth(2).getByRole('button', { name: 'Row actions' }).boundingBox())!
   const last = (await rowsOf(page).nth(5).boundingBox())!
   await page.mouse.move(handle.x + 5, handle.y + 10)
@@ -187,7 +198,7 @@ test('records and columns go where they are dragged, and columns are as wide', a
   await page.mouse.move(handle.x + 8, last.y + last.height - 4)
   await page.getByText('4 rows', { exact: true }).waitFor()
   await page.mouse.up()
-  expect(await columnOf(page, 1)).toEqual(['1', '6', '2', '3', '4', '5'])
+  await expect.poll(() => columnOf(page, 1)).toEqual(['1', '6', '2', '3', '4', '5'])
 
   const header = (name: string) => page.locator(`th[data-multi-table-column-id="${name}"]`)
   const a = (await header('A').boundingBox())!
@@ -201,15 +212,15 @@ test('records and columns go where they are dragged, and columns are as wide', a
     page
       .locator('th[data-multi-table-column-id]')
       .evaluateAll(headers => headers.map(element => element.getAttribute('data-multi-table-column-id')))
-  expect(await names()).toEqual(['select', 'B', 'C', 'A', 'actions'])
-  expect(await page.locator('[data-multi-table-column-highlight]').count()).toBe(0)
+  await expect.poll(names).toEqual(['select', 'B', 'C', 'A', 'actions'])
+  await expect.poll(() => page.locator('[data-multi-table-column-highlight]').count()).toBe(0)
 
   const b = (await header('B').boundingBox())!
   await page.mouse.move(b.x + b.width - 3, b.y + 18)
   await page.mouse.down()
   await page.mouse.move(b.x + b.width - 303, b.y + 18)
   await page.mouse.up()
-  expect((await header('B').boundingBox())!.width).toBe(48)
+  await expect.poll(async () => (await header('B').boundingBox())!.width).toBe(48)
   const saved = () => JSON.parse(readFileSync(path.join(folder, 'People.table'), 'utf8')).document
   await expect.poll(() => saved().fields[1]).toMatchObject({ id: 'B', width: 48 })
 })
@@ -231,7 +242,7 @@ test('a file of an older version, or of something else, stays as it is until it 
   await page.getByText('Unable to load this table.').waitFor()
   await page.getByRole('treeitem', { name: 'Plain.table' }).click()
   await cellOf(page, 1, 1).click()
-  expect(await page.getByLabel('Table title').inputValue()).toBe('Plain')
+  await expect.poll(() => page.getByLabel('Table title').inputValue()).toBe('Plain')
   expect(stored('Plain.table')).toBe(files['Plain.table'])
   expect(stored('Notes.table')).toBe(files['Notes.table'])
 
@@ -256,19 +267,19 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   await cellOf(page, 1, 1).click()
   for (let step = 0; step < 60; step++) await page.keyboard.press('ArrowDown')
   const active = page.locator('[role=gridcell][tabindex="0"]')
-  expect(await active.textContent()).toBe('61')
+  await expect.poll(() => active.textContent()).toBe('61')
   const isInView = () =>
     active.evaluate(cell => {
       const { left, top } = cell.getBoundingClientRect()
       return cell === document.activeElement && cell.contains(document.elementFromPoint(left + 20, top + 20))
     })
-  expect(await isInView()).toBe(true)
+  await expect.poll(isInView).toBe(true)
   await page.keyboard.type('typed')
   await page.locator('[data-multi-table-scroll-area]').evaluate(area => area.scrollTo(0, 200_000))
   await page.getByText('5020', { exact: true }).first().waitFor()
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('ArrowDown')
-  expect([await active.textContent(), await isInView()]).toEqual(['typed', true])
+  await expect.poll(async () => [await active.textContent(), await isInView()]).toEqual(['typed', true])
   const stored = () => JSON.parse(readFileSync(path.join(folder, 'Many.table'), 'utf8')).document.rows
   await expect.poll(() => stored()[60].cells).toEqual({ Name: 'typed' })
   expect(stored()).toHaveLength(10_000)
@@ -276,7 +287,7 @@ test('ten thousand records are walked through by keyboard, and an open cell that
 
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
   const table = JSON.stringify(
-    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3']]), title: 'Database' },
+    { ...tableWith(['A', 'B'], [['1'], ['2'], ['3'], ...Array<string[]>(30).fill([])]), title: 'Database' },
     null,
     2,
   )
@@ -289,29 +300,38 @@ test('a table in a document is edited in its place, and the text around it stays
   await openFile(page, 'Plan.md')
   await page.getByText('Unsupported multi-table document.').waitFor()
   await cellOf(page, 1, 1).click()
+  const firstOf = async (column: number) => (await columnOf(page, column)).slice(0, 3)
   const texts = ['a', 'b', 'c']
   for (const text of texts) {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
   }
-  await expect.poll(() => columnOf(page, 1)).toEqual(texts)
+  await expect.poll(() => firstOf(1)).toEqual(texts)
+  // Where a table is longer than the window, the text goes along with its keys.
+  await page.keyboard.press('Control+End')
+  const isActiveCellSeen = () =>
+    page.evaluate(() => {
+      const { bottom, top } = document.activeElement!.getBoundingClientRect()
+      return top > 0 && bottom <= innerHeight
+    })
+  await expect.poll(isActiveCellSeen).toBe(true)
   for (const expected of [
     ['a', 'b', '3'],
     ['a', '2', '3'],
     ['1', '2', '3'],
   ]) {
     await page.keyboard.press('Control+z')
-    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => firstOf(1)).toEqual(expected)
   }
   for (const expected of [['a', '2', '3'], ['a', 'b', '3'], texts]) {
     await page.keyboard.press('Control+Shift+z')
-    await expect.poll(() => columnOf(page, 1)).toEqual(expected)
+    await expect.poll(() => firstOf(1)).toEqual(expected)
   }
   await cellOf(page, 1, 2).click()
   await page.keyboard.type('open')
   await page.getByText('Last line.').click()
-  await expect.poll(() => columnOf(page, 2)).toEqual(['open', '', ''])
-  expect(await page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
+  await expect.poll(() => firstOf(2)).toEqual(['open', '', ''])
+  await expect.poll(() => page.locator('[role=gridcell][aria-selected=true]').count()).toBe(0)
   const stored = () => readFileSync(path.join(folder, 'Plan.md'), 'utf8')
   await expect.poll(stored).toContain('"open"')
   expect(stored().startsWith(before)).toBe(true)
@@ -343,7 +363,7 @@ test('a table is exported where the user says, and a name of another kind is ref
   await exportAs('PDF')
   await page.getByText('Table exported as .pdf').waitFor()
   expect(readFileSync(path.join(folder, 'people.pdf')).subarray(0, 5).toString()).toBe('%PDF-')
-  expect(await page.locator('[data-workspace-print-root]').count()).toBe(0)
+  await expect.poll(() => page.locator('[data-workspace-print-root]').count()).toBe(0)
   await answer('people.txt')
   await exportAs('Spreadsheet')
   await page.getByText('Could not export table.').waitFor()

@@ -72,7 +72,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   })
 
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {
-    const { page } = await shared.open()
+    const { application, page } = await shared.open()
     await newTerminal(page)
     await run(page, 'echo rea"dy"; cat -v')
     await expect.poll(() => lastScreen(page)).toContain('ready')
@@ -82,6 +82,11 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.keyboard.press('Control+t')
     await page.keyboard.press('Enter')
     await expect.poll(() => lastScreen(page)).toMatch(/^\^W\^T/m)
+    // A right-click offers to copy and paste, though no field can be seen there.
+    await page.locator('.xterm-screen').click({ button: 'right' })
+    const offered = () =>
+      application.main(({ recorded }) => recorded.popups.at(-1)?.items.map(({ label }) => label))
+    await expect.poll(offered).toEqual(expect.arrayContaining(['Copy', 'Paste']))
     // With the keyboard elsewhere it is the window's again.
     await page.keyboard.press('Control+Tab')
     await page.keyboard.press('Control+t')
@@ -105,17 +110,17 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.mouse.move(boundary.x - 100, boundary.y + 300, { steps: 5 })
     await page.mouse.up()
     // The shell's idea of its size is the one that the emulator draws.
-    const rows = await shown(page).locator('.xterm-rows:visible').last().locator('> div').count()
     await expect
       .poll(async () => {
         await run(page, 'stty size')
         await page.waitForTimeout(200)
-        return lastScreen(page)
+        const rows = await shown(page).locator('.xterm-rows:visible').last().locator('> div').count()
+        return (await lastScreen(page)).split('\n').some(line => line.startsWith(`${rows} `))
       })
-      .toMatch(new RegExp(`^${rows} \\d+`, 'm'))
+      .toBe(true)
 
     const tabs = page.getByRole('tab', { name: /^Activate/ })
-    expect(await tabs.count()).toBe(4)
+    await expect.poll(() => tabs.count()).toBe(4)
     await tabs.nth(2).dblclick()
     await page.getByRole('textbox', { name: /^Rename/ }).fill('build')
     await page.keyboard.press('Enter')
@@ -123,8 +128,13 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => isAlive(third)).toBe(false)
     expect([first, second].map(isAlive)).toEqual([true, true])
     await tabs.first().press('F2')
+    await page
+      .getByRole('textbox', { name: /^Rename/ })
+      .and(page.locator(':focus'))
+      .waitFor()
     await page.keyboard.type('server\n')
     await page.getByRole('tab', { name: 'Activate server' }).waitFor()
+    await expect.poll(() => JSON.stringify(record(folder).tabs![0]!.terminalLayout)).toMatch(/"server"/)
     const { terminalLayout } = record(folder).tabs![0]!
     expect(terminalLayout!.root).toMatchObject({ direction: 'horizontal', second: { type: 'split' } })
 

@@ -30,7 +30,6 @@ const dock = () => page.getByRole('complementary', { name: 'Chat' })
 
 async function open(pathname: string): Promise<Page> {
   ;({ application, page } = await shared.open())
-  page.setDefaultTimeout(30_000)
   await page.getByRole('combobox', { name: 'Search or enter address' }).fill(site.origin + pathname)
   await page.keyboard.press('Enter')
   await page.getByRole('treeitem', { name: `About ${pathname}` }).waitFor()
@@ -49,13 +48,28 @@ let asked = 0
 async function ask(callTool: string, args: object = {}): Promise<string> {
   asked += 1
   const mark = `heard ${asked}: `
-  shared.play([{ name: 'default', steps: [{ arguments: args, callTool }, { text: `${mark}{{result}}` }] }])
+  const end = ` end of ${asked}`
+  shared.play([
+    { name: 'default', steps: [{ arguments: args, callTool }, { text: `${mark}{{result}}${end}` }] },
+  ])
   const box = dock().getByRole('textbox', { name: /^(Ask about|Queue)/ })
   await box.fill(`Question ${asked}`)
   await box.press('Enter')
   const answer = dock().getByRole('log').getByText(mark).last()
-  await answer.waitFor()
-  return (await answer.innerText()).split(mark)[1]!
+  // A long one is shown bit by bit.
+  await expect.poll(() => answer.innerText()).toContain(end)
+  return (await answer.innerText()).split(mark)[1]!.split(end)[0]!
+}
+
+/** A page has a second to be read. That may be too short on a busy machine, and the agent, who hears so, asks again. */
+async function readPage(scope: 'article' | 'controls'): Promise<string> {
+  let text = ''
+  const read = async () => {
+    text = await ask('browser_read_page_context', { scope })
+    return text
+  }
+  await expect.poll(read).not.toContain('no longer exposes readable context')
+  return text
 }
 
 test('the agent reads what is selected and what the user sees, and nothing else', async () => {
@@ -68,12 +82,12 @@ test('the agent reads what is selected and what the user sees, and nothing else'
   expect(await ask('browser_read_selection')).toContain('The harbour closes at noon.')
   await dock().getByRole('log').getByText('The harbour closes at noon.').first().waitFor()
 
-  const article = await ask('browser_read_page_context', { scope: 'article' })
+  const article = await readPage('article')
   expect(article).toContain('Ships of /docs')
   expect(article).toContain('The harbour closes at noon.')
   for (const secret of ['hidden', 'unseen', 'drafted', 'typed', 'ada', 'token'])
     expect(article).not.toContain(secret)
-  const controls = await ask('browser_read_page_context', { scope: 'controls' })
+  const controls = await readPage('controls')
   expect(controls).toContain('Name')
   expect(controls).toContain('/next')
   expect(controls).not.toMatch(/token|typed|ada/)
@@ -90,10 +104,10 @@ test('what the user has left, or deselected, is not offered any more', async () 
   const tabId = (await page
     .getByRole('treeitem', { name: 'About /docs' })
     .getAttribute('data-task-node-id'))!.replace('tab:', '')
-  expect(await selection()).toBeNull()
+  await expect.poll(selection).toBeNull()
   await web.click('#quote', { clickCount: 3 })
   await web.reload()
-  expect(await selection()).toBeNull()
+  await expect.poll(selection).toBeNull()
 
   // It may take too long to read, but the agent hears that, too.
   await visit('/huge')
@@ -101,7 +115,7 @@ test('what the user has left, or deselected, is not offered any more', async () 
     /Ships of \/huge|no longer exposes readable context/,
   )
   await (await visit('/broken')).waitForLoadState()
-  expect(await ask('browser_read_page_context', { scope: 'article' })).toContain('Ships of /broken')
+  expect(await readPage('article')).toContain('Ships of /broken')
   const hanging = await visit('/hanging')
   hanging
     .evaluate(() => {
@@ -141,8 +155,8 @@ test('Settings lists the visited pages, forgets them, and signs out of every sit
   await page.getByRole('button', { name: 'Clear browsing data' }).click()
   await page.getByText('Browsing data cleared. Sites will ask you to sign in again.').waitFor()
   await page.getByRole('button', { name: 'Manage' }).click()
+  await expect.poll(() => page.getByRole('button', { name: 'Clear history' }).isDisabled()).toBe(true)
   expect(await titles()).toEqual([])
-  expect(await page.getByRole('button', { name: 'Clear history' }).isDisabled()).toBe(true)
   await page.getByText('Back to app').click()
   const web = await visit('/again')
   expect(await web.locator('b').last().innerText()).toBe('nobody')

@@ -79,18 +79,16 @@ const moversOfTheWindow = () =>
 test('a press on a button never moves the window', async () => {
   await page.getByPlaceholder('Enter URL or search...').waitFor()
   await page.getByRole('button', { name: 'Close', exact: true }).waitFor()
-  expect(await moversOfTheWindow()).toEqual([])
+  await expect.poll(moversOfTheWindow).toEqual([])
   await page.getByRole('button', { name: 'Toggle sidebar' }).click()
-  expect(await moversOfTheWindow()).toEqual([])
+  await expect.poll(moversOfTheWindow).toEqual([])
   await page.getByRole('button', { name: 'Toggle sidebar' }).click()
 })
 
 test('the History menu offers the closed Tasks, and the shortcut the newest', async () => {
-  expect(await historyMenu()).toEqual([
-    'Reopen Closed Task (off)',
-    'Recently Closed (off)',
-    'No recently closed Tasks (off)',
-  ])
+  await expect
+    .poll(historyMenu)
+    .toEqual(['Reopen Closed Task (off)', 'Recently Closed (off)', 'No recently closed Tasks (off)'])
   const restored = await hear('onWorkspaceHistoryRestore')
   const shortcuts = await hear('onWorkspaceShortcut')
   await page.evaluate(async () => {
@@ -101,12 +99,9 @@ test('the History menu offers the closed Tasks, and the shortcut the newest', as
     // One too many: the whole list is refused.
     await window.browser.setWorkspaceHistory(Array.from({ length: 21 }, () => ({ id: 'x', title: 'x' })))
   })
-  expect(await historyMenu()).toEqual([
-    'Reopen Closed Task',
-    'Recently Closed (off)',
-    'Plan '.repeat(40).slice(0, 120),
-    'Notes',
-  ])
+  await expect
+    .poll(historyMenu)
+    .toEqual(['Reopen Closed Task', 'Recently Closed (off)', 'Plan '.repeat(40).slice(0, 120), 'Notes'])
   await application.main(({ Menu }) => {
     const history = Menu.getApplicationMenu()?.items.find(item => item.label === 'History')
     history?.submenu?.items.find(item => item.label === 'Notes')?.click()
@@ -160,12 +155,16 @@ test('the context menu opens at the pointer for its own height, and only the new
   await expect.poll(() => windowState(view)).toMatchObject({ visible: true })
   const menu = await application.window(view)
   const owner = (await windowState())?.bounds ?? { x: 0, y: 0 }
-  const { height } = (await menu.getByRole('menu').boundingBox())!
-  const bounds = { x: owner.x + 300 - 56, y: owner.y + 200 - 56, width: 340, height: Math.ceil(height) + 120 }
-  await expect.poll(() => windowState(view)).toMatchObject({ bounds })
+  await expect
+    .poll(async () => {
+      const { height } = (await menu.getByRole('menu').boundingBox())!
+      const bounds = (await windowState(view))?.bounds
+      return { ...bounds, height: bounds!.height - Math.ceil(height) }
+    })
+    .toEqual({ x: owner.x + 300 - 56, y: owner.y + 200 - 56, width: 340, height: 120 })
   await menu.getByRole('menuitem', { name: 'Ungroup' }).click()
   await expect.poll(() => menus.evaluate(heard => heard)).toEqual([group, 'closed', { kind: 'ungroup' }])
-  expect(await windowState(view)).toMatchObject({ visible: false })
+  await expect.poll(() => windowState(view)).toMatchObject({ visible: false })
 })
 
 test('a link opens as a Task or with its own program, and the window stays on its page', async () => {
@@ -253,11 +252,15 @@ test('a page that refuses to go is asked about, and stays', async () => {
   await page.mouse.click(5, 5)
   const answerWith = (answer: number) =>
     application.main(({ dialog }, answer) => {
-      dialog.showMessageBoxSync = () => answer
+      dialog.showMessageBoxSync = () => {
+        Object.assign(globalThis, { isAsked: true })
+        return answer
+      }
     }, answer)
 
   await answerWith(0)
   await application.main(({ app }) => app.quit())
+  await expect.poll(() => application.main(() => 'isAsked' in globalThis)).toBe(true)
   await new Promise(resolve => setTimeout(resolve, 500))
   expect(await windowState()).toMatchObject({ visible: true })
   // No longer quitting: the overlay windows work as before.
@@ -275,6 +278,14 @@ test('a crashed page comes back with what was saved, and leaves a report', async
   await application.quit()
   application = startApplication({ home: application.home })
   page = await application.window()
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { name: 'New Chat' }).click()
+  const record = path.join(project, '.corvana/workspace.json')
+  await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
+  const question = 'native-workspace-close-dialog'
+  await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'clear-all', title: '' }))
+  await expect.poll(() => windowState(question)).toMatchObject({ visible: true })
+  // Only now: a busy machine may take the page for one that hangs while it starts.
   await application.main(({ dialog }) => {
     const asked: unknown[] = []
     Object.assign(globalThis, { asked })
@@ -283,13 +294,6 @@ test('a crashed page comes back with what was saved, and leaves a report', async
       return { response: 0, checkboxChecked: false }
     }) as typeof dialog.showMessageBox
   })
-  await page.getByRole('button', { name: 'Create New' }).click()
-  await page.getByRole('menuitem', { name: 'New Chat' }).click()
-  const record = path.join(project, '.corvana/workspace.json')
-  await expect.poll(() => readFileSync(record, 'utf8')).toContain('New Chat 1')
-  const question = 'native-workspace-close-dialog'
-  await page.evaluate(() => void window.browser.openWorkspaceCloseDialog({ kind: 'clear-all', title: '' }))
-  await expect.poll(() => windowState(question)).toMatchObject({ visible: true })
   await crash(page)
   const report = path.join(application.userData, 'renderer-crash.json')
   const asked = () => application.main(() => (globalThis as unknown as { asked: object[] }).asked)
@@ -312,22 +316,23 @@ test('a crashed page comes back with what was saved, and leaves a report', async
     )
   await expect.poll(text).toContain('New Chat 1')
   // Nobody would hear the answer to what the page had asked.
-  expect((await windowState(question))?.visible).not.toBe(true)
+  await expect.poll(async () => (await windowState(question))?.visible).not.toBe(true)
 })
 
 test('a page that hangs is loaded anew without its Task, and holds up no quit', async () => {
   await application.quit()
   application = startApplication({ home: application.home })
   page = await application.window()
-  await application.main(({ dialog }) => {
-    dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
-  })
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { name: 'New Chat' }).click()
   const record = path.join(project, '.corvana/workspace.json')
   await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).activeTabId).toBeTruthy()
   const title = await page.locator('[role=treeitem][aria-selected=true]').getAttribute('aria-label')
   const hang = 'setTimeout(() => { while (true); })'
+  // Only now, as above.
+  await application.main(({ dialog }) => {
+    dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
+  })
   await page.evaluate(hang)
   // The driver gives up on a page that has crashed, so the main process asks.
   const run = (script: string) =>
@@ -335,9 +340,7 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
       ({ BrowserWindow }, script) => BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(script),
       script,
     )
-  await expect
-    .poll(() => run('document.body.innerText').catch(() => ''), { timeout: 40_000 })
-    .toContain(`“${title}” isn't open`)
+  await expect.poll(() => run('document.body.innerText').catch(() => '')).toContain(`“${title}” isn't open`)
   await run(hang)
   expect(await application.quit()).toBe(0)
 })

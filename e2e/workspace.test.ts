@@ -51,8 +51,9 @@ async function create(page: Page, kind: string, title?: string): Promise<void> {
 /** Answers the confirmation that the application asks, and gives back its question. */
 async function answer(button: string): Promise<string> {
   const dialog = await application.window('native-workspace-close-dialog')
+  const question = await dialog.getByRole('heading').innerText()
   await dialog.getByRole('button', { exact: true, name: button }).click()
-  return dialog.getByRole('heading').innerText()
+  return question
 }
 
 /** What another part of the page would ask of the workspace. */
@@ -88,7 +89,10 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   for (let count = 0; count < 3; count += 1) await create(page, 'New Chat')
   await create(page, 'New Note')
   await create(page, 'New Note')
-  expect(await titles(page)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
+  await expect
+    .poll(() => titles(page))
+    .toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'New Chat 1'])
+  await expect.poll(() => record(folder).tabs).toHaveLength(5)
   await row(page, 'New Chat 2').click()
   await expect.poll(() => record(folder).activeTabId).toBe(idOf(folder, 'New Chat 2'))
   // The second of two quick changes still waits to be written when the page goes.
@@ -111,9 +115,8 @@ test('the Tasks come back as they were, and a project that is gone is said to be
 
   application = startApplication({ home: application.home })
   const again = await application.window()
-  await expect.poll(() => titles(again)).toHaveLength(5)
-  expect(await titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'Last'])
-  expect(await shownTitle(again).innerText()).toBe('New Chat 2')
+  await expect.poll(() => titles(again)).toEqual(['Untitled', 'Untitled', 'New Chat 3', 'New Chat 2', 'Last'])
+  await expect.poll(() => shownTitle(again).innerText()).toBe('New Chat 2')
   // The loading screen may be gone before anyone looks, so the page notes by itself that it was there.
   await again.addInitScript(() => {
     const note = () => {
@@ -234,19 +237,18 @@ test('the number keys choose Tasks as the sidebar lists them', async () => {
   await page.getByRole('button', { name: '向Group添加资源' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
 
-  const byKeys = async () => {
-    const shown = []
-    for (const key of ['1', '2', '3', '4']) {
-      await page.keyboard.press(`Control+${key}`)
-      await page.waitForTimeout(100)
-      shown.push(await shownTitle(page).innerText())
+  const shownByKeys = async (...expected: string[]) => {
+    for (const [index, title] of expected.entries()) {
+      await page.keyboard.press(`Control+${index + 1}`)
+      await expect.poll(() => shownTitle(page).innerText()).toBe(title)
     }
-    return shown
+    await page.waitForTimeout(100)
+    expect(await shownTitle(page).innerText()).toBe(expected.at(-1))
   }
   await expect.poll(() => titles(page)).toEqual(['One', 'Group', 'New Chat 1', 'Three', 'Two'])
-  expect(await byKeys()).toEqual(['One', 'New Chat 1', 'Three', 'Two'])
+  await shownByKeys('One', 'New Chat 1', 'Three', 'Two')
   await row(page, 'Group').click()
-  expect(await byKeys()).toEqual(['One', 'Three', 'Two', 'Two'])
+  await shownByKeys('One', 'Three', 'Two', 'Two')
 })
 
 test('of two projects chosen quickly only the second opens', async () => {

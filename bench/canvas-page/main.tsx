@@ -200,26 +200,27 @@ async function measure(count: number): Promise<CanvasTimes> {
 
 let agent: CanvasAgent | undefined
 
+const writeToDisk = (body: string) => fetch('/save', { body, method: 'POST' })
+
 async function openForAgent(count: number): Promise<void> {
-  const write = (body: string) => fetch('/save', { body, method: 'POST' })
   agent?.end()
-  agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
+  agent = new CanvasAgent(await openOurs(drawing(count), writeToDisk), session.resource)
   agent.isShown = true
   // What comes with opening is no part of drawing.
   await new Promise(resolve => requestIdleCallback(resolve))
 }
 
-/** Lets an agent add shapes one after another, each beside a bare save of the same canvas if that is to be timed. */
+/**
+ * Lets an agent add shapes one after another. If that is to be timed, the whole canvas is also written to the disk each time,
+ * as the kit would have it: a save of the session itself writes nothing while nothing has changed.
+ */
 async function draw(added: number, isTimed: boolean): Promise<Times> {
   const execute = agent!.bridge.createRunToolExecutor()
   const options = { conversationArtifacts: [], signal: new AbortController().signal }
   const times = { baseline: 0, ours: 0 }
   for (let index = 0; index < added; index++) {
     if (isTimed) {
-      times.baseline += await time(() => {
-        session.resource.changed()
-        return session.resource.save()
-      })
+      times.baseline += await time(() => writeToDisk(JSON.stringify(getSnapshot(session.store))))
     }
     times.ours += await time(() => execute('canvas_create_shape', { kind: 'star' }, options))
   }
@@ -341,5 +342,6 @@ Object.assign(globalThis, {
   measurePanels,
   measureStyles,
   openForAgent,
+  openForPen: async (count: number) => void (await openBare(drawing(count))),
   watchPen,
 })

@@ -114,7 +114,7 @@ export class Application {
     // After a kill the file of the run before is still there.
     const written = () =>
       existsSync(file) && statSync(file).mtimeMs >= this.#started && statSync(file).size > 0
-    for (const end = Date.now() + 20_000; !written(); ) {
+    for (const end = Date.now() + 60_000; !written(); ) {
       if (this.process.exitCode !== null) throw new Error(`The application ended.\n${this.output}`)
       if (Date.now() > end) throw new Error(`No debugging port appeared.\n${this.output}`)
       await sleep(20)
@@ -127,7 +127,11 @@ export class Application {
       isLocal: true,
     })
     // A page's question before it closes is for the application; without a listener Playwright would agree to it.
-    for (const context of this.#browser.contexts()) context.on('dialog', () => {})
+    for (const context of this.#browser.contexts()) {
+      context.on('dialog', () => {})
+      // A busy machine may take half a minute for what else takes a second.
+      context.setDefaultTimeout(60_000)
+    }
     return this.#browser
   }
 
@@ -137,7 +141,7 @@ export class Application {
   }
 
   /** Waits for the page whose address fits. */
-  async page(fits: (address: URL) => boolean, patience = 15_000): Promise<Page> {
+  async page(fits: (address: URL) => boolean, patience = 60_000): Promise<Page> {
     for (const end = Date.now() + patience; ; await sleep(20)) {
       const page = (await this.pages()).find(one => URL.canParse(one.url()) && fits(new URL(one.url())))
       if (page) return page
@@ -175,7 +179,8 @@ export class Application {
     const ended = await Promise.race([this.quit().then(() => true), sleep(5000, false, { ref: false })])
     if (!ended) await this.kill()
     if ([...running.values()].includes(this.home)) return
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
+    // A browser that was left alone writes for a while.
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 12 })
   }
 }
 
@@ -229,6 +234,7 @@ export function startApplication(options: StartOptions = {}): Application {
           path.delimiter,
         ),
         CORVANA_E2E_BACKGROUND: '1',
+        CORVANA_E2E_SLOW: process.env.CORVANA_E2E_SLOW,
         CORVANA_E2E_GUEST: isGuest ? '1' : '0',
         HOME: home,
         // No program at all rather than one that happens to be installed.

@@ -5,6 +5,7 @@
 const recorded = { external: [], opened: [], revealed: [], errors: [], popups: [] }
 
 const electron = require('electron')
+if (process.env.CORVANA_E2E_SLOW) require('./slowness.cjs')
 const { dialog, Menu, shell } = electron
 // A test opens nothing on the desktop of whoever runs it.
 shell.openExternal = async address => void recorded.external.push(address)

@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
@@ -67,9 +67,12 @@ export class SharedApplication {
     writeFileSync(this.#script, JSON.stringify({ scenarios }))
   }
 
-  /** Lets runs go on that wait for it (`waitForGo`), as soon as the test has done what has to come before. */
+  /**
+   * Lets runs go on that wait for it (`waitForGo`), as soon as the test has done what has to come before. A run that
+   * waits several times needs it as often.
+   */
   letGo(): void {
-    writeFileSync(`${this.#script}.go`, '')
+    appendFileSync(`${this.#script}.go`, '.')
   }
 
   async dispose(): Promise<void> {
@@ -125,7 +128,7 @@ async function removeWhileWritten(folder: string): Promise<void> {
     try {
       rmSync(folder, { force: true, recursive: true })
     } catch (error) {
-      if (tries === 20) throw error
+      if (tries === 100) throw error
     }
     await sleep(50)
   }

@@ -152,6 +152,9 @@ const browser: BrowserBridge = {
   onBrowserFindResult: hears(C.BROWSER_FIND_RESULT),
   onBrowserOverlayShow: awaits(C.BROWSER_OVERLAY_SHOW),
 
+  passKeys: keys => send(C.WINDOW_KEYS_PASSED, keys),
+  onKeysPassed: hears(C.WINDOW_KEYS_PASSED),
+
   openCommandDialog: requests(C.COMMAND_DIALOG_OPEN),
   closeCommandDialog: asks(C.COMMAND_DIALOG_CLOSE),
   selectCommandDialog: requests(C.COMMAND_DIALOG_SELECT),

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { pipeline, Readable } from 'node:stream'
 
 /** A longer body takes its time as text of the DevTools pipe: some 100 ms for each megabyte on both sides. */
 export const LARGE_BODY = 512 * 1024
 
 interface OfferedAnswer {
-  body: Buffer
+  /** In the pieces that it came in: to join those of a long one would hold up everybody. */
+  body: readonly Uint8Array[]
   headers: { name: string; value: string }[]
   status: number
 }
@@ -24,7 +26,9 @@ function open(): Promise<Server> {
       return
     }
     for (const { name, value } of answer.headers) response.appendHeader(name, value)
-    response.writeHead(answer.status, { 'content-length': answer.body.length }).end(answer.body)
+    response.writeHead(answer.status)
+    // A page that goes away in the middle doesn't matter.
+    pipeline(Readable.from(answer.body), response, () => {})
   })
   return new Promise((resolve, reject) => {
     server.once('error', reject)

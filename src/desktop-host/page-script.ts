@@ -258,6 +258,13 @@ function installPreloadWorld(
         event.stopImmediatePropagation()
         return
       }
+      if (event.key === 'Escape' && document.fullscreenElement) {
+        // A browser with a window does so by itself, and the page hears nothing of the key.
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        void document.exitFullscreen()
+        return
+      }
       setTimeout(() => {
         if (!event.defaultPrevented) up(['key', key])
       })
@@ -270,9 +277,13 @@ function installPreloadWorld(
   window.addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return
     const path = event.composedPath().filter(part => part instanceof HTMLElement)
+    // What lies there after the page's own listeners counts, too: terminals put a field under the pointer.
+    const uppermost = document.elementFromPoint(event.clientX, event.clientY)
     const link = path.find(part => part instanceof HTMLAnchorElement)
     const media = path.find(part => part instanceof HTMLImageElement || part instanceof HTMLMediaElement)
-    const field = path.find(part => part instanceof HTMLInputElement || part instanceof HTMLTextAreaElement)
+    const field = [uppermost, ...path].find(
+      part => part instanceof HTMLInputElement || part instanceof HTMLTextAreaElement,
+    )
     const isEditable = field ? !field.readOnly && !field.disabled : Boolean(path[0]?.isContentEditable)
     const selectionText = field
       ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)

@@ -64,6 +64,9 @@ export async function fileResponse(file: string, range: string | null): Promise<
 const body = (file: string, range?: { start: number; end: number }) =>
   Readable.toWeb(createReadStream(file, range)) as ReadableStream<Uint8Array>
 
+/** Only shorter ones are searched for a policy of their own, which has to let in the host's addresses. */
+const LARGE_PAGE = 8 * 1024 * 1024
+
 /** Answers a request that the browser holds back for the host. */
 export async function answerRequest(
   session: DevToolsSession,
@@ -78,14 +81,17 @@ export async function answerRequest(
       session.tell('Fetch.failRequest', { requestId, errorReason: 'AddressUnreachable' })
       return
     }
-    const bytes = Buffer.from(await response.arrayBuffer())
+    const body: Uint8Array[] = []
+    for await (const piece of response.body ?? []) body.push(piece)
+    const length = body.reduce((sum, piece) => sum + piece.length, 0)
     const isPage = /^text\/html/i.test(response.headers.get('content-type') ?? '')
     const headers = responseHeaders(response, request, address)
-    if (bytes.length > LARGE_BODY && !isPage) {
-      const url = await offerLargeBody({ body: bytes, headers, status: response.status })
+    if (length > (isPage ? LARGE_PAGE : LARGE_BODY)) {
+      const url = await offerLargeBody({ body, headers, status: response.status })
       session.tell('Fetch.continueRequest', { method: 'GET', requestId, url })
       return
     }
+    const bytes = Buffer.concat(body)
     session.tell('Fetch.fulfillRequest', {
       requestId,
       responseCode: response.status,

@@ -90,6 +90,7 @@ export class WebContents extends EventEmitter {
   #title = ''
   #audioMuted = false
   #zoom = 1
+  #zoomMode: 'default' | 'isolated' = 'default'
   #size: Size
   #windowOpen: ((details: WindowOpenDetails) => WindowOpenAnswer) | undefined
 
@@ -101,10 +102,15 @@ export class WebContents extends EventEmitter {
     this.session = preferences.session ?? sessionFor(preferences.partition)
     this.#navigation = new PageNavigation(this, this.session.handlers, {
       alreadyLoading: opened !== undefined,
-      lastWords: () => this.#worlds.current?.lastWords(),
+      // The application waits for nothing that a page of the web says, and its user for each of them.
+      lastWords: () => (this.session.handlers ? this.#worlds.current?.lastWords() : undefined),
     })
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
+    this.on('did-navigate', () => {
+      if (this.#zoomMode === 'isolated' && this.#zoom !== 1) this.setZoomFactor(1)
+      this.#zoomMode = 'default'
+    })
     this.attached = this.#attach(opened)
     this.attached.catch(() => {})
   }
@@ -224,9 +230,9 @@ export class WebContents extends EventEmitter {
       case 'head': {
         const [, title, icons] = message
         const { url } = this.#navigation
-        if (title !== this.#title)
-          this.emit('page-title-updated', new PreventableEvent(), title, title !== '')
+        const isNew = title !== this.#title
         this.#title = title
+        if (isNew) this.emit('page-title-updated', new PreventableEvent(), this.getTitle(), title !== '')
         const usual = /^https?:/.test(url) ? [new URL('/favicon.ico', url).href] : []
         this.emit('page-favicon-updated', {}, icons.length > 0 ? icons : usual)
         return
@@ -345,7 +351,7 @@ export class WebContents extends EventEmitter {
   stop = (): void => this.#tell('Page.stopLoading')
 
   getURL = (): string => this.#navigation.url
-  getTitle = (): string => this.#title
+  getTitle = (): string => this.#title || addressAsTitle(this.#navigation.url)
   isLoading = (): boolean => this.#navigation.loading
   isLoadingMainFrame = (): boolean => this.#navigation.loading
   isDestroyed = (): boolean => this.#destroyed
@@ -424,8 +430,10 @@ export class WebContents extends EventEmitter {
     void this.#applySize()
   }
   getZoomFactor = (): number => this.#zoom
-  // Each page has a zoom of its own here.
-  setZoomMode(): void {}
+  /** Each page has a zoom of its own here in any case. One that is zoomed apart has it for one document. */
+  setZoomMode(mode: 'default' | 'isolated'): void {
+    this.#zoomMode = mode
+  }
   async setVisualZoomLevelLimits(): Promise<void> {
     // There is no touch pad to pinch on.
   }
@@ -447,7 +455,10 @@ export class WebContents extends EventEmitter {
     try {
       const { session, targetId } = await this.attached
       const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
-      await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+      // Refused while something in the page fills the screen; what the page itself is told holds all the same.
+      await session
+        .send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+        .catch(() => undefined)
       await this.#applyMetrics(session)
     } catch {
       // The page closed meanwhile.
@@ -550,6 +561,10 @@ export class WebContents extends EventEmitter {
   }
 }
 refuseTheRest(WebContents)
+
+/** As browsers call a page of the web that has no title. */
+const addressAsTitle = (url: string): string =>
+  /^https?:/.test(url) ? url.replace(/^http:\/\/|(?<=^https?:\/\/[^/]+)\/$/g, '') : ''
 
 const textOf = (argument: Fields): string =>
   argument.type === 'string'

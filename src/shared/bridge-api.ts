@@ -111,6 +111,10 @@ export interface BrowserBridge {
   onBrowserFindResult: Listen<BrowserFindResult>
   onBrowserOverlayShow: Listen<BrowserOverlayShow>
 
+  /** What was typed while a window over this one was opened; that window's page hears it. */
+  passKeys(keys: string[]): void
+  onKeysPassed: Listen<string[]>
+
   openCommandDialog(options: CommandDialogOption[]): Promise<void>
   closeCommandDialog(): Promise<void>
   selectCommandDialog(kind: string): Promise<void>
@@ -154,7 +158,7 @@ export interface BrowserBridge {
   getImportFileDialogRequest(): Promise<ImportFileDialogRequest | null>
   resizeImportFileDialog(height: number): Promise<void>
   completeImportFileDialog(choice: ImportFileDialogChoice<PageFile>): Promise<void>
-  onImportFileDialogOpen: Listen<ImportFileDialogRequest>
+  onImportFileDialogOpen: Listen<ImportFileDialogRequest | null>
   onImportFileDialogComplete: Listen<ImportFileDialogResult>
 
   openSaveToFilesDialog(request: SaveToFilesRequest): Promise<void>
@@ -163,13 +167,13 @@ export interface BrowserBridge {
   completeSaveToFilesDialog(result: { filePath: string }): Promise<void>
   resizeSaveToFilesDialog(height: number): Promise<void>
   saveDraftOutsideProject(draft: { name: string }): Promise<void>
-  onSaveToFilesDialogOpen: Listen<SaveToFilesRequest>
+  onSaveToFilesDialogOpen: Listen<SaveToFilesRequest | null>
   onSaveToFilesCompleted: Listen<SaveToFilesResult>
 
   openWorkspaceCloseDialog(request: WorkspaceCloseDialogRequest): Promise<WorkspaceCloseDialogAnswer>
   getWorkspaceCloseDialogRequest(): Promise<WorkspaceCloseDialogRequest | null>
   completeWorkspaceCloseDialog(answer: WorkspaceCloseDialogAnswer): Promise<void>
-  onWorkspaceCloseDialogOpen: Listen<WorkspaceCloseDialogRequest>
+  onWorkspaceCloseDialogOpen: Listen<WorkspaceCloseDialogRequest | null>
 
   openAgentReadinessDialog(request: AgentReadinessDialogRequest): Promise<void>
   updateAgentReadinessDialog(request: AgentReadinessDialogRequest): Promise<void>

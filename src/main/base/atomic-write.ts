@@ -21,13 +21,16 @@ export interface AtomicWriteOptions {
   isOfUser?: boolean
 }
 
+/** A text, or bytes, which may come in several pieces. */
+export type FileContent = string | Uint8Array | readonly Uint8Array[]
+
 /**
  * Replaces a file's content whole or not at all: after a crash or on a full disk the old content is still there.
  * A link stays a link, because the file that it names is replaced.
  */
 export async function writeFileAtomically(
   filePath: string,
-  content: string | Uint8Array,
+  content: FileContent,
   options: AtomicWriteOptions = {},
 ): Promise<void> {
   if (options.createFolder) await mkdir(path.dirname(filePath), { recursive: true })

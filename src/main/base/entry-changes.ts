@@ -32,7 +32,7 @@ import {
  */
 
 /** An entry in a folder that is held, so that it stays the one that was checked. It may still be missing. */
-interface Place {
+export interface Place {
   /** The way that its changes take. */
   path: string
   /** How it is called, for the notes. */
@@ -41,7 +41,7 @@ interface Place {
 }
 
 /** Checks where each of the project's entries really lies, and holds its folder while it is changed. */
-async function inPlaces<const Paths extends readonly string[]>(
+export async function inPlaces<const Paths extends readonly string[]>(
   workspacePath: string,
   entryPaths: Paths,
   work: (places: { [Index in keyof Paths]: Place }) => Promise<void>,

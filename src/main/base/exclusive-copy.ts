@@ -108,7 +108,12 @@ async function linkExclusively(source: string, target: string): Promise<boolean>
 
 /** Another program may have saved a newer file under the old name since it was linked; that one stays. */
 async function removeOldName(source: string, target: string): Promise<void> {
-  if (await isSameFile(source, target)) await unlink(source)
+  if (!(await isSameFile(source, target))) return
+  await unlink(source).catch(async error => {
+    // From a folder that can't be changed nothing is moved, so there is no second name either.
+    if (await isSameFile(source, target)) await unlink(target)
+    throw error
+  })
 }
 
 /** Whether two names stand for one entry. */

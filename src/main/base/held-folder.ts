@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { open, realpath } from 'node:fs/promises'
+import { open, readlink, realpath } from 'node:fs/promises'
 import { fileErrorCode } from './file-errors.ts'
 import { UserError } from './user-error.ts'
 
@@ -30,7 +30,8 @@ export async function holdFolder(folder: string): Promise<HeldFolder> {
     }))
   if (opened) {
     const held = `/proc/self/fd/${opened.fd}`
-    const realFolder = await realpath(held).catch(() => undefined)
+    // Not `realpath`, which follows the name that it finds here, and fails when that is gone a moment later.
+    const realFolder = await readlink(held).catch(() => undefined)
     if (realFolder === folder)
       return { assertUnmoved: async () => {}, path: held, release: () => opened.close() }
     await opened.close()

@@ -3,7 +3,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { answerRequest, receiveMessage } from '../windows/window-messages.ts'
 import { pageAddress } from './browser-page.ts'
-import { endPage, hidePage, livePage, pageFor } from './browser-views.ts'
+import { endPage, goInHistory, hidePage, livePage, pageFor } from './browser-views.ts'
 import { trackNavigation } from './page-events.ts'
 import { registerOverlayMessages } from './page-overlay.ts'
 
@@ -66,9 +66,7 @@ export function registerBrowserMessages(): void {
   ] as const) {
     answerRequest(channel, { payload: tabId }, id => {
       const page = livePage(id)
-      if (!page?.contents.navigationHistory.canGoToOffset(by)) return
-      trackNavigation()
-      page.go(by)
+      if (page) goInHistory(page, by)
     })
   }
   answerRequest(IPC_CHANNELS.BROWSER_RELOAD, { payload: tabId }, id => livePage(id)?.reload())

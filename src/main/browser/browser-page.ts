@@ -1,7 +1,9 @@
+import { once } from 'node:events'
 import { isDeepStrictEqual } from 'node:util'
 import type { Rectangle, WebContents, WebContentsView } from 'electron'
 import { type BrowserUpdate, PAGE_CLOSED } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { clampBrowserTitle, parseHttpUrl } from '../../shared/tasks/browser-address.ts'
 import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
@@ -15,6 +17,8 @@ import { PageReadIdentity } from './page-read-identity.ts'
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
 export const ABORTED = -3
 const CORNER_RADIUS = 14
+/** Longer than any page needs that is only busy. */
+const ANSWER_LIMIT_MS = 5000
 
 /** The web page of one browser Task: what it loads, where it lies, and what the Task hears of it. */
 export class BrowserPage {
@@ -29,6 +33,7 @@ export class BrowserPage {
   /** The site that the page's title belongs to. */
   titledOrigin: string | undefined
   #retry: NodeJS.Timeout | undefined
+  #leaving: symbol | undefined
   #told: BrowserUpdate | undefined
 
   constructor(
@@ -56,13 +61,12 @@ export class BrowserPage {
   #start(url: string, retries: PageLoad['retries']): void {
     const isShownError = this.load.loadError !== null && this.contents.getURL() === url
     this.begin(url, retries)
-    // Another load would leave the error behind in the page's history.
-    if (isShownError) {
-      this.contents.reload()
-      return
-    }
-    // Of failures the page's own events tell.
-    this.contents.loadURL(url).catch(() => undefined)
+    void this.#leave(() => {
+      // Another load would leave the error behind in the page's history.
+      if (isShownError) this.contents.reload()
+      // Of failures the page's own events tell.
+      else this.contents.loadURL(url).catch(() => undefined)
+    })
   }
 
   /** The page is on its way to an address. */
@@ -81,6 +85,7 @@ export class BrowserPage {
   }
 
   finish(): void {
+    if (this.isLeaving) return
     clearTimeout(this.#retry)
     this.load = loadedPage(this.contents.getURL())
     this.favicon.follow(this.load.url)
@@ -109,14 +114,34 @@ export class BrowserPage {
       return
     }
     this.begin(this.load.url || this.contents.getURL())
-    this.contents.reload()
+    void this.#leave(() => this.contents.reload())
+  }
+
+  /** Leaves the shown page. One that hangs makes room for no other, nor for itself: its process is ended first. */
+  async #leave(go: () => void): Promise<void> {
+    const { contents } = this
+    const own = Symbol()
+    this.#leaving = own
+    const hasPage = pageAddress(contents.getURL()) !== null && !contents.isCrashed()
+    if (hasPage && !(await givesWay(contents)) && !this.isGone) {
+      const gone = once(contents, 'render-process-gone')
+      contents.forcefullyCrashRenderer()
+      await settlesWithin(gone, ANSWER_LIMIT_MS)
+    }
+    // Something newer may have been asked for meanwhile.
+    if (this.isGone || own !== this.#leaving) return
+    this.#leaving = undefined
+    go()
+  }
+
+  /** What is asked for hasn't begun to load. Until then nothing that becomes of the shown page counts. */
+  get isLeaving(): boolean {
+    return this.#leaving !== undefined
   }
 
   go(by: 1 | -1): void {
-    const history = this.contents.navigationHistory
-    if (!history.canGoToOffset(by)) return
     clearTimeout(this.#retry)
-    history.goToOffset(by)
+    void this.#leave(() => this.contents.navigationHistory.goToOffset(by))
   }
 
   /** Tells the main window how the page stands, when that has changed. */
@@ -192,6 +217,13 @@ export class BrowserPage {
     this.view.setVisible(false)
   }
 
+  /** The platform zooms all pages of a site together, and forgets with each document that this one is zoomed apart. */
+  applyZoom(): void {
+    if (this.isGone) return
+    this.contents.setZoomMode('isolated')
+    this.contents.setZoomFactor(this.zoomFactor)
+  }
+
   setFullScreen(isFullScreen: boolean): void {
     this.isFullScreen = isFullScreen
     this.view.setBorderRadius(isFullScreen ? 0 : CORNER_RADIUS)
@@ -204,6 +236,14 @@ export class BrowserPage {
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }
+}
+
+/** Whether the page does anything at all, be it that it goes. */
+async function givesWay(contents: WebContents): Promise<boolean> {
+  const end = new AbortController()
+  const answer = async () => contents.mainFrame.executeJavaScript('0')
+  const left = ['did-navigate', 'render-process-gone'].map(name => once(contents, name, end))
+  return settlesWithin(Promise.race([answer(), ...left]), ANSWER_LIMIT_MS).finally(() => end.abort())
 }
 
 function contentSize(): { width: number; height: number } {

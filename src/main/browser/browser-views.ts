@@ -9,7 +9,7 @@ import { pushToWindow } from '../windows/window-messages.ts'
 import { workspaceShortcutForInput } from '../windows/workspace-shortcuts.ts'
 import { BrowserPage } from './browser-page.ts'
 import { webPagePreferences } from './browser-session.ts'
-import { followPageEvents } from './page-events.ts'
+import { followPageEvents, trackNavigation } from './page-events.ts'
 import { askBeforeLeavingWebPage, guardPageLinks, isPlainPrimaryKey } from './page-links.ts'
 import {
   closeFind,
@@ -35,8 +35,6 @@ let spareTimer: NodeJS.Timeout | undefined
 function makeView(window: BrowserWindow): WebContentsView {
   const view = new WebContentsView({ webPreferences: webPagePreferences() })
   view.setVisible(false)
-  // By itself the platform zooms all pages of a site together.
-  view.webContents.setZoomMode('isolated')
   window.contentView.addChildView(view)
   return view
 }
@@ -105,12 +103,14 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   contents.on('leave-html-full-screen', () => page.setFullScreen(false))
   contents.on('before-input-event', (event, input) => {
     const zoom = zoomChangeFor(input)
+    const step = historyStepFor(input)
     const shortcut = isSidebarKey(input)
       ? 'toggle-sidebar'
       : workspaceShortcutForInput(input, process.platform)
     if (isFindKey(input)) void openFind(page)
     else if (isPlainPrimaryKey(input) && shortcutKey(input) === 'r') page.reload()
     else if (zoom) zoomPage(page, zoom)
+    else if (step) goInHistory(page, step)
     else if (shortcut) {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       if (shortcut === 'focus-browser-address') window.webContents.focus()
@@ -128,6 +128,21 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
 
 const isSidebarKey = (input: Input): boolean =>
   input.shift && isPlainPrimaryKey({ ...input, shift: false }) && shortcutKey(input) === 'b'
+
+/** The keys by which every browser goes back and forward. */
+function historyStepFor(input: Input): 1 | -1 | undefined {
+  if (process.platform === 'darwin') {
+    return isPlainPrimaryKey(input) ? ({ '[': -1, ']': 1 } as const)[shortcutKey(input)] : undefined
+  }
+  const isPlainAlt = input.type === 'keyDown' && input.alt && !input.control && !input.meta && !input.shift
+  return isPlainAlt ? ({ ArrowLeft: -1, ArrowRight: 1 } as const)[input.key] : undefined
+}
+
+export function goInHistory(page: BrowserPage, by: 1 | -1): void {
+  if (!page.contents.navigationHistory.canGoToOffset(by)) return
+  trackNavigation()
+  page.go(by)
+}
 
 let openedLinks = 0
 

@@ -38,6 +38,8 @@ export function followPageEvents(page: BrowserPage): void {
     // The empty page that a view may have been made with is no place to go back to.
     if (history.length() > 1 && history.getAllEntries()[0]?.url === 'about:blank') history.clear()
     page.moveTo(url)
+    // The platform is done with the navigation only after it has told of it.
+    if (page.zoomFactor !== 1) setImmediate(() => page.applyZoom())
     if (pageAddress(url) !== null) pageMoments.arrived(page, url)
   })
   contents.on('did-navigate-in-page', (_event, url, isMainFrame) => {
@@ -64,7 +66,7 @@ export function followPageEvents(page: BrowserPage): void {
     if (isMainFrame && code === ABORTED) settle()
   })
   contents.on('render-process-gone', (_event, { exitCode, reason }) => {
-    if (reason === 'clean-exit') return
+    if (reason === 'clean-exit' || page.isLeaving) return
     page.fail({ code: exitCode, description: PAGE_CRASHED, url: page.load.url })
   })
 

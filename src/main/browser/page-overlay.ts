@@ -118,7 +118,7 @@ export function closeFind({ returnsFocus = true } = {}): void {
 
 export function zoomPage(page: BrowserPage, change: ZoomChange): void {
   page.zoomFactor = zoomedBy(page.zoomFactor, change)
-  page.contents.setZoomFactor(page.zoomFactor)
+  page.applyZoom()
   void showBadge(page)
 }
 

@@ -11,10 +11,13 @@ const ALL_IMAGES_TIME_MS = 20_000
 const AT_ONCE = 8
 
 /** The bytes of a Word file, with as many of its pictures as fit. The others are told by their names. */
-export async function writeDocumentDocx(snapshot: DocumentExportSnapshot): Promise<Uint8Array> {
+export async function writeDocumentDocx(
+  snapshot: DocumentExportSnapshot,
+  signal: AbortSignal,
+): Promise<Uint8Array> {
   const { blocks, font } = snapshot
   const images = await loadSnapshotImages(snapshot.images)
-  return writeOnThread(['docx', { blocks, font }, images])
+  return writeOnThread(['docx', { blocks, font }, images], signal)
 }
 
 export async function loadSnapshotImages(

@@ -33,35 +33,45 @@ export async function exportResource(window: BrowserWindow, request: ResourceExp
   const { format, kind, title } = request
   // These are made beside everything else, while the user looks for their place.
   const isOnThread = format === 'docx' || format === 'xlsx'
-  const early = isOnThread ? contentOf(window, request) : undefined
+  const cancelling = new AbortController()
+  const early = isOnThread ? contentOf(window, request, cancelling.signal) : undefined
   early?.catch(() => undefined)
-  const { canceled, filePath } = await dialog.showSaveDialog(window, {
-    defaultPath: `${exportFileName(title)}.${format}`,
-    filters: [{ extensions: [format], name: format.toUpperCase() }],
-    properties: ['createDirectory'],
-    title: FILE_TITLES[kind],
-  })
-  if (canceled || !filePath) return false
-  const extension = path.extname(filePath).toLowerCase()
-  if (extension !== '' && extension !== `.${format}`) throw new UserError(`Choose a .${format} file name.`)
-  const content = await (early ?? contentOf(window, request))
-  await writeFileAtomically(extension === '' ? `${filePath}.${format}` : filePath, content, {
-    isOfUser: true,
-  })
-  return true
+  try {
+    const { canceled, filePath } = await dialog.showSaveDialog(window, {
+      defaultPath: `${exportFileName(title)}.${format}`,
+      filters: [{ extensions: [format], name: format.toUpperCase() }],
+      properties: ['createDirectory'],
+      title: FILE_TITLES[kind],
+    })
+    if (canceled || !filePath) return false
+    const extension = path.extname(filePath).toLowerCase()
+    if (extension !== '' && extension !== `.${format}`) throw new UserError(`Choose a .${format} file name.`)
+    const content = await (early ?? contentOf(window, request, cancelling.signal))
+    await writeFileAtomically(extension === '' ? `${filePath}.${format}` : filePath, content, {
+      isOfUser: true,
+    })
+    return true
+  } finally {
+    // Nobody waits for what isn't done by now.
+    cancelling.abort()
+  }
 }
 
-async function contentOf(window: BrowserWindow, request: ResourceExport): Promise<string | Uint8Array> {
+async function contentOf(
+  window: BrowserWindow,
+  request: ResourceExport,
+  signal: AbortSignal,
+): Promise<string | Uint8Array> {
   const { format, kind } = request
   if (format === 'csv') return buildTableCsv(request.document)
   if (format === 'xlsx') {
     // To check the largest table has kept others waiting already.
     await new Promise(setImmediate)
-    return writeOnThread(['xlsx', JSON.stringify(request.document)])
+    return writeOnThread(['xlsx', JSON.stringify(request.document)], signal)
   }
   if (format === 'docx') {
     if (!request.snapshot) throw new UserError('The document is not ready to export.')
-    return writeDocumentDocx(request.snapshot)
+    return writeDocumentDocx(request.snapshot, signal)
   }
   const view = `[data-workspace-print-root][data-workspace-print-kind="${kind}"]`
   const isReady = await window.webContents.executeJavaScript(

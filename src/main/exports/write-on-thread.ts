@@ -6,8 +6,9 @@ import type { buildDocumentDocx } from './docx/document-docx.ts'
 export type WriterTask = ['docx', ...Parameters<typeof buildDocumentDocx>] | ['xlsx', table: string]
 
 /** Makes a file on a thread of its own. A long one takes seconds, and everything else would wait for it. */
-export function writeOnThread(task: WriterTask): Promise<Uint8Array> {
+export function writeOnThread(task: WriterTask, signal: AbortSignal): Promise<Uint8Array> {
   return new Promise((resolve, reject) => {
+    signal.throwIfAborted()
     const worker = new Worker(appFiles().exportWriter, {
       // Without the application's own start arguments, which the thread would act on, too.
       execArgv: [],
@@ -16,6 +17,7 @@ export function writeOnThread(task: WriterTask): Promise<Uint8Array> {
       workerData: task,
     })
     worker.once('message', resolve).once('error', reject)
+    signal.addEventListener('abort', () => void worker.terminate(), { once: true })
     worker.once('exit', () => reject(new Error('The file could not be made.')))
   })
 }

@@ -11,7 +11,7 @@ const IMAGE_TARGETS = /!\[[^[\]]*\]\(\s*([^\s)]*)/g
 
 /** The file's text may show pictures that this project doesn't have, or that only lie beside the file. */
 async function assertMediaIsAtHand(projectId: string, text: string): Promise<void> {
-  for (const id of assetReferencesIn(text)) {
+  for (const id of await assetReferencesIn(text)) {
     if (await projectStore().resolveAsset(projectId, id)) continue
     throw new UserError(`The imported file references unavailable asset ${id}.`)
   }

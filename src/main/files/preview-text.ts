@@ -6,6 +6,18 @@ import { UserError } from '../base/user-error.ts'
 /** More than this keeps a page busy for seconds, and some ten times more than it can hold. */
 const MAX_TEXT_BYTES = 10 * 1024 * 1024
 
+/** Whether a document can be opened. One that has grown while it was open is read and saved on. */
+export function isEditable(bytes: number): boolean {
+  return bytes <= MAX_TEXT_BYTES
+}
+
+export function assertEditable(bytes: number): void {
+  if (isEditable(bytes)) return
+  throw new UserError('It is longer than 10 MB, which is more than can be edited here.', {
+    code: 'PAYLOAD_TOO_LARGE',
+  })
+}
+
 /** A file's text to be looked at, in whatever encoding it was written. */
 export async function readPreviewText(filePath: string): Promise<string> {
   if ((await stat(filePath)).size > MAX_TEXT_BYTES) {

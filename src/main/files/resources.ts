@@ -253,7 +253,13 @@ async function readSavedTask({ projectId }: ResourceOrigin, tab: WorkspaceTab | 
     if (!asset) throw new UserError('The imported text resource is no longer available.')
     return readTextFile(asset.filePath)
   }
-  const stored = await projectStore().readTabData(projectId, tab.id, tabDataKindOf(tab))
+  const store = projectStore()
+  const kind = tabDataKindOf(tab)
+  const text =
+    kind === 'document' ? await store.readNote(projectId, tab.id) : await store.readTabText(projectId, tab.id)
+  // As it is stored it may have more blanks in it than the text that is answered.
+  if (text && text.text.length > 4 * MAX_RESOURCE_BYTES) throw new UserError(TOO_LARGE)
+  const stored = await store.readTabData(projectId, tab.id, kind)
   if (stored?.data === undefined || stored.data === null)
     throw new UserError('Resource has no saved content yet.')
   return typeof stored.data === 'string' ? stored.data : JSON.stringify(stored.data)

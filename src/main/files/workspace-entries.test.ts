@@ -275,8 +275,12 @@ describe('copying', () => {
 })
 
 describe('deleting', () => {
-  const trash = vi.fn(async () => {})
-  beforeEach(() => trash.mockReset())
+  const trash = vi.fn(async (entry: string) => rmSync(entry, { recursive: true }))
+  beforeEach(() => {
+    trash.mockClear()
+    vi.stubEnv('XDG_DATA_HOME', fixture.path('data'))
+  })
+  afterEach(() => vi.unstubAllEnvs())
 
   it('asks for what the caller expects, and for every open document', async () => {
     write({ 'a/x.md': '', 'y.md': '' })
@@ -300,5 +304,40 @@ describe('deleting', () => {
       '"a.md" could not be moved to the Trash, so it was not deleted.',
     )
     expect(read('a.md')).toBe('a')
+  })
+
+  it('says so when the trash was led to another folder', async () => {
+    write({ 'a/x.md': 'mine' })
+    mkdirSync(fixture.path('outside'))
+    writeFileSync(fixture.path('outside/x.md'), '')
+    trash.mockImplementationOnce(async entry => {
+      renameSync(at('a'), at('b'))
+      symlinkSync(fixture.path('outside'), at('a'))
+      rmSync(entry)
+    })
+    await expect(deleteWorkspaceEntry(root, { entryPath: at('a/x.md') }, trash)).rejects.toThrow(
+      'it was not deleted',
+    )
+    expect(read('b/x.md')).toBe('mine')
+  })
+
+  it.runIf(process.platform === 'linux')('lets file managers put everything back', async () => {
+    const inTrash = (name: string) => fixture.path('data/Trash', name)
+    mkdirSync(inTrash('files'), { recursive: true })
+    mkdirSync(inTrash('info'))
+    for (const text of ['first', 'second']) {
+      write({ 'a/50 % ü.md': text })
+      await deleteWorkspaceEntry(root, { entryPath: at('a/50 % ü.md') }, trash)
+    }
+    await deleteWorkspaceEntry(root, { entryPath: at('a') }, trash)
+    expect(trash).not.toHaveBeenCalled()
+    expect(list()).toEqual([])
+    expect(readdirSync(inTrash('files')).sort()).toEqual(['50 % ü.2.md', '50 % ü.md', 'a'])
+    expect(readFileSync(inTrash('files/50 % ü.2.md'), 'utf8')).toBe('second')
+    expect(readFileSync(inTrash('info/50 % ü.2.md.trashinfo'), 'utf8')).toMatch(
+      new RegExp(
+        `^\\[Trash Info\\]\nPath=${at('a/50%20%25%20%C3%BC.md')}\nDeletionDate=[-0-9]{10}T[:0-9]{8}\n$`,
+      ),
+    )
   })
 })

@@ -10,6 +10,7 @@ import { createFile, createFolder, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
 import { readFileBytes } from '../base/read-file.ts'
+import { moveToTrash } from '../base/trash.ts'
 import { UserError } from '../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { projectServices } from '../project/project-services.ts'
@@ -17,6 +18,7 @@ import { projectStore } from '../project/project-store.ts'
 import { moveProjectEntry } from './entry-transfers.ts'
 import { trackRenamedFile } from './file-analytics.ts'
 import { betweenSaves, moveWithClaims } from './file-claims.ts'
+import { isEditable } from './preview-text.ts'
 import { checkedDestination, checkedEntry, checkedNewPath, checkNameIn } from './workspace-entry-paths.ts'
 
 /*
@@ -173,6 +175,8 @@ async function writeTitle(
 ): Promise<void> {
   const { canonicalPath: filePath } = await resolveWorkspaceEntryPath(workspacePath, entryPath)
   const content = await readFileBytes(filePath, { isChecked: true })
+  // Too long to be opened, so that nobody has seen its title.
+  if (!isEditable(content.length)) return
   // In another encoding the text would not survive being read and written.
   if (!isUtf8(content)) return
   const text = content.toString('utf8')
@@ -190,11 +194,14 @@ export async function deleteWorkspaceEntry(
     kind?: 'directory' | 'file'
     recursive?: boolean
   },
-  moveToTrash: (entryPath: string) => Promise<void>,
+  trashItem: (entryPath: string) => Promise<void>,
 ): Promise<{ entryPath: string }> {
   const refuse = (message: string) => new UserError(message, { code: 'BAD_REQUEST' })
-  const check = () => checkedEntry(workspacePath, request.entryPath, 'Symbolic links cannot be deleted.')
-  const { entryPath, isFolder } = await check()
+  const { entryPath, isFolder } = await checkedEntry(
+    workspacePath,
+    request.entryPath,
+    'Symbolic links cannot be deleted.',
+  )
   if (request.kind === 'file' && isFolder) throw refuse('This path is a folder, not a file.')
   if (request.kind === 'directory') {
     if (!isFolder) throw refuse('This path is a file, not a folder.')
@@ -203,10 +210,8 @@ export async function deleteWorkspaceEntry(
   }
   if (!(await projectServices.closeOfficeEditors(entryPath)))
     throw new UserError('The file operation was cancelled because an Office document is still open.')
-  // A part of its path may have been exchanged for a link meanwhile.
-  await check()
   try {
-    await moveToTrash(entryPath)
+    await moveToTrash(workspacePath, entryPath, trashItem)
   } catch (error) {
     const name = path.basename(entryPath)
     throw new UserError(`"${name}" could not be moved to the Trash, so it was not deleted.`, { cause: error })

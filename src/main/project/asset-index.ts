@@ -3,9 +3,9 @@ import path from 'node:path'
 import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
-import { isNotFound } from '../base/file-errors.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
-import { readFileText } from '../base/read-file.ts'
+import { NotAFileError, readFileText } from '../base/read-file.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
 const time = z.string().refine(text => Number.isFinite(Date.parse(text)), 'Expected a time.')
@@ -69,10 +69,11 @@ export class AssetIndex {
     if (this.#damage !== undefined) throw this.#damage
   }
 
-  /** There are no files, or none that can be read, though there may be assets. */
+  /** It knows of no assets, or a part of it can't be read, though there may be more. */
   get isLost(): boolean {
     if (this.#isRebuilt) return false
-    return this.#damage instanceof InvalidRecordError || this.#version === 'none none'
+    if (this.#damage !== undefined) return this.#damage instanceof InvalidRecordError
+    return this.#assets.size === 0 || this.#repairedLog !== undefined
   }
 
   /** Goes on with what was found in the project, and with what the log still tells. */
@@ -201,7 +202,11 @@ export class AssetIndex {
       text = await readFileText(this.#logFile)
     } catch (error) {
       if (isNotFound(error)) return
-      throw error
+      if (!(error instanceof NotAFileError) && fileErrorCode(error) !== 'EISDIR') throw error
+      // Something else in its place would keep every text of the project from being saved.
+      await rename(this.#logFile, `${this.#logFile}.damaged`)
+      this.#repairedLog = ''
+      return
     }
     const good: string[] = []
     for (const line of text.split('\n')) {

@@ -1,11 +1,12 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { z } from 'zod'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { ASSET_ID_PATTERN, closedDraftTabs, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { buildFileSearchIndex } from '../base/file-search-index.ts'
-import { readFileText } from '../base/read-file.ts'
+import { readFileBytes, readFileText } from '../base/read-file.ts'
 import { isNewerRecord } from '../base/stored-json.ts'
 import {
   projectDataDirectoryOf,
@@ -17,10 +18,23 @@ import { readWorkspaceRecord } from './stored-workspace.ts'
 /** Documents keep the pictures of callouts and toggles inside an encoded value, where the colon is escaped. */
 const CITATION = /asset(?::|%3[Aa])(sha256-[0-9a-f]{64})/g
 
+const CITATION_LENGTH = 'asset%3Asha256-'.length + 64
+const PIECE_BYTES = 1024 * 1024
+
 /** The assets that stored data cites. Text is searched as it is, anything else as its JSON. */
-export function assetReferencesIn(data: unknown): Set<string> {
-  const text = typeof data === 'string' ? data : (JSON.stringify(data) ?? '')
-  return new Set(Array.from(text.matchAll(CITATION), match => match[1] ?? ''))
+export async function assetReferencesIn(data: unknown): Promise<Set<string>> {
+  if (!(data instanceof Uint8Array))
+    return assetReferencesIn(Buffer.from(typeof data === 'string' ? data : (JSON.stringify(data) ?? '')))
+  const bytes = Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+  const references = new Set<string>()
+  for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
+    // Others take their turn while a long text is searched.
+    if (start > 0) await setImmediate()
+    // A citation has none but ASCII characters, and may lie across the border of two pieces.
+    const piece = bytes.toString('latin1', Math.max(0, start - CITATION_LENGTH), start + PIECE_BYTES)
+    for (const [, id = ''] of piece.matchAll(CITATION)) references.add(id)
+  }
+  return references
 }
 
 const attachments = z
@@ -81,13 +95,13 @@ export async function readFileReferences(
     const { canonicalPath, resolvedPath } = await resolveWorkspaceEntryPath(workspacePath, filePath, {
       allowMissing: true,
     })
-    const text = await readFileText(canonicalPath).catch(error => {
+    const content = await readFileBytes(canonicalPath).catch(error => {
       if (isNotFound(error)) return ''
       throw error
     })
     return {
       sourceId: fileSourceId(path.resolve(workspacePath), resolvedPath),
-      refs: assetReferencesIn(text),
+      refs: await assetReferencesIn(content),
     }
   } catch (error) {
     if (error instanceof WorkspacePathBoundaryError || fileErrorCode(error) !== undefined) return undefined
@@ -107,7 +121,7 @@ export async function findCitations(workspacePath: string): Promise<Map<string, 
   for (const file of await buildFileSearchIndex(workspacePath)) {
     if (!file.fileType) continue
     // What cannot be read now could not be read by the user either.
-    const refs = assetReferencesIn(await readFileText(file.path).catch(() => ''))
+    const refs = await assetReferencesIn(await readFileBytes(file.path).catch(() => ''))
     if (refs.size > 0) sources.set(fileSourceId(workspacePath, file.path), refs)
   }
   return sources
@@ -119,7 +133,7 @@ async function readTabSources(workspacePath: string): Promise<Map<string, Set<st
   for (const name of await readdir(folder).catch(() => [])) {
     const id = /^([^.].*)\.(?:json|md)$/.exec(name)?.[1]
     if (id === undefined) continue
-    const refs = assetReferencesIn(await readFileText(path.join(folder, name)).catch(() => ''))
+    const refs = await assetReferencesIn(await readFileBytes(path.join(folder, name)).catch(() => ''))
     if (refs.size > 0) sources.set(tabSourceId(id), refs)
   }
   const record = await readWorkspaceRecord(workspacePath).catch(() => undefined)

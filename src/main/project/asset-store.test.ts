@@ -92,42 +92,43 @@ it('keeps cited assets when a crash leaves the old log beside the new index', as
   for (const { sha256 } of assets) expect(await isStored(sha256)).toBe(true)
 })
 
-it('reads a log whose last line was cut off, and repairs it with the next change', async () => {
+it('finds what the last line of its log told of, when that was cut off', async () => {
   const log = path.join(root, '.corvana', 'assets', 'index.log')
-  const first = await store('first')
-  const { size } = await stat(log)
-  const second = await store('second')
+  const [first, second] = [await store('first'), await store('second')]
   await truncate(log, (await stat(log)).size - 20)
   fixture.restart()
-  expect(await isStored(first.sha256)).toBe(true)
-  expect(await isStored(second.sha256)).toBe(false)
+  expect(await isStored(second.sha256)).toBe(true)
   const third = await store('third')
-  expect((await readFile(log, 'utf8')).slice(size)).toContain(third.sha256)
   fixture.restart()
-  for (const { sha256 } of [first, third]) expect(await isStored(sha256)).toBe(true)
+  for (const { sha256 } of [first, second, third]) expect(await isStored(sha256)).toBe(true)
 })
 
-it.each(['{', undefined])(
-  'makes a lost index anew, and deletes nothing that is still cited: %s',
-  async left => {
-    const file = (name: string) => path.join(root, '.corvana', 'assets', name)
-    const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
-    const picture = (await fixture.store.saveAsset(projectId, { content: png, mimeType: 'image/png' })).sha256
-    const [unused, cited] = [await store('unused'), await store('cited')]
-    await fixture.store.saveTabData(projectId, 'note', `![](asset:${picture})`, { tabKind: 'document' })
-    await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), cited.src)
-    await rm(file('index.log'))
-    if (left === undefined) await rm(file('index.json'), { force: true })
-    else await writeFile(file('index.json'), left)
-    fixture.restart()
-    expect((await fixture.store.resolveAsset(projectId, picture))?.mimeType).toBe('image/png')
-    await store('new')
-    fixture.passDays(16)
-    await save()
-    const kept = [picture, cited.sha256, unused.sha256]
-    expect(await Promise.all(kept.map(isStored))).toEqual([true, true, false])
-  },
-)
+it.each([
+  ['{', undefined],
+  [undefined, undefined],
+  [undefined, ''],
+  [undefined, '{\n'],
+  [undefined, 'a folder'],
+])('makes a lost index anew, and deletes nothing that is still cited: %s, log: %s', async (left, log) => {
+  const file = (name: string) => path.join(root, '.corvana', 'assets', name)
+  const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
+  const picture = (await fixture.store.saveAsset(projectId, { content: png, mimeType: 'image/png' })).sha256
+  const [unused, cited] = [await store('unused'), await store('cited')]
+  await fixture.store.saveTabData(projectId, 'note', `![](asset:${picture})`, { tabKind: 'document' })
+  await fixture.store.createWorkspaceFile(root, path.join(root, 'a.md'), cited.src)
+  await rm(file('index.log'))
+  if (log === 'a folder') await mkdir(file('index.log'))
+  else if (log !== undefined) await writeFile(file('index.log'), log)
+  if (left === undefined) await rm(file('index.json'), { force: true })
+  else await writeFile(file('index.json'), left)
+  fixture.restart()
+  expect((await fixture.store.resolveAsset(projectId, picture))?.mimeType).toBe('image/png')
+  await store('new')
+  fixture.passDays(16)
+  await save()
+  const kept = [picture, cited.sha256, unused.sha256]
+  expect(await Promise.all(kept.map(isStored))).toEqual([true, true, false])
+})
 
 it("looks into Tasks' data before it deletes what the index calls unused", async () => {
   const { sha256, src } = await store('picture')

@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { z } from 'zod'
 import {
   type AtomicWriteOptions,
+  type FileContent,
   isAbandoned,
   serialiseRecord,
   temporaryFileOwner,
@@ -88,7 +89,7 @@ export async function projectDataFile(workspacePath: string, ...segments: string
 export async function writeProjectFile(
   workspacePath: string,
   filePath: string,
-  content: string | Uint8Array,
+  content: FileContent,
   options?: AtomicWriteOptions,
 ): Promise<void> {
   await createProjectFolder(workspacePath, path.dirname(filePath))

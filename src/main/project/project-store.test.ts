@@ -157,7 +157,10 @@ describe("Tasks' data", () => {
     })
     expect(await store.saveTabText(projectId, 'table', text)).toEqual({ revision: 2 })
     await expect(store.saveTabText(projectId, 'table', '{}', { expectedRevision: 1 })).rejects.toThrow()
-    expect(await store.readTabText(projectId, 'table')).toEqual({ revision: 2, text })
+    expect(await store.readTabText(projectId, 'table')).toEqual({
+      revision: 2,
+      text: Buffer.from(text),
+    })
     expect(await store.readTabData(projectId, 'table')).toEqual({ data: JSON.parse(text), revision: 2 })
   })
 

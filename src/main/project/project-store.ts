@@ -60,6 +60,8 @@ import {
   assertTabId,
   createMissingTabData,
   isTabId,
+  type NoteText,
+  readNoteFile,
   readTabDataFile,
   readTabTextFile,
   removeTabDataFiles,
@@ -254,7 +256,7 @@ export class ProjectStore extends ProjectAssetStore {
         })
         // It keeps what it cites, and what was claimed for it above.
         if (data === 'newer') continue
-        const refs = assetReferencesIn(data?.data)
+        const refs = await assetReferencesIn(data?.data)
         if (tab.sessionAsset) refs.add(tab.sessionAsset.assetRef)
         sources.set(tabSourceId(tab.id), refs)
       }
@@ -294,13 +296,8 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
-  async readTabData(projectId: string, tabId: string, kind: TabDataKind = 'json'): Promise<TabData | null> {
-    assertTabId(tabId)
-    return this.saveLocks.run(projectId, async lock => {
-      const workspacePath = await this.#prepareRead(lock)
-      if (workspacePath === undefined) return null
-      return (await readTabDataFile(workspacePath, tabId, kind)) ?? null
-    })
+  readTabData(projectId: string, tabId: string, kind: TabDataKind = 'json'): Promise<TabData | null> {
+    return this.#readTab(projectId, tabId, (...tab) => readTabDataFile(...tab, kind))
   }
 
   /** Saves a Task's data and answers its new revision. A stale expected revision writes nothing. */
@@ -314,23 +311,34 @@ export class ProjectStore extends ProjectAssetStore {
       tabKind?: TabDataKind
     } = {},
   ): Promise<{ revision: number }> {
-    const isDocument = options.tabKind === 'document'
+    if (options.tabKind === 'document') return this.#saveNote(projectId, tabId, data, options)
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
-      const current = await readTabDataFile(workspacePath, tabId, isDocument ? 'document' : 'json')
-      if (isDocument && typeof data !== 'string')
-        throw new UserError('Document tab data must be Markdown text.')
-      const serialised = isDocument ? (data as string) : JSON.stringify(data)
+      const current = await readTabDataFile(workspacePath, tabId, 'json')
+      const serialised = JSON.stringify(data)
       if (serialised === undefined) throw new UserError('The Task has no data to save.')
-      const isSame =
-        current !== undefined && serialised === (isDocument ? current.data : JSON.stringify(current.data))
-      if (!isSame) assertExpectedVersion(current?.version, options.expectedVersion)
       return {
         actualRevision: current?.revision ?? 0,
-        contentOf: (revision, now) =>
-          isDocument ? { kind: 'document', text: serialised } : { data, kind: 'json', now, revision },
-        isSame,
+        contentOf: (revision, now) => ({ data, kind: 'json', now, revision }),
+        isSame: current !== undefined && serialised === JSON.stringify(current.data),
         serialised,
       }
+    })
+  }
+
+  async #saveNote(
+    projectId: string,
+    tabId: string,
+    data: unknown,
+    options: SaveOptions & { expectedRevision?: number; expectedVersion?: string },
+  ): Promise<{ revision: number }> {
+    return this.#saveTab(projectId, tabId, options, async workspacePath => {
+      const current = await readNoteFile(workspacePath, tabId)
+      if (typeof data !== 'string' && !Buffer.isBuffer(data))
+        throw new UserError('Document tab data must be Markdown text.')
+      const text = typeof data === 'string' ? Buffer.from(data) : data
+      const isSame = current?.text.equals(text) === true
+      if (!isSame) assertExpectedVersion(current?.version, options.expectedVersion)
+      return { actualRevision: 0, contentOf: () => ({ kind: 'document', text }), isSame, serialised: text }
     })
   }
 
@@ -338,26 +346,40 @@ export class ProjectStore extends ProjectAssetStore {
   async saveTabText(
     projectId: string,
     tabId: string,
-    text: string,
+    data: string | Buffer,
     options: SaveOptions & { expectedRevision?: number } = {},
   ): Promise<{ revision: number }> {
+    const text = typeof data === 'string' ? Buffer.from(data) : data
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
       const current = await readTabTextFile(workspacePath, tabId)
       return {
         actualRevision: current?.revision ?? 0,
         contentOf: (revision, now) => ({ kind: 'json-text', now, revision, text }),
-        isSame: text === current?.text,
+        isSame: current?.text.equals(text) === true,
         serialised: text,
       }
     })
   }
 
-  async readTabText(projectId: string, tabId: string): Promise<TabText | null> {
+  readTabText(projectId: string, tabId: string): Promise<TabText | null> {
+    return this.#readTab(projectId, tabId, readTabTextFile)
+  }
+
+  /** A document's text, which may be long, as the bytes that are stored. */
+  readNote(projectId: string, tabId: string): Promise<NoteText | null> {
+    return this.#readTab(projectId, tabId, readNoteFile)
+  }
+
+  async #readTab<Content>(
+    projectId: string,
+    tabId: string,
+    read: (workspacePath: string, tabId: string) => Promise<Content | undefined>,
+  ): Promise<Content | null> {
     assertTabId(tabId)
     return this.saveLocks.run(projectId, async lock => {
       const workspacePath = await this.#prepareRead(lock)
       if (workspacePath === undefined) return null
-      return (await readTabTextFile(workspacePath, tabId)) ?? null
+      return (await read(workspacePath, tabId)) ?? null
     })
   }
 
@@ -369,7 +391,7 @@ export class ProjectStore extends ProjectAssetStore {
       actualRevision: number
       contentOf: (revision: number, now: Date) => TabContent
       isSame: boolean
-      serialised: string
+      serialised: string | Buffer
     }>,
   ): Promise<{ revision: number }> {
     assertTabId(tabId)
@@ -384,7 +406,7 @@ export class ProjectStore extends ProjectAssetStore {
 
       const index = await this.assetIndex(lock, workspacePath)
       const sourceId = tabSourceId(tabId)
-      const refs = assetReferencesIn(serialised)
+      const refs = await assetReferencesIn(serialised)
       // Until the new text is on disk either version may be the one that survives, so both keep their assets.
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
       const content = contentOf(actualRevision + 1, now)
@@ -457,7 +479,7 @@ export class ProjectStore extends ProjectAssetStore {
   async saveWorkspaceFile(
     workspacePath: string,
     filePath: string,
-    text: string,
+    text: string | Buffer,
     options: SaveOptions & { expectedVersion?: string } = {},
   ): Promise<void> {
     await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
@@ -489,7 +511,7 @@ export class ProjectStore extends ProjectAssetStore {
   async #writeWorkspaceFile(
     workspacePath: string,
     filePath: string,
-    text: string,
+    text: string | Buffer,
     options: SaveOptions,
     write: (target: string) => Promise<void>,
   ): Promise<void> {
@@ -503,7 +525,7 @@ export class ProjectStore extends ProjectAssetStore {
         boundaryErrorMessage: 'The file is outside the project workspace.',
       })
       const sourceId = fileSourceId(path.resolve(workspacePath), target.resolvedPath)
-      const refs = assetReferencesIn(text)
+      const refs = await assetReferencesIn(text)
       const index = await this.assetIndex(lock, project.workspacePath)
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
       await write(target.canonicalPath)

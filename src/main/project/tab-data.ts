@@ -7,7 +7,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { serialiseRecord } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
-import { readFileText } from '../base/read-file.ts'
+import { readFileBytes } from '../base/read-file.ts'
 import { readStoredJson } from '../base/stored-json.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
@@ -89,15 +89,27 @@ export async function readTabDataFile(
   tabId: string,
   kind: TabDataKind,
 ): Promise<TabData | undefined> {
-  const filePath = await tabFile(workspacePath, tabId, kind)
   if (kind === 'json') {
+    const filePath = await tabFile(workspacePath, tabId, kind)
     const file = await readStoredJson(filePath, TabDataFileSchema, 'This Task')
     return file && { data: file.data, revision: file.revision }
   }
+  const note = await readNoteFile(workspacePath, tabId)
+  return note && { data: note.text.toString(), revision: 0, version: note.version }
+}
+
+/** A document as it is stored. */
+export interface NoteText {
+  text: Buffer
+  version: string
+}
+
+export async function readNoteFile(workspacePath: string, tabId: string): Promise<NoteText | undefined> {
+  const filePath = await tabFile(workspacePath, tabId, 'document')
   try {
     // In this order, so that a text which is replaced meanwhile counts as old.
     const version = await fileVersion(filePath)
-    return { data: await readFileText(filePath), revision: 0, version }
+    return { text: await readFileBytes(filePath), version }
   } catch (error) {
     if (isNotFound(error)) return undefined
     throw error
@@ -107,7 +119,7 @@ export async function readTabDataFile(
 /** The data of a Task as JSON text, which a large table can't be parsed and written for without holding up everybody. */
 export interface TabText {
   revision: number
-  text: string
+  text: Buffer
 }
 
 const TEXT_HEAD = '{\n  "data": '
@@ -116,22 +128,25 @@ const TEXT_TAIL =
 const MAX_TAIL_LENGTH = 500
 
 export async function readTabTextFile(workspacePath: string, tabId: string): Promise<TabText | undefined> {
-  const stored = await readFileText(await tabFile(workspacePath, tabId, 'json')).catch(error => {
+  const stored = await readFileBytes(await tabFile(workspacePath, tabId, 'json')).catch(error => {
     if (isNotFound(error)) return undefined
     throw error
   })
-  const tail = stored?.startsWith(TEXT_HEAD) && TEXT_TAIL.exec(stored.slice(-MAX_TAIL_LENGTH))
+  // Byte by byte, so that the length of what is found is that of the file's end.
+  const tail =
+    stored?.toString('latin1', 0, TEXT_HEAD.length) === TEXT_HEAD &&
+    TEXT_TAIL.exec(stored.toString('latin1', Math.max(0, stored.length - MAX_TAIL_LENGTH)))
   if (stored && tail)
-    return { revision: Number(tail[1]), text: stored.slice(TEXT_HEAD.length, -tail[0].length) }
+    return { revision: Number(tail[1]), text: stored.subarray(TEXT_HEAD.length, -tail[0].length) }
   // Written by somebody else, or an older version.
   const file = await readTabDataFile(workspacePath, tabId, 'json')
-  return file && { revision: file.revision, text: JSON.stringify(file.data) }
+  return file && { revision: file.revision, text: Buffer.from(JSON.stringify(file.data)) }
 }
 
 export type TabContent =
-  | { kind: 'document'; text: string }
+  | { kind: 'document'; text: string | Buffer }
   | { kind: 'json'; data: unknown; revision: number; now: Date }
-  | { kind: 'json-text'; now: Date; revision: number; text: string }
+  | { kind: 'json-text'; now: Date; revision: number; text: Buffer }
 
 export async function writeTabDataFile(
   lock: ProjectLock,
@@ -145,11 +160,8 @@ export async function writeTabDataFile(
   if (content.kind === 'json-text') {
     const { now, revision, text } = content
     const members = { revision, savedAt: now.toISOString(), schemaVersion: 1, tabId }
-    return writeProjectFile(
-      workspacePath,
-      filePath,
-      `${TEXT_HEAD}${text},${serialiseRecord(members).slice(1)}`,
-    )
+    const tail = `,${serialiseRecord(members).slice(1)}`
+    return writeProjectFile(workspacePath, filePath, [Buffer.from(TEXT_HEAD), text, Buffer.from(tail)])
   }
   const file: TabDataFile = {
     data: content.data,

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, readdir, writeFile } from 'node:fs/promises'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { buildProcessScript } from '../testing/process-script.ts'
 import { StoreFixture } from '../testing/store-fixture.ts'
 
@@ -15,11 +15,15 @@ beforeAll(async () => {
 })
 afterAll(() => fixture.remove())
 
-const startSecond = (...words: string[]): ChildProcess =>
-  spawn(process.execPath, [script, words[0]!, fixture.folder, ...words.slice(1)], {
+function startSecond(...words: string[]): ChildProcess {
+  const second = spawn(process.execPath, [script, words[0]!, fixture.folder, ...words.slice(1)], {
     env: { HOME: fixture.folder, PATH: process.env.PATH },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
+  // After a test that failed it would try for ever to save into a folder that is gone.
+  onTestFinished(() => void second.kill())
+  return second
+}
 
 it('undoes no change that another instance was told is saved', async () => {
   const rounds = 60

@@ -8,6 +8,7 @@ import { PortalContainerProvider } from '../controls/portal-container.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useWorkspace } from '../workspace/workspace-store.ts'
 import { useCanvasAgent } from './agent/use-canvas-agent.ts'
 import { appearanceOf, backgroundThemeOf } from './appearance/canvas-appearance.ts'
 import { CANVAS_BINDING_UTILS } from './bindings.ts'
@@ -72,6 +73,15 @@ export function CanvasStage({
     // Whoever opens a canvas can draw at once, unless he is busy elsewhere, such as with its name.
     else if (!isKeyboardInUse()) editor.getContainer().focus({ preventScroll: true })
   }, [active, editor])
+  const isBeingNamed = useWorkspace(workspace => workspace?.renameRequest?.id === tab.id)
+  useEffect(() => {
+    if (!active || !editor || isBeingNamed) return undefined
+    // Its name is given, and nobody has taken the keyboard back.
+    const frame = requestAnimationFrame(() => {
+      if (document.activeElement === document.body) editor.getContainer().focus({ preventScroll: true })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [active, editor, isBeingNamed])
   useCanvasAgent({ active, tab }, editor, session)
   const { projectId } = tab
   useEffect(() => {

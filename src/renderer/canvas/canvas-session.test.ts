@@ -1,6 +1,7 @@
-import { AssetRecordType, createShapeId, TLINSTANCE_ID, type TLShape } from 'tldraw'
+import { AssetRecordType, createShapeId, getSnapshot, TLINSTANCE_ID, type TLShape } from 'tldraw'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defaultShapeProps } from '../../shared/canvas/shape-defaults.ts'
+import { canvasFile, canvasFileText } from '../../shared/canvas/snapshot.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 
@@ -71,6 +72,25 @@ test('is saved soon after the last change, and every five seconds while it chang
     await vi.advanceTimersByTimeAsync(100)
   }
   expect(writes).toHaveLength(2)
+})
+
+test('what is written is the kit’s snapshot, after each change', async () => {
+  const session = await open()
+  const { content } = session.resource
+  const expectSnapshot = () => {
+    const snapshot = getSnapshot(session.store)
+    expect(content.write(task)).toBe(JSON.stringify(snapshot))
+    expect(content.write({ ...task, filePath: '/p/Sketch.canvas' })).toBe(canvasFileText(snapshot))
+    expect(content.writeLive?.()).toBe(JSON.stringify(canvasFile(snapshot)))
+  }
+  const shape = draw(session)
+  draw(session)
+  expectSnapshot()
+  const name = 'Two\nlines, "quotes" and $& of "store": {}'
+  session.store.update(shape.id, before => ({ ...before, meta: { name }, x: 40 }))
+  expectSnapshot()
+  session.store.remove([shape.id])
+  expectSnapshot()
 })
 
 test('leaves with the page at once, also while a save is running', async () => {

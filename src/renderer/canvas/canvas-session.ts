@@ -3,7 +3,6 @@ import {
   createSessionStateSnapshotSignal,
   createTLStore,
   type Editor,
-  getSnapshot,
   loadSnapshot,
   react,
   TLDOCUMENT_ID,
@@ -14,8 +13,6 @@ import {
 } from 'tldraw'
 import { createCanvasSchema, fontsOf } from '../../shared/canvas/schema.ts'
 import {
-  canvasFile,
-  canvasFileText,
   isNewCanvas,
   migrateCanvasSnapshot,
   type StoredCanvas,
@@ -33,6 +30,7 @@ import {
 } from './appearance/canvas-appearance.ts'
 import { CanvasAssets } from './canvas-assets.ts'
 import { addCanvasFonts } from './canvas-fonts.ts'
+import { canvasText } from './canvas-text.ts'
 import { PendingUploads } from './pending-uploads.ts'
 import { tryChange } from './try-change.ts'
 
@@ -53,6 +51,8 @@ export class CanvasSession {
   #wasOpened = false
   /** How it looks was kept elsewhere until now. */
   #isMigrated = false
+  /** Where the user looks, and what is selected. */
+  readonly #view: ReturnType<typeof createSessionStateSnapshotSignal>
   readonly #assets = new CanvasAssets(() => this.resource.tab.projectId)
   readonly #uploads = new PendingUploads()
 
@@ -63,6 +63,7 @@ export class CanvasSession {
       // Nobody's name or colour belongs into a drawing.
       users: { currentUser: atom('nobody', null) },
     })
+    this.#view = createSessionStateSnapshotSignal(this.store)
     this.resource = new ResourceSession(
       tab,
       {
@@ -77,11 +78,8 @@ export class CanvasSession {
           this.#isMigrated = false
         },
         read: text => this.#read(text),
-        write: ({ filePath }) => {
-          const snapshot = getSnapshot(this.store)
-          return filePath === undefined ? JSON.stringify(snapshot) : canvasFileText(snapshot)
-        },
-        writeLive: () => JSON.stringify(canvasFile(getSnapshot(this.store))),
+        write: ({ filePath }) => this.#write(filePath === undefined ? 'task' : 'file'),
+        writeLive: () => this.#write('live'),
       },
       { ...SAVE_TIMES, ...(texts && { store: texts }) },
     )
@@ -121,10 +119,9 @@ export class CanvasSession {
 
   /** Where the user looks and what is selected is stored, too; what the pointer hovers over isn't. */
   #followView(): () => void {
-    const view = createSessionStateSnapshotSignal(this.store)
     let isFirst = true
     return react('canvas view', () => {
-      view.get()
+      this.#view.get()
       if (!isFirst && this.#isTouched) this.resource.changed('view')
       isFirst = false
     })
@@ -137,6 +134,10 @@ export class CanvasSession {
     }
     window.addEventListener('beforeunload', ask)
     return () => window.removeEventListener('beforeunload', ask)
+  }
+
+  #write(format: Parameters<typeof canvasText>[2]): string {
+    return canvasText(this.store, this.#view.get(), format)
   }
 
   #read(text: string | undefined): void {

@@ -23,6 +23,8 @@ import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
 import { FlowRunsOwner } from './flow/FlowRunsOwner.ts'
 import { FlowLines, FlowOverlay } from './flow/overlay/FlowOverlay.tsx'
 import { FlowchartShapeUtil } from './flowchart/FlowchartShapeUtil.tsx'
+import { HandDrawnShapeUtil } from './HandDrawnShapeUtil.ts'
+import { LargePageCanvas } from './LargePageCanvas.tsx'
 import { MindMapShapeUtil } from './mind-map/MindMapShapeUtil.tsx'
 import { CanvasNavigationPanel } from './navigation/CanvasNavigationPanel.tsx'
 import { SelectionTools } from './panels/SelectionTools.tsx'
@@ -34,7 +36,7 @@ import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
  * Where what belongs to a canvas plugs in, one line each. `index.ts` tells how to write what stands here.
  */
 
-type KitShapeType = 'arrow' | 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
+type KitShapeType = 'arrow' | 'draw' | 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
 
 /** How each type of shape looks and behaves. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
@@ -46,6 +48,8 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   'context-node': ContextNodeShapeUtil,
 
   'dom-component': DomComponentShapeUtil,
+
+  draw: HandDrawnShapeUtil,
 
   'flow-edge': FlowEdgeShapeUtil,
 
@@ -76,6 +80,8 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
 /** Components of the kit that have another one in their place, or none. */
 export const CANVAS_KIT_COMPONENTS: TLComponents = {
   Background: CanvasBackground,
+
+  Canvas: LargePageCanvas,
 
   ErrorFallback: CanvasFailure,
 

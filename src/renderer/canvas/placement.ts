@@ -1,4 +1,13 @@
-import { type BoxLike, type Editor, Mat, type TLFrameShape, type TLParentId, Vec } from 'tldraw'
+import {
+  Box,
+  type BoxLike,
+  type Editor,
+  Mat,
+  type TLFrameShape,
+  type TLParentId,
+  type TLShapeId,
+  Vec,
+} from 'tldraw'
 import { coveredEdges } from './covered-edges.ts'
 
 /** Where new content goes that nobody has placed. */
@@ -38,11 +47,28 @@ export function placeBelowOccupied(editor: Editor, { w, h }: Size): Placement {
   return { pageBounds: { x, y, w, h }, parentId: editor.getCurrentPageId(), x, y }
 }
 
-/** What lies in another shape doesn't reach beyond it. On a large page the kit's own answer takes much longer. */
+/** Where the lowest shape ended when somebody last asked: only what reaches down to there has to be looked at again. */
+const lastLowestEdges = new WeakMap<Editor, number>()
+
+/** What lies in another shape doesn't reach beyond it. */
 function lowestEdge(editor: Editor): number | undefined {
+  const last = lastLowestEdges.get(editor)
+  const below =
+    last === undefined ? [] : [...editor.getShapeIdsInsideBounds(new Box(-FAR, last, 2 * FAR, FAR))]
+  const lowest =
+    lowestEdgeOf(editor, below) ??
+    lowestEdgeOf(editor, editor.getSortedChildIdsForParent(editor.getCurrentPageId()))
+  if (lowest !== undefined) lastLowestEdges.set(editor, lowest)
+  return lowest
+}
+
+const FAR = 1e9
+
+function lowestEdgeOf(editor: Editor, ids: readonly TLShapeId[]): number | undefined {
   let lowest: number | undefined
-  for (const id of editor.getSortedChildIdsForParent(editor.getCurrentPageId())) {
-    const bounds = editor.isShapeHidden(id) ? undefined : editor.getShapePageBounds(id)
+  for (const id of ids) {
+    const isOnPage = editor.getShape(id)?.parentId === editor.getCurrentPageId()
+    const bounds = !isOnPage || editor.isShapeHidden(id) ? undefined : editor.getShapePageBounds(id)
     if (bounds && bounds.maxY > (lowest ?? Number.NEGATIVE_INFINITY)) lowest = bounds.maxY
   }
   return lowest

@@ -428,3 +428,25 @@ test('archiving stops the turn and saves once; a failed archive lets the chat go
     conversation: { revision: 8 },
   })
 })
+
+test('a message that no save has reached before a crash waits to be sent again, and any other does not', async () => {
+  main.saveError = new Error('The process is gone.')
+  const controller = await open()
+  await controller.submit(say('Plan'))
+  disconnect()
+  main.saveError = undefined
+  const queued = async () => {
+    const { messages, queuedMessages } = (await open()).snapshot.get()
+    return { count: messages.length, texts: queuedMessages.map(({ isHeld, text }) => [isHeld, text]) }
+  }
+  expect(await queued()).toEqual({ count: 0, texts: [[true, 'Plan']] })
+  disconnect()
+
+  localStorage.clear()
+  const again = await open()
+  await again.submit(say('Plan'))
+  await settle()
+  main.stored = main.saves.at(-1)!.conversation
+  disconnect()
+  expect(await queued()).toEqual({ count: 2, texts: [] })
+})

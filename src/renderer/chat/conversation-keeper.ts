@@ -28,8 +28,8 @@ export interface KeptConversation {
   read: () => { messages: readonly ChatMessage[]; title: string }
   /** What is stored along with it. */
   readMarks?: () => Pick<AgentConversation, 'scopeId' | 'unread'>
-  /** Told after every save that worked, and with nothing after one that was refused. */
-  saved?: (saved?: SavedConversation) => void
+  /** Told after every save that worked, with the number of its messages, and with nothing after one that was refused. */
+  saved?: (saved?: SavedConversation, messageCount?: number) => void
 }
 
 /** Keeps the file of one conversation in step with its transcript. */
@@ -153,6 +153,6 @@ export class ConversationKeeper {
       title: isDefaultTabTitle(title) ? conversationTitleFromMessages(messages) : title,
     })
     this.#isFailureTold = false
-    saved?.(written)
+    saved?.(written, messages.length)
   }
 }

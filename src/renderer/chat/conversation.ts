@@ -10,6 +10,7 @@ import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
+import { draftOf } from './composer/kept-drafts.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import type { ConversationSetup } from './conversation-setup.ts'
@@ -36,12 +37,18 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
+import { readUnsent, writeUnsent } from './messages/unsent.ts'
 import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
 import { ChatRun, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
+
+/** A message on its way into the conversation's file, and the number of those before it. */
+interface UnstoredMessage extends ComposedMessage {
+  index: number
+}
 
 const MAX_TITLE_PROMPT_LENGTH = 16_384
 /** Of what a run takes. The next message needs room, too. */
@@ -65,6 +72,7 @@ export class Conversation implements ChatController {
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
+  #unstored: UnstoredMessage | undefined
   #run: ChatRun | undefined
   readonly #besideRuns = new Set<ChatRun>()
   readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
@@ -192,7 +200,10 @@ export class Conversation implements ChatController {
       },
       readMarks,
       record,
-      saved,
+      saved: (written, messageCount = 0) => {
+        if (this.#unstored && messageCount > this.#unstored.index) this.#keepUntilStored(undefined)
+        saved?.(written)
+      },
       workspacePath: this.#workspacePath,
     })
     const stored = record ? conversationRecordToUiMessages(record) : []
@@ -202,6 +213,11 @@ export class Conversation implements ChatController {
     const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
     this.#update(isUnanswered ? [...stored, unsaid()] : stored)
     this.followUps.restore()
+    const unstored = readUnsent<UnstoredMessage>(this.#unstoredKey)
+    // The message box may still have it, too.
+    const isInDraft = draftOf(this.id).toKeep()?.prompt.trim() === unstored?.text.trim()
+    if (unstored && unstored.index >= stored.length && !isInDraft) this.keep(unstored, {})
+    if (unstored) this.#keepUntilStored(undefined)
     this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
@@ -248,6 +264,16 @@ export class Conversation implements ChatController {
     this.followUps.enqueue(message, options.contextItems ?? [], this.#agent.targetOf(options))
   }
 
+  get #unstoredKey(): string {
+    return `sent:${this.id}`
+  }
+
+  /** The file takes a moment, and a crash before that must not cost the message. */
+  #keepUntilStored(message: UnstoredMessage | undefined): void {
+    this.#unstored = message
+    writeUnsent(this.#unstoredKey, message)
+  }
+
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
     const {
       binding = this.#setup.bindRun(),
@@ -271,6 +297,8 @@ export class Conversation implements ChatController {
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     const isShown = this.#snapshot.get().messages !== before
     if (isShown) {
+      if (isQueued !== false)
+        this.#keepUntilStored({ files: message.files, index: before.length, text: message.text })
       options.onTaken?.()
       this.#keeper?.sent()
     }
@@ -279,6 +307,8 @@ export class Conversation implements ChatController {
       this.#setup.begun?.(promptText)
       void this.#findTitle(sent, promptText, target.driverId)
     }
+    // Whoever sent it has it back then.
+    if (isShown && !(await isStarted)) this.#keepUntilStored(undefined)
     return isStarted
   }
 

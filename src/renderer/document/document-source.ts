@@ -7,15 +7,16 @@ const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
 
 /** Notes are kept as Markdown, without revisions: the version of the file tells whether somebody else has written. */
 export const storedDocuments: TextStore = {
-  async read(tab) {
+  async read(tab, known) {
+    const options = { isOpening: known === undefined, mayBeFetched: true }
     if (tab.filePath) {
       const { content, textUrl, untitledText, version } = await ipc.client.workspace.readWorkspaceDocument({
         filePath: tab.filePath,
-        mayBeFetched: true,
+        ...options,
       })
       return { text: textUrl ? await fetchText(textUrl) : (untitledText ?? content), version }
     }
-    const stored = await ipc.client.canvasStorage.readTabData({ ...taskOf(tab), mayBeFetched: true })
+    const stored = await ipc.client.canvasStorage.readTabData({ ...taskOf(tab), ...options })
     if (stored?.textUrl) return { text: await fetchText(stored.textUrl), version: stored.version }
     return typeof stored?.data === 'string' ? { text: stored.data, version: stored.version } : {}
   },

@@ -58,11 +58,13 @@ export async function importStagedFiles(
     await finalize('rollback')
     throw error
   }
-  await finalize('commit')
+  const committed = finalize('commit')
   tabs.forEach(markTaskBegun)
   if (target.targetGroupId) setGroupExpanded(projectId, target.targetGroupId, true)
   for (const tab of tabs) trackTaskCreated(tab.kind, target.targetGroupId !== undefined, 'task')
+  // As soon as they stand in the sidebar: who has turned to another Task by then stays there.
   if (getWorkspaceOf(projectId) && tabs[0]) await selectTask(tabs[0].id)
+  await committed
 }
 
 function tellFailure(error: unknown): void {

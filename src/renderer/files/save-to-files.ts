@@ -4,6 +4,7 @@ import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { SaveToFilesRequest, SaveToFilesResult } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { keepKeysForWindow } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
@@ -31,18 +32,22 @@ export async function openSaveToFiles(tabId: string): Promise<void> {
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab || !requestFor(tab, workspace.projectId)) return
   try {
-    await flushTaskData({ tabId })
-    // The main process looks the Task up in the stored record.
-    await workspaceSaved()
-    const current = findTask(getWorkspaceOf(workspace.projectId)?.tabs ?? [], tabId)
-    const request = current && requestFor(current, workspace.projectId)
-    if (request) await window.browser.openSaveToFilesDialog(request)
+    await keepKeysForWindow(openDialog(tabId, workspace.projectId))
   } catch (error) {
     console.warn('Failed to open Save to Files.', error)
     toast.error('Your latest changes could not be written', {
       description: errorMessage(error, 'Please try again.'),
     })
   }
+}
+
+async function openDialog(tabId: string, projectId: string): Promise<void> {
+  await flushTaskData({ tabId })
+  // The main process looks the Task up in the stored record.
+  await workspaceSaved()
+  const tab = findTask(getWorkspaceOf(projectId)?.tabs ?? [], tabId)
+  const request = tab && requestFor(tab, projectId)
+  if (request) await window.browser.openSaveToFilesDialog(request)
 }
 
 /** The file takes the draft's place, unless something was written to the draft after it had been saved. */

@@ -9,6 +9,7 @@ import type { GlobalTabSearchPayload, GlobalTabSearchSelection } from '../../sha
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
+import { keepKeysForNextField, keepKeysForWindow } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { openFileAsTask } from '../tasks/create-task.ts'
@@ -150,7 +151,7 @@ export function openTaskSearch(): void {
   }
   search = current
   trackSurfaceUsed('global_search')
-  const opened = window.browser.openGlobalTabSearch(payloadOf(current))
+  const opened = keepKeysForWindow(window.browser.openGlobalTabSearch(payloadOf(current)))
   const stops = [
     // The list may be long. The window comes first.
     followFileIndex(workspace.rootPath, files => {
@@ -210,6 +211,7 @@ export function connectTaskSearch(): () => void {
       const from = search ?? closed
       endSearch()
       if (!from) return
+      keepKeysForNextField()
       showChosen(selection, from).catch(error => {
         console.warn('Failed to open what was found.', error)
         toast.error('This could not be opened', {

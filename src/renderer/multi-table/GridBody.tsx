@@ -47,7 +47,7 @@ function useSameIds(rows: readonly MultiTableRow[]): readonly string[] {
   return known.current.ids
 }
 
-/** Draws the rows near the visible part, and the one that has the keyboard, wherever that is. */
+/** Draws the rows near the visible part, the one that has the keyboard, and the one that a selection was extended to. */
 export function VirtualGridBody({
   scrollAreaRef,
   ...props
@@ -57,16 +57,20 @@ export function VirtualGridBody({
   const sample = useRef(FIRST_SCROLL_SAMPLE)
   const inWindow = useRef<readonly number[]>([])
   const activeIndex = state.activeCell ? rowIndexOf(rows, state.activeCell.rowId) : -1
+  const { cellRange } = state
+  const endIndex = cellRange && !cellRange.isInPlace ? rowIndexOf(rows, cellRange.focus.rowId) : -1
   const rangeExtractor = useCallback(
     (range: Range) => {
       const offset = scrollAreaRef.current?.scrollTop ?? 0
       sample.current = sampleScrollVelocity(sample.current, offset, performance.now())
       const indices = directionalRowRange(range, sample.current)
       inWindow.current = indices
-      if (activeIndex === -1 || indices.includes(activeIndex)) return indices
-      return [...indices, activeIndex].sort((one, other) => one - other)
+      const others = [...new Set([activeIndex, endIndex])].filter(
+        index => index !== -1 && !indices.includes(index),
+      )
+      return others.length === 0 ? indices : [...indices, ...others].sort((one, other) => one - other)
     },
-    [activeIndex, scrollAreaRef],
+    [activeIndex, endIndex, scrollAreaRef],
   )
   const ids = useSameIds(rows)
   const getItemKey = useCallback((index: number) => ids[index] ?? index, [ids])

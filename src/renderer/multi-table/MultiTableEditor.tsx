@@ -10,6 +10,7 @@ import {
 } from 'react'
 import {
   filterMultiTableRows,
+  gatherSearchTexts,
   type MultiTableDocument,
   type MultiTableView,
   sortMultiTableRows,
@@ -70,7 +71,8 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const ordered = useMemo(() => orderedFieldsOf(document.fields, view), [document.fields, view])
   const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
   const { filterConjunction, filters, sorts } = view
-  const { search, conditions, conjunction } = useTypedLater(view)
+  const typed = useGatheredSearch(view, document)
+  const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
   const isGrid = view.type === 'table'
   // Sorted first, which takes longer: what is typed in a search then only narrows it.
   const sorted = useMemo(
@@ -229,6 +231,38 @@ function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTab
   )
   const deferred = useDeferredValue(typed)
   return deferred.id === id ? deferred : typed
+}
+
+const GATHERING_MS = 8
+
+/**
+ * The first search of a long table gathers the texts of all its cells, which takes longer than the next letter may wait.
+ * Until that is done between the letters, the records stay as they are.
+ */
+function useGatheredSearch(
+  { id, search = '' }: MultiTableView,
+  { fields, rows }: MultiTableDocument,
+): string {
+  const [gathered, setGathered] = useState<Pick<MultiTableDocument, 'fields' | 'rows'>>()
+  const last = useRef({ id, search })
+  const isGathered = gathered?.fields === fields && gathered.rows === rows
+  const isReady = isGathered || search === '' || last.current.id !== id || last.current.search === search
+  const shown = isReady ? search : last.current.search
+  useLayoutEffect(() => {
+    last.current = { id, search: shown }
+  }, [id, shown])
+  useEffect(() => {
+    if (isReady) return undefined
+    const work = gatherSearchTexts(rows, fields)
+    const goOn = () => {
+      const end = performance.now() + GATHERING_MS
+      while (performance.now() < end) if (work.next().done) return setGathered({ fields, rows })
+      timer = setTimeout(goOn)
+    }
+    let timer = setTimeout(goOn)
+    return () => clearTimeout(timer)
+  }, [fields, isReady, rows])
+  return shown
 }
 
 /** Another view, or other conditions, show other records: what was selected among the former ones is not meant. */

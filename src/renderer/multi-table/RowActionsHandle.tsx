@@ -62,7 +62,7 @@ export function RowActionsHandle({
         />
         <span
           className={cn(
-            'pointer-events-none absolute left-5 w-6 text-center text-[11px] tabular-nums group-focus-within/row:opacity-0 group-hover/row:opacity-0',
+            'pointer-events-none absolute -right-5.5 min-w-5 text-center text-[11px] tabular-nums group-focus-within/row:opacity-0 group-hover/row:opacity-0',
             (isDragging || isSelected) && 'invisible',
           )}
         >

@@ -4,7 +4,7 @@ import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } 
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import { followPointer, type Point } from './pointer-gesture.ts'
 import type { TableEditor } from './table-editor.ts'
-import { visibleCellArea } from './use-grid-focus.ts'
+import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
 const RANGE_STEP_MS = 40
@@ -81,12 +81,11 @@ export class GridInput {
     const { key, shiftKey } = event
     // After Escape nothing is selected any more, and the Tab key leads out of the grid.
     if (key === 'Tab' && !editor.state.get().activeCell) return false
-    if (isArrowKey(key)) {
-      const { cellRange } = editor.state.get()
-      const toEdge = event.ctrlKey || event.metaKey
-      if (shiftKey) editor.extendRange(moveGridFocus(cellRange?.focus ?? cell, key, editor.shown, toEdge))
-      else editor.selectAndFocusCell(moveGridFocus(cell, key, editor.shown, toEdge))
-    } else if (isSelectAllKey(event)) editor.selectAllCells(cell)
+    const from = (shiftKey && editor.state.get().cellRange?.focus) || cell
+    const reached = this.#cellByKey(event, from)
+    if (reached && shiftKey) editor.extendRange(reached)
+    else if (reached) editor.selectAndFocusCell(reached)
+    else if (isSelectAllKey(event)) editor.selectAllCells(cell)
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)
@@ -99,6 +98,20 @@ export class GridInput {
     } else if (isPrintableKey(event)) editor.openCell(cell, key)
     else return false
     return true
+  }
+
+  /** Home and End lead to the ends of a record, with Control to those of the table; the page keys as far as is seen. */
+  #cellByKey(event: KeyboardEvent, from: CellPosition): CellPosition | undefined {
+    const { shown } = this.#editor
+    const { altKey, currentTarget, key } = event
+    const isFar = event.ctrlKey || event.metaKey
+    if (isArrowKey(key)) return moveGridFocus(from, key, shown, isFar)
+    if (altKey) return undefined
+    if (key === 'Home') return cellBeside(from, { fields: -Infinity, rows: isFar ? -Infinity : 0 }, shown)
+    if (key === 'End') return cellBeside(from, { fields: Infinity, rows: isFar ? Infinity : 0 }, shown)
+    if (isFar || (key !== 'PageDown' && key !== 'PageUp')) return undefined
+    const rows = visibleRowCount(currentTarget)
+    return cellBeside(from, { rows: key === 'PageDown' ? rows : -rows }, shown)
   }
 
   #cancel(cell: CellPosition): void {

@@ -10,6 +10,9 @@ const OVERLAYS =
 
 const asElement = (target: EventTarget | null) => (target instanceof Element ? target : undefined)
 
+/** A table can stand in a document. */
+export const DOCUMENT_EDITOR_SELECTOR = '.bn-editor'
+
 /** It has keys and a clipboard of its own. */
 export function isInteractiveGridTarget(target: EventTarget | null): boolean {
   return Boolean(asElement(target)?.closest(INTERACTIVE))

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { EditorState } from './editor-state.ts'
 import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
-import { cellElementOf } from './grid-targets.ts'
+import { cellElementOf, DOCUMENT_EDITOR_SELECTOR } from './grid-targets.ts'
 
 const MEASURING_FRAMES = 10
 
@@ -78,8 +78,8 @@ function isMisplaced(scrollArea: Element, cell: Element): boolean {
 }
 
 /**
- * Scrolls the grid alone, by as little as needed. The header and the first column lie over the rest. Answers how far it
- * went up or down.
+ * Scrolls the grid, and the document that it stands in, by as little as needed. The header and the first column lie over
+ * the rest. Answers how far the grid went up or down.
  */
 function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth = 0): number {
   if (!cell) return 0
@@ -89,7 +89,21 @@ function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth 
   scrollArea.scrollTop += distance
   scrollArea.scrollLeft +=
     overhang(rect.left, Math.max(rect.right, rect.left + contentWidth * scale), left, right) / scale
+  const around = scrollerAround(scrollArea)
+  if (around) {
+    const seen = around.getBoundingClientRect()
+    const { bottom, top } = cell.getBoundingClientRect()
+    around.scrollTop += overhang(top, bottom, seen.top, seen.bottom) / scale
+  }
   return Math.abs(distance)
+}
+
+/** In a document a table is as high as its records, and goes up and down with the text. On a canvas nothing may move. */
+function scrollerAround(scrollArea: Element): Element | undefined {
+  if (!scrollArea.closest(DOCUMENT_EDITOR_SELECTOR)) return undefined
+  let around = scrollArea.parentElement
+  while (around && !/auto|scroll/.test(getComputedStyle(around).overflowY)) around = around.parentElement
+  return around ?? undefined
 }
 
 /** Where cells can be seen. On a canvas the grid may be drawn in another scale. */
@@ -103,6 +117,18 @@ export function visibleCellArea(scrollArea: HTMLElement) {
     scale,
     top: scrollArea.querySelector('thead')?.getBoundingClientRect().bottom ?? area.top,
   }
+}
+
+/** How many records a page of the grid shows whole, but at least one. */
+export function visibleRowCount(grid: Element): number {
+  const scrollArea = grid.closest<HTMLElement>('[data-multi-table-scroll-area]')
+  if (!scrollArea) return 1
+  const areas = [visibleCellArea(scrollArea), scrollerAround(scrollArea)?.getBoundingClientRect()]
+  const rows = [...grid.querySelectorAll('[data-multi-table-row-id]')].filter(row => {
+    const { bottom, top } = row.getBoundingClientRect()
+    return areas.every(area => !area || (top >= area.top && bottom <= area.bottom))
+  })
+  return Math.max(1, rows.length)
 }
 
 function overhang(start: number, end: number, from: number, to: number): number {

@@ -1,10 +1,13 @@
 import { type RefObject, useEffect } from 'react'
 import { type CellPosition, isSameCell } from './grid-cells.ts'
-import { cellElementOf, cellPositionOf, isInCellPopup, isInOverlay } from './grid-targets.ts'
+import {
+  cellElementOf,
+  cellPositionOf,
+  DOCUMENT_EDITOR_SELECTOR,
+  isInCellPopup,
+  isInOverlay,
+} from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
-
-/** A table can stand in a document, where the selection is elsewhere after a press in the text. */
-const DOCUMENT_EDITOR_SELECTOR = '.bn-editor'
 
 /** A press anywhere else in the page stores the open cell. */
 export function useOutsidePresses(
@@ -25,6 +28,7 @@ export function useOutsidePresses(
     return () => window.removeEventListener('pointerdown', followPress, true)
   }, [editor, openCell, rootRef])
 
+  // In a document the selection is elsewhere after a press in the text.
   useEffect(() => {
     const root = rootRef.current
     const surrounding = root?.parentElement?.closest(DOCUMENT_EDITOR_SELECTOR)

@@ -1,7 +1,7 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
-import { parseTabUrl } from '../../shared/tasks/browser-address.ts'
+import { parseTabUrl, webHostName } from '../../shared/tasks/browser-address.ts'
 import { isCreatableKind } from '../../shared/tasks/task-kinds.ts'
 import {
   applyBrowserPageMetadata,
@@ -92,7 +92,9 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
     logFailure('Failed to open the import dialog.', openImportFileDialog())
   },
   'corvana:workspace-document-link-open': ({ url }) => {
-    const options = { inheritActiveTaskPlacement: true, source: 'link' as const, url }
+    // Until the page tells its own.
+    const title = webHostName(url)
+    const options = { inheritActiveTaskPlacement: true, source: 'link' as const, title, url }
     logFailure(
       'Failed to open a document link in a workspace tab.',
       createWorkspaceTab('browser', undefined, options),

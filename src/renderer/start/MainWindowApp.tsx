@@ -1,6 +1,7 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import { useLoginSessionGate } from '../account/login-gate.ts'
+import { refuseLongPastes } from '../base/long-paste.ts'
 import { applyStoredLanguage } from '../base/page-preferences.ts'
 import { AppStartupLoadingContext } from '../base/startup-loading.ts'
 import { collectUsageData } from '../base/usage-data.ts'
@@ -18,6 +19,7 @@ export function MainWindowApp() {
   const [startupLoading, setStartupLoading] = useState(true)
   useEffect(applyStoredLanguage, [])
   useEffect(subscribeUpdaterReadyToast, [])
+  useEffect(refuseLongPastes, [])
   useEffect(() => window.browser.onEditCommand(runEditCommand), [])
   return (
     <AppStartupLoadingContext value={setStartupLoading}>

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { keepKeysForNextField } from '../base/early-keys.ts'
 import { useWindowDragSuppression } from '../controls/window-drag-suppression.ts'
 import { NameErrorTooltip } from './NameErrorTooltip.tsx'
 
@@ -56,7 +57,8 @@ export function InlineRenameInput({
   // Enter commits, and leaving the field right after it must not commit again.
   const committed = useRef(false)
   const composing = useRef(false)
-  const pressed = useRef(false)
+  /** The user has pressed into the field, or typed: the cursor is his from then on. */
+  const taken = useRef(false)
   const selected = useRef(selectedLength)
 
   // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
@@ -64,25 +66,28 @@ export function InlineRenameInput({
     const input = field.current
     const before = document.activeElement
     return () => {
-      if (before instanceof HTMLElement && before.contains(input) && document.activeElement === input) {
-        before.focus({ preventScroll: true })
-      }
+      if (document.activeElement !== input) return
+      const isRow = before instanceof HTMLElement && before !== document.body && before.contains(input)
+      if (isRow) before.focus({ preventScroll: true })
+      // A new note is written as soon as it has its name.
+      else keepKeysForNextField()
     }
   }, [])
 
   useLayoutEffect(() => {
     const focus = () => {
-      if (pressed.current) return
+      if (taken.current) return
       field.current?.focus()
-      field.current?.setSelectionRange(0, selected.current ?? field.current.value.length)
+      field.current?.setSelectionRange(0, selected.current ?? value.length)
     }
-    if (!deferFocus) {
+    // Another value may come while the user still thinks of a name: what he types takes the place of that one, too.
+    if (!deferFocus || document.activeElement === field.current) {
       focus()
       return undefined
     }
     const timer = setTimeout(focus)
     return () => clearTimeout(timer)
-  }, [deferFocus])
+  }, [deferFocus, value])
 
   useEffect(() => {
     if (error || !pending) committed.current = false
@@ -129,6 +134,7 @@ export function InlineRenameInput({
             }}
             onChange={event => {
               if (pending) return
+              taken.current = true
               committed.current = false
               setText(event.target.value)
               onDraft?.(event.target.value)
@@ -145,7 +151,7 @@ export function InlineRenameInput({
             onMouseDown={stop}
             onPointerDown={event => {
               stop(event)
-              pressed.current = true
+              taken.current = true
             }}
           />
         )}

@@ -40,8 +40,12 @@ export function TitleInput({
   title,
 }: TitleInputProps) {
   const checkName = useFileNameCheck(target)
-  const [typed, setTyped] = useState(title)
-  const name = checkName(typed)
+  const [startedFrom, setStartedFrom] = useState(title)
+  const [typed, setTyped] = useState<string>()
+  // Somebody else may give it a title meanwhile. What the user has typed stays.
+  if (typed === undefined && startedFrom !== title) setStartedFrom(title)
+  const shown = typed ?? startedFrom
+  const name = checkName(shown)
   const isUsable = (check: FileNameCheck | undefined) =>
     check?.kind === 'available' || check?.kind === 'unchanged'
 
@@ -57,10 +61,10 @@ export function TitleInput({
       cancelOnEmptyBlur={!canBeEmpty}
       commitEmpty={canBeEmpty}
       deferFocus={deferFocus}
-      error={typed.trim() ? refusalOf(name) : undefined}
+      error={shown.trim() ? refusalOf(name) : undefined}
       maxLength={MAX_LENGTH}
       placeholder={placeholder}
-      value={title}
+      value={startedFrom}
       onCancel={cancel}
       onCommit={text => {
         if (target.kind === 'file' && name?.kind === 'unchanged') return cancel()

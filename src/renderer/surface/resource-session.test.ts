@@ -144,6 +144,18 @@ test('what is none of its own is told and never written over', async () => {
   expect(main.files.get('/p/a.canvas')).toBe('{"nodes":[]}')
 })
 
+test('what somebody has mended since is shown without being asked for', async () => {
+  main.files.set('/p/a.canvas', '{"words":["one"]')
+  const { session, shown } = await open('/p/a.canvas')
+  const { status } = session.state.get()
+  await session.refresh()
+  expect([status, session.state.get().status]).toEqual(['error', 'error'])
+  main.files.set('/p/a.canvas', '{"words":["one"]}')
+  await session.refresh()
+  expect(session.state.get().status).toBe('ready')
+  expect(shown.words).toEqual(['one'])
+})
+
 test.each([undefined, '/p/a.canvas'])('what others wrote is shown, or asked about: %s', async filePath => {
   const writeElsewhere = (word: string) => {
     const text = JSON.stringify({ words: [word] })

@@ -90,6 +90,8 @@ export class ResourceSession {
   readonly #saves: SaveScheduler
   /** The text as this session last read or wrote it. What differs from it is someone else's. */
   #stored: StoredText | undefined
+  /** The text that was last read whole. While it can't be shown, only another one is worth a new try. */
+  #tried: string | undefined
   /** What was sent when the page was about to go. If it stays, that is no one else's text. */
   #sent: string | undefined
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
@@ -173,6 +175,7 @@ export class ResourceSession {
     try {
       const stored = await this.#inTurn(() => this.#store.read(this.#tab))
       if (load !== this.#loadCount) return
+      this.#tried = stored.text
       await this.#read(stored.text)
       if (load !== this.#loadCount) return
       this.#stored = stored
@@ -240,13 +243,20 @@ export class ResourceSession {
 
   /** Shows what an agent or another program has written since. */
   async refresh(): Promise<void> {
-    if (!this.#isReady) return
     try {
+      if (this.state.get().status === 'error') await this.#loadMended()
+      if (!this.#isReady) return
       await this.#inTurn(() => this.#takeOver(this.#tab, 'refresh'))
     } catch (error) {
       // What is on screen stays. A failed save has its own message.
       console.warn(`The ${this.content.noun} could not be read again.`, error)
     }
+  }
+
+  async #loadMended(): Promise<void> {
+    const load = this.#loadCount
+    const { text } = await this.#inTurn(() => this.#store.read(this.#tab))
+    if (load === this.#loadCount && text !== this.#tried) await this.load()
   }
 
   get #isReady(): boolean {

@@ -1,5 +1,5 @@
 import { PencilIcon, SquareTerminalIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { TerminalPane } from '../../shared/terminal-layout.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
@@ -44,6 +44,14 @@ function moveBetweenTabs(event: KeyboardEvent<HTMLDivElement>): void {
 
 export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsProps) {
   const ids = paneTerminalIds(pane)
+  const shownId = paneActiveTerminalId(pane)
+  const strip = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tabs that come and go move the others
+  useLayoutEffect(() => {
+    strip.current
+      ?.querySelector(`[data-terminal-tab="${CSS.escape(shownId)}"]`)
+      ?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [ids.length, shownId])
   const closeHint =
     allTerminalIds(state.layout.root).length === 1
       ? 'Close terminal'
@@ -52,6 +60,7 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
         : 'Close pane'
   return (
     <div
+      ref={strip}
       aria-label="Terminal tabs"
       className="[scrollbar-width:none] flex h-full min-w-0 flex-1 items-center gap-0.5 overflow-x-auto px-1"
       role="tablist"
@@ -64,7 +73,7 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
           closeHint={closeHint}
           id={id}
           isInActivePane={isActivePane}
-          isShown={id === paneActiveTerminalId(pane)}
+          isShown={id === shownId}
           title={task.titleOf(state, id)}
           onActivate={() => task.activateTab(pane.id, id)}
           onClose={() => task.closeTerminalTab(pane.id, id)}
@@ -103,8 +112,9 @@ function TerminalTab({
       <ContextMenuTrigger asChild>
         <div
           className={cn(
-            'group/tab flex h-6 min-w-0 max-w-56 shrink-0 items-center gap-1.5 rounded-md pr-0.5 pl-2 text-muted-foreground text-xs',
+            'group/tab flex h-6 min-w-24 max-w-56 items-center gap-1.5 rounded-md pr-0.5 pl-2 text-muted-foreground text-xs',
             'hover:text-foreground',
+            renaming && 'shrink-0',
             isShown && (isInActivePane ? 'bg-accent text-accent-foreground' : 'bg-muted/60'),
           )}
           role="presentation"

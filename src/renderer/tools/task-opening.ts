@@ -1,5 +1,6 @@
 import { isPathInsideRoot, lastPathSegment, resolvePath } from '../../shared/file-paths.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
+import { webHostName } from '../../shared/tasks/browser-address.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -85,7 +86,7 @@ export async function openUrls(
     const title = titles[index]
     const tab = await createWorkspaceTab('browser', groupId, {
       activate: false,
-      ...(title && { browserTitleMode: 'custom', title }),
+      ...(title ? { browserTitleMode: 'custom', title } : { title: webHostName(url) }),
       source: 'agent_tool',
       sourceAgentTabId: looseAgentOf(workspace, origin),
       url,

@@ -5,7 +5,7 @@ import type { CommandDialogOption } from '../../shared/window-records.ts'
 import { Command, CommandGroup, CommandItem, CommandList } from '../controls/command.tsx'
 import { Input } from '../controls/input.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
-import { unanswered, useTransparentPage } from './window-page.ts'
+import { unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
@@ -24,6 +24,7 @@ function close() {
 /** The kinds of Task, to begin a new one. */
 export function CommandDialogWindow() {
   useTransparentPage()
+  useEarlyKeys()
   const [shown, setShown] = useState<{ options: KnownOption[]; requestId?: number }>({ options: [] })
   const dialog = useRef<HTMLDivElement>(null)
   const { options, requestId } = shown

@@ -1,4 +1,5 @@
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { rankSearchMatches } from '../../shared/file-search.ts'
 import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
 import type { GlobalTabSearchPayload, GlobalTabSearchSelection } from '../../shared/window-records.ts'
@@ -13,7 +14,7 @@ import {
 import { Skeleton } from '../controls/skeleton.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { TabIcon } from '../icons/TabIcon.tsx'
-import { unanswered, useTransparentPage } from './window-page.ts'
+import { unanswered, useEarlyKeys, useTransparentPage } from './window-page.ts'
 
 const { browser } = window
 
@@ -26,6 +27,7 @@ function close() {
 /** The search over Tasks and files. The main window finds them; this one keeps what still fits while the user types. */
 export function GlobalTabSearchWindow() {
   useTransparentPage()
+  useEarlyKeys()
   const [found, setFound] = useState(NOTHING)
   const [query, setQuery] = useState('')
   const [opening, setOpening] = useState(0)
@@ -39,12 +41,15 @@ export function GlobalTabSearchWindow() {
   useEffect(() => {
     const stops = [
       browser.onGlobalTabSearchOpen(payload => {
-        setFound(payload)
-        setQuery('')
-        setGoneTo('')
-        setAwaited(false)
         isMoving.current = false
-        setOpening(count => count + 1)
+        // What is typed next must find the new field.
+        flushSync(() => {
+          setFound(payload)
+          setQuery('')
+          setGoneTo('')
+          setAwaited(false)
+          setOpening(count => count + 1)
+        })
         requestAnimationFrame(() => field.current?.focus())
       }),
       browser.onGlobalTabSearchUpdate(setFound),

@@ -26,6 +26,7 @@ import { findEntry, useSaveLocation } from './save-location.ts'
 import { saveNameOf } from './save-name.ts'
 import {
   unanswered,
+  useEarlyKeys,
   useHeightReport,
   useTransparentPage,
   useWindowRequest,
@@ -39,6 +40,7 @@ collectUsageData()
 /** Asks under which name and where a draft becomes a file. */
 export function SaveToFilesDialogWindow() {
   useTransparentPage()
+  useEarlyKeys()
   const taken = useWindowRequest(browser.onSaveToFilesDialogOpen, browser.getSaveToFilesDialogRequest)
   return taken ? <SaveToFilesDialog key={taken.key} request={taken.request} /> : null
 }

@@ -1,4 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { takeEarlyKeys } from '../base/early-keys.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 
@@ -13,6 +15,11 @@ export function useTransparentPage(): void {
       if (element) element.style.backgroundColor = 'transparent'
     }
   }, [])
+}
+
+/** What was typed while this window was opened, in the field that it opens with. */
+export function useEarlyKeys(): void {
+  useEffect(takeEarlyKeys, [])
 }
 
 /** For calls whose failure leaves the window as it is: the user can close it or try again. */
@@ -36,7 +43,10 @@ export function useWindowRequest<Request>(
     let isNewerKnown = false
     const take = (request: Request | null) => {
       isNewerKnown = true
-      setTaken(previous => (request === null ? undefined : { key: (previous?.key ?? 0) + 1, request }))
+      // The window shows in a moment, and what is typed then must not go to the field of the last request.
+      flushSync(() =>
+        setTaken(previous => (request === null ? undefined : { key: (previous?.key ?? 0) + 1, request })),
+      )
     }
     const stopListening = listen(take)
     unanswered(readHeld().then(request => !isNewerKnown && take(request)))

@@ -56,7 +56,20 @@ export function filterMultiTableRows(
     tests.length === 0 ||
     (conjunction === 'or' ? tests.some(test => test(row)) : tests.every(test => test(row)))
   const isFound = (row: MultiTableRow) => searchKey === '' || rowSearchText(row, fields).includes(searchKey)
-  return rows.filter(row => passes(row) && isFound(row))
+  const found = rows.filter(row => passes(row) && isFound(row))
+  // Nothing needs to be drawn anew then.
+  return found.length === rows.length ? rows : found
+}
+
+/** Does ahead what takes longest in the first search of a long table, with places to pause. */
+export function* gatherSearchTexts(
+  rows: readonly MultiTableRow[],
+  fields: readonly MultiTableField[],
+): Generator<void, void> {
+  for (const row of rows) {
+    rowSearchText(row, fields)
+    yield
+  }
 }
 
 interface RowSearchText {

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
@@ -43,7 +43,10 @@ type Step =
   | { text: string; chunk?: number; everyMs?: number }
   | { reasoning: string; chunk?: number; everyMs?: number }
   | { wait: number }
-  /** Until a file named like the script, with `.go` behind it, is there: whoever wrote the script has done his part. */
+  /**
+   * Until whoever wrote the script has done his part, and adds a character to a file named like the script with `.go`
+   * behind it: the first for a run's first such step, the second for its second.
+   */
   | { waitForGo: true }
   /** Any event of a run, as it stands. */
   | { event: AgentRunEvent }
@@ -82,6 +85,8 @@ interface Script {
 
 const FALLBACK: Scenario = { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] }
 
+const timesLetGo = (): number => statSync(`${scriptFile()}.go`, { throwIfNoEntry: false })?.size ?? 0
+
 async function readScript(): Promise<Script> {
   const file = scriptFile()
   if (!file) throw new Error(`${SCRIPT_VARIABLE} is not set.`)
@@ -114,6 +119,7 @@ class Player {
   #message: string
   #result = ''
   readonly #ids: string[] = []
+  #goes = 0
 
   constructor(
     private readonly request: DriverRunRequest,
@@ -154,7 +160,8 @@ class Player {
     if ('reasoning' in step) return this.#say('reasoning-delta', step.reasoning, step)
     if ('wait' in step) return this.#wait(step.wait)
     if ('waitForGo' in step) {
-      while (!existsSync(`${scriptFile()}.go`) && !this.request.signal.aborted) await this.#wait(20)
+      this.#goes += 1
+      while (timesLetGo() < this.#goes && !this.request.signal.aborted) await this.#wait(20)
       return
     }
     if ('event' in step) return this.#emit(step.event)

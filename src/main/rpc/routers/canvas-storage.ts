@@ -5,6 +5,7 @@ import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspac
 import { readFailure, saveFailure } from '../../base/storage-failure.ts'
 import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
+import { assertEditable } from '../../files/preview-text.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
 import { createTextUpload, takeUploadedText, textForPage } from '../../files/text-offers.ts'
@@ -154,15 +155,26 @@ export const canvasStorageRouter = {
 
   /** A long text can be fetched from an address instead: as a part of the answer it would hold up every other call. */
   readTabData: rpcProcedureBuilder
-    .input(z.object({ mayBeFetched: z.boolean().optional(), projectId: id.optional(), tabId: id, tabKind }))
+    .input(
+      z.object({
+        /** An editor is about to show it. */
+        isOpening: z.boolean().optional(),
+        mayBeFetched: z.boolean().optional(),
+        projectId: id.optional(),
+        tabId: id,
+        tabKind,
+      }),
+    )
     .handler(async ({ input }): Promise<(TabData & { textUrl?: string }) | null> => {
       if (input.projectId === undefined) return null
-      const stored = await projectStore()
-        .readTabData(input.projectId, input.tabId, input.tabKind)
-        .catch(rethrowRead)
-      const { textUrl } =
-        input.mayBeFetched && typeof stored?.data === 'string' ? textForPage(stored.data) : {}
-      return stored && textUrl !== undefined ? { ...stored, data: undefined, textUrl } : stored
+      const { mayBeFetched, projectId, tabId, tabKind } = input
+      if (!mayBeFetched || !tabKind)
+        return projectStore().readTabData(projectId, tabId, tabKind).catch(rethrowRead)
+      const note = await projectStore().readNote(projectId, tabId).catch(rethrowRead)
+      if (!note) return null
+      if (input.isOpening) assertEditable(note.text.length)
+      const { text: data, textUrl } = textForPage(note.text)
+      return { data, revision: 0, textUrl, version: note.version }
     }),
 
   saveTabData: rpcProcedureBuilder
@@ -178,16 +190,10 @@ export const canvasStorageRouter = {
         tabKind,
       }),
     )
-    .handler(({ input: { projectId, tabId, data, dataUrl, ...options } }) =>
-      save(
-        projectStore().saveTabData(
-          projectId,
-          tabId,
-          dataUrl === undefined ? data : takeUploadedText(dataUrl),
-          options,
-        ),
-      ),
-    ),
+    .handler(async ({ input: { projectId, tabId, data, dataUrl, ...options } }) => {
+      const content = dataUrl === undefined ? data : takeUploadedText(dataUrl)
+      return save(projectStore().saveTabData(projectId, tabId, content, options))
+    }),
 
   /** The same data as JSON text, or only its revision when that is the one that the page knows. */
   readTabText: rpcProcedureBuilder
@@ -209,9 +215,10 @@ export const canvasStorageRouter = {
         textUrl: id.optional(),
       }),
     )
-    .handler(({ input: { projectId, tabId, text, textUrl = '', ...options } }) =>
-      save(projectStore().saveTabText(projectId, tabId, text ?? takeUploadedText(textUrl), options)),
-    ),
+    .handler(async ({ input: { projectId, tabId, text, textUrl = '', ...options } }) => {
+      const content = text ?? takeUploadedText(textUrl)
+      return save(projectStore().saveTabText(projectId, tabId, content, options))
+    }),
 
   /** An address for a text that is too long for a call. The next one names it in place of the text. */
   createTextUpload: rpcProcedureBuilder.handler(() => createTextUpload()),

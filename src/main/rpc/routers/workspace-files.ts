@@ -17,7 +17,7 @@ import { readFileBytes } from '../../base/read-file.ts'
 import { saveFailure } from '../../base/storage-failure.ts'
 import { UserError } from '../../base/user-error.ts'
 import { resolveWorkspaceEntryPath, spelledOnDisk } from '../../base/workspace-paths.ts'
-import { readPreviewText } from '../../files/preview-text.ts'
+import { assertEditable, readPreviewText } from '../../files/preview-text.ts'
 import { takeUploadedText, textForPage } from '../../files/text-offers.ts'
 import { workspaceRootWatcher } from '../../files/workspace-root-watcher.ts'
 import {
@@ -117,20 +117,28 @@ export const fileProcedures = {
 
   /** A long text can be fetched from an address instead: as a part of the answer it would hold up every other call. */
   readWorkspaceDocument: rpcProcedureBuilder
-    .input(z.object({ filePath: text, mayBeFetched: z.boolean().optional() }))
+    .input(
+      z.object({
+        filePath: text,
+        /** An editor is about to show it. */
+        isOpening: z.boolean().optional(),
+        mayBeFetched: z.boolean().optional(),
+      }),
+    )
     .handler(async ({ input }): Promise<DocumentOfFile> => {
       const file = await currentFile(input.filePath)
       if (fileExtension(input.filePath) !== 'md')
         throw new UserError('Only Markdown documents can be opened as documents.')
       const title = path.parse(input.filePath).name
+      if (input.isOpening) assertEditable((await stat(file)).size)
       // Asked for first: of a file that changes while it is read, the old version holds and the next save looks again.
       const version = await fileVersion(file)
       const content = await readFileBytes(file, { isChecked: true }).catch(rethrowForUser)
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
-      const text = content.toString('utf8')
-      const { textUrl } = input.mayBeFetched ? textForPage(text) : {}
+      const { textUrl } = input.mayBeFetched ? textForPage(content) : {}
       if (textUrl !== undefined) return { content: '', textUrl, title, version }
+      const text = content.toString('utf8')
       const titled = ensureMarkdownTitle(text, title)
       // Whoever writes the document back must know what stands in the file.
       return { content: titled, title, version, ...(titled !== text && { untitledText: text }) }
@@ -174,7 +182,7 @@ export const fileProcedures = {
       if (!root) throw new UserError(outside)
       await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
       try {
-        if (input.refuseExisting) await store.createWorkspaceFile(root, filePath, content)
+        if (input.refuseExisting) await store.createWorkspaceFile(root, filePath, content.toString())
         else await store.saveWorkspaceFile(root, filePath, content, input)
         return true
       } catch (error) {

@@ -30,6 +30,7 @@ export const importFileDialog: OverlayWindow = new OverlayWindow({
 
 function close(): void {
   current = undefined
+  importFileDialog.push(IPC_CHANNELS.IMPORT_FILE_DIALOG_REQUEST, null)
   importFileDialog.hide()
 }
 

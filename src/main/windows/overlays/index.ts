@@ -6,7 +6,12 @@ import { globalTabSearch, registerGlobalTabSearchMessages } from './global-tab-s
 import { imagePreview, registerImagePreviewMessages } from './image-preview.ts'
 import { importFileDialog, registerImportFileDialogMessages } from './import-file-dialog.ts'
 import { newWorkspaceDialog, registerNewWorkspaceDialogMessages } from './new-workspace-dialog.ts'
-import { closeOverlayWindows, letOverlayWindowsClose, type OverlayWindow } from './overlay-window.ts'
+import {
+  closeOverlayWindows,
+  letOverlayWindowsClose,
+  type OverlayWindow,
+  registerPassedKeys,
+} from './overlay-window.ts'
 import { registerSaveToFilesDialogMessages, saveToFilesDialog } from './save-to-files-dialog.ts'
 import { registerWorkspaceCloseDialogMessages, workspaceCloseDialog } from './workspace-close-dialog.ts'
 import { registerWorkspaceContextMenuMessages, workspaceContextMenu } from './workspace-context-menu.ts'
@@ -40,6 +45,7 @@ export function installOverlayWindows(): void {
 }
 
 export function registerOverlayMessages(): void {
+  registerPassedKeys()
   registerCommandDialogMessages()
   registerGlobalTabSearchMessages()
   registerImagePreviewMessages()

@@ -1,12 +1,13 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions, type Rectangle, screen } from 'electron'
-import type { IpcChannel } from '../../../shared/ipc-channels.ts'
+import { z } from 'zod'
+import { IPC_CHANNELS, type IpcChannel } from '../../../shared/ipc-channels.ts'
 import { trustedRendererUrl } from '../app-page.ts'
 import { appPagePreferences } from '../app-page-preferences.ts'
 import { appState } from '../app-state.ts'
 import { registerAppWindow } from '../app-windows.ts'
 import { IPC_CONTEXT } from '../ipc-context.ts'
 import { installNavigationGuard } from '../navigation-guard.ts'
-import { pushToWindow } from '../window-messages.ts'
+import { pushToWindow, receiveMessage } from '../window-messages.ts'
 import { centredOver, dialogHeight } from './placement.ts'
 
 interface OverlayOptions {
@@ -41,6 +42,7 @@ export const FLOATING: BrowserWindowConstructorOptions = {
 }
 
 const overlays: OverlayWindow[] = []
+let lastShown: OverlayWindow | undefined
 
 /** A small window over the main one: made when it is first needed, then hidden and shown again. */
 export class OverlayWindow {
@@ -87,6 +89,7 @@ export class OverlayWindow {
       this.window.showInactive()
       return
     }
+    lastShown = this
     this.window.show()
     this.window.focus()
   }
@@ -194,6 +197,15 @@ export function fitHeight(window: BrowserWindow, contentHeight: number, minimum:
   const fitted = { width, height: dialogHeight(contentHeight + frame, minimum + frame, workArea) }
   if (fitted.height === height) return
   window.setBounds({ ...centredOver(owner.getBounds(), fitted, workArea), ...fitted })
+}
+
+/** For what the user has typed into the main window while this one was opened. */
+export function registerPassedKeys(): void {
+  receiveMessage(
+    IPC_CHANNELS.WINDOW_KEYS_PASSED,
+    { from: mainWindow, payload: z.array(z.string().max(32)).max(1_000) },
+    keys => lastShown?.isVisible() && lastShown.push(IPC_CHANNELS.WINDOW_KEYS_PASSED, keys),
+  )
 }
 
 /** A window that the user can't close would otherwise keep the application from quitting. */

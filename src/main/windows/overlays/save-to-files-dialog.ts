@@ -12,10 +12,11 @@ import { fitHeight, mainWindow, OverlayWindow, TRANSPARENT } from './overlay-win
 import { PageSignal } from './page-answers.ts'
 
 const LEAST_HEIGHT = 492
-const FIRST_RESIZE_LIMIT_MS = 1_000
+const DRAWING_LIMIT_MS = 1_000
 
 let current: SaveToFilesRequest | undefined
-const firstResize = new PageSignal()
+/** The page has drawn the request that it was sent last. */
+const drawn = new PageSignal()
 
 export const saveToFilesDialog: OverlayWindow = new OverlayWindow({
   view: 'native-save-to-files-dialog',
@@ -29,13 +30,14 @@ export const saveToFilesDialog: OverlayWindow = new OverlayWindow({
   }),
   cancel: () => close(),
   gone: () => {
-    firstResize.reset()
+    drawn.reset()
     close()
   },
 })
 
 function close(): void {
   current = undefined
+  saveToFilesDialog.push(IPC_CHANNELS.SAVE_TO_FILES_DIALOG_REQUEST, null)
   saveToFilesDialog.hide()
 }
 
@@ -77,8 +79,9 @@ export function registerSaveToFilesDialogMessages(): void {
       current = request
       const window = await saveToFilesDialog.ready()
       if (!window || current !== request) return
+      drawn.reset()
       saveToFilesDialog.push(IPC_CHANNELS.SAVE_TO_FILES_DIALOG_REQUEST, request)
-      await firstResize.given(FIRST_RESIZE_LIMIT_MS)
+      await drawn.given(DRAWING_LIMIT_MS)
       if (current === request) saveToFilesDialog.showCentred()
     },
   )
@@ -108,7 +111,7 @@ export function registerSaveToFilesDialogMessages(): void {
     height => {
       const window = fromDialog()
       if (window) fitHeight(window, height, LEAST_HEIGHT)
-      firstResize.give()
+      drawn.give()
     },
   )
   answerRequest(IPC_CHANNELS.SAVE_TO_FILES_DIALOG_CLOSE, { from: fromDialog }, close)

@@ -33,6 +33,8 @@ export const workspaceCloseDialog: OverlayWindow = new OverlayWindow({
 function settle(answer: WorkspaceCloseDialogAnswer): void {
   const answered = question
   question = undefined
+  // The next question must not begin with this one, which could be answered in its place.
+  workspaceCloseDialog.push(IPC_CHANNELS.WORKSPACE_CLOSE_DIALOG_REQUEST, null)
   workspaceCloseDialog.hide()
   answered?.answer(answer)
 }

@@ -19,6 +19,8 @@ const CONTENT_LIMIT_MS = 1_000
 const START_LIMIT_MS = 5_000
 
 let lastRequest = 0
+/** The pages show a menu whose window is still being fitted to it. */
+let isComing = false
 const heights = new PageAnswers<number>()
 /** A loaded page takes a moment more until it listens, and a menu asked for in between would never show. */
 const listening = new PageSignal()
@@ -39,6 +41,7 @@ export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
     window.webContents.on('context-menu', (_event, at) => rightClickBelow(window, at))
   },
   gone: () => {
+    isComing = false
     heights.release()
     listening.reset()
   },
@@ -47,6 +50,19 @@ export const workspaceContextMenu: OverlayWindow = new OverlayWindow({
 function close(): void {
   if (!workspaceContextMenu.isVisible()) return
   workspaceContextMenu.hide()
+  tellClosed()
+}
+
+/** By the menu's own page, where a quick key may come before its window does: that must not come without a menu. */
+function closeByPage(): void {
+  if (isComing) {
+    lastRequest += 1
+    isComing = false
+    tellClosed()
+  } else close()
+}
+
+function tellClosed(): void {
   workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
   pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE)
 }
@@ -88,12 +104,14 @@ async function open(request: WorkspaceContextMenuOpen): Promise<void> {
     entry: request.entry,
     requestId,
   }
+  isComing = true
   const reported = heights.for(requestId, CONTENT_LIMIT_MS)
   workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
   pushToWindow(owner, IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_OPEN, announcement)
   const show = (height: number) => {
     // A newer menu has taken the window over.
     if (requestId !== lastRequest || window.isDestroyed() || owner.isDestroyed()) return
+    isComing = false
     const anchor = place(window, owner, request, Math.ceil(height))
     workspaceContextMenu.show()
     workspaceContextMenu.push(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_REVEAL, { ...anchor, requestId })
@@ -119,9 +137,9 @@ export function registerWorkspaceContextMenuMessages(): void {
         ? listening.give()
         : heights.answer(report.requestId, report.height),
   )
-  answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE, {}, close)
+  answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_CLOSE, {}, closeByPage)
   answerRequest(IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_SELECT, { payload: z.unknown() }, selection => {
-    close()
+    closeByPage()
     pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_CONTEXT_MENU_SELECT, selection)
   })
 }

@@ -22,6 +22,7 @@ import {
 import type { ChatDockProps } from '../../surface/surface-props.ts'
 import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
+import { AgentSetUp } from './AgentSetUp.tsx'
 import { ChatRequests } from './chat-requests.ts'
 import { usePrewarmedAgent } from './prewarm.ts'
 import { SideChats } from './side-chats.ts'
@@ -89,7 +90,10 @@ function ProjectDock({
   usePendingMessages(project?.requests, chatScope, workspacePath)
   usePrewarmedAgent(scope, projectId)
   return project ? (
-    <DockFrame isWanted={isWanted} project={project} scope={scope} workspacePath={workspacePath} />
+    <>
+      <DockFrame isWanted={isWanted} project={project} scope={scope} workspacePath={workspacePath} />
+      <AgentSetUp agent={project.requests.unreadyAgent} />
+    </>
   ) : null
 }
 

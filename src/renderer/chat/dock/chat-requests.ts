@@ -1,7 +1,10 @@
+import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { ipc } from '../../base/ipc.ts'
 import { sendWindowEvent } from '../../base/window-events.ts'
 import { toast } from '../../controls/toast.tsx'
+import { ValueStore } from '../../controls/value-store.ts'
 import type { ChatAttachmentFile } from '../../workspace/chat-scopes.ts'
 import type { PendingChatMessage } from '../../workspace/workspace-chat.tsx'
 import { storeFile } from '../composer/attach-files.ts'
@@ -14,6 +17,8 @@ import type { SideChats } from './side-chats.ts'
 /** What other views of the window ask of the chat beside a page. */
 export class ChatRequests {
   readonly canvasTasks: CanvasTasks
+  /** A rewrite was asked of this agent, which can't work yet. The chat that would say so may be closed. */
+  readonly unreadyAgent = new ValueStore<AgentDriverId | undefined>(undefined)
   readonly #chats: SideChats
 
   constructor(chats: SideChats, workspacePath: string) {
@@ -36,13 +41,22 @@ export class ChatRequests {
       }
       await idle(conversation)
       const watcher = inlineRewrite(inlineRewriteId)
-      if (!(await conversation.submit(composed, { contextItems, watcher }))) refuseRewrite(inlineRewriteId)
+      const isAgentReady = (driverId: AgentDriverId) => this.#isReady(driverId)
+      if (!(await conversation.submit(composed, { contextItems, isAgentReady, watcher })))
+        refuseRewrite(inlineRewriteId)
     } catch (error) {
       console.warn('A request to the chat could not be sent.', error)
       if (inlineRewriteId === undefined) {
         toast.error('The message could not be sent.', { description: errorMessage(error, '') })
       } else refuseRewrite(inlineRewriteId)
     }
+  }
+
+  async #isReady(driverId: AgentDriverId): Promise<boolean> {
+    if (driverId === 'pi') return true
+    const { state } = await ipc.client.agent.checkRuntime({ driverId })
+    if (state !== 'ready') this.unreadyAgent.set(driverId)
+    return state === 'ready'
   }
 
   #runCanvasTask(

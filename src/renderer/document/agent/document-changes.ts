@@ -4,6 +4,7 @@ import {
   type AgentBlock,
   isPlaceholderDocumentTitle,
   listNewBlockIds,
+  splitTrailers,
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
@@ -12,7 +13,7 @@ import { resolveAppendTitle, setDocumentTitle, type TitledBlock } from '../block
 import { storeOpenCells } from '../blocks/open-cells.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import type { DocumentSession } from '../document-session.ts'
-import { markdownToBlocks } from '../markdown/markdown-reader.ts'
+import { readingOfMarkdown } from '../markdown/markdown-reader.ts'
 import { WrittenText } from '../markdown/written-text.ts'
 import { replaceBlocks, textWithoutIds } from '../replace-blocks.ts'
 import { validateEmbeddedTables } from './agent-block.ts'
@@ -133,13 +134,17 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
 }
 
 /** Adds a text at the end. A document without a name takes the one that the text brings along. */
-export function appendMarkdown(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
-  const { args, session } = call
+export async function appendMarkdown(call: DocumentToolCall): Promise<ToolResult> {
+  const { args, options, session } = call
   const { editor, resource } = session
-  const read = typeof args.markdown === 'string' ? args.markdown : ''
-  const added = markdownToBlocks(editor, read, { stripFrontmatter: false }) as unknown as AgentBlock[]
+  const parts = splitTrailers(typeof args.markdown === 'string' ? args.markdown : '')
+  const read = await besideTyping(readingOfMarkdown(editor, parts), options.signal)
+  const added = read.blocks as unknown as AgentBlock[]
   const issue = validateEmbeddedTables(added)
   if (issue) return toolFailure(issue)
+  if (!session.isOpen) return toolFailure(CANCELLED)
+  options.assertAccess?.()
+  storeOpenCells(editor)
   const { dropsLeadingHeading, title } = resolveAppendTitle({
     appendedBlocks: added,
     requestedTitle: trimmed(args.title) || undefined,

@@ -1,4 +1,4 @@
-import { filterSuggestionItems, SideMenuExtension } from '@blocknote/core/extensions'
+import { filterSuggestionItems, SideMenuExtension, SuggestionMenu } from '@blocknote/core/extensions'
 import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from '@blocknote/react'
 import { type Middleware, offset, size } from '@floating-ui/react'
 import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
@@ -46,10 +46,7 @@ export function DocumentSlashMenu() {
       ),
     [editor, hasChat],
   )
-  const getItems = useCallback(
-    async (query: string) => filterSuggestionItems(items as never, query) as unknown as SlashMenuItem[],
-    [items],
-  )
+  const getItems = useCallback(async (query: string) => itemsFor(query, items), [items])
   const floating = useMemo(
     () => ({
       elementProps: {
@@ -89,6 +86,9 @@ export function DocumentSlashMenu() {
   )
 }
 
+const itemsFor = (query: string, items: readonly SlashMenuItem[]) =>
+  filterSuggestionItems(items as never, query) as unknown as SlashMenuItem[]
+
 /** Keeps the row with its neighbours in view, and moves nothing but the list. */
 function scrollToRow(list: HTMLElement, row: HTMLElement): void {
   const [frame, box] = [list.getBoundingClientRect(), row.getBoundingClientRect()]
@@ -99,6 +99,7 @@ function scrollToRow(list: HTMLElement, row: HTMLElement): void {
 function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps<SlashMenuItem>) {
   const editor = useDocumentEditor()
   const sideMenu = useExtension(SideMenuExtension)
+  const { store } = useExtension(SuggestionMenu)
   const list = useRef<HTMLDivElement>(null)
   const pointer = useRef<string>(undefined)
   const [chosen, setChosen] = useState({ index: 0, items })
@@ -134,7 +135,9 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
       // Right after "/" it would indent the line.
       if (key === 'Tab') return true
       if (key !== 'Enter') return false
-      const item = items[index]
+      // Who types fast presses Enter before the list has followed.
+      const current = itemsFor(store.state?.query ?? '', items)
+      const item = current.find(item => item === items[index]) ?? current[0]
       if (item) onItemClick?.(item)
       return true
     }
@@ -149,7 +152,7 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
       window.removeEventListener('keydown', press, true)
       container?.removeEventListener('wheel', scroll, true)
     }
-  }, [editor, index, items, onItemClick])
+  }, [editor, index, items, onItemClick, store])
 
   return (
     <div

@@ -8,8 +8,12 @@ import { type InlineMarkdownPart, parseInlineMarkdown, parseMarkdownSubset } fro
 
 export const MARKDOWN_TEXT_CELL: CellKind = { display: MarkdownTextDisplay, editor: MarkdownTextEditor }
 
+/** A cell is as high as its text: one that goes on for hundreds of pages would hold up the whole page. */
+const MAX_SHOWN_LENGTH = 50_000
+
 function MarkdownTextDisplay({ value }: CellDisplayProps) {
-  const text = typeof value === 'string' ? value : ''
+  const whole = typeof value === 'string' ? value : ''
+  const text = whole.length > MAX_SHOWN_LENGTH ? `${whole.slice(0, MAX_SHOWN_LENGTH)}…` : whole
   const blocks = useMemo(() => parseMarkdownSubset(text), [text])
   return (
     <div className={cn(cellTextClass, 'wrap-anywhere')} data-multi-table-cell-display="">

@@ -91,16 +91,53 @@ export class SlideLinks {
   }
 }
 
-/** Nothing for what lies in a group, whose places count from elsewhere. */
-function areaOf(shape: Element, attributes: string): string {
-  if (shape.parentElement?.localName !== 'spTree') return ''
-  const [transform] = children(children(shape, 'spPr')[0], 'xfrm')
-  const [offset] = children(transform, 'off')
-  const [extent] = children(transform, 'ext')
-  const pixels = (element: Element | undefined, name: string) =>
-    Number(element?.getAttribute(name)) / EMU_PER_PIXEL
-  const [left, top] = [pixels(offset, 'x'), pixels(offset, 'y')]
-  const [width, height] = [pixels(extent, 'cx'), pixels(extent, 'cy')]
+interface Box {
+  height: number
+  left: number
+  top: number
+  width: number
+}
+
+const pixels = (element: Element | undefined, name: string) =>
+  Number(element?.getAttribute(name) ?? 0) / EMU_PER_PIXEL
+
+function transformOf(shape: Element): Element | undefined {
+  const [properties = shape] = [...children(shape, 'spPr'), ...children(shape, 'grpSpPr')]
+  return children(properties, 'xfrm')[0]
+}
+
+function boxOf(transform: Element | undefined, offsetName: string, extentName: string): Box {
+  const [offset] = children(transform, offsetName)
+  const [extent] = children(transform, extentName)
+  return {
+    height: pixels(extent, 'cy'),
+    left: pixels(offset, 'x'),
+    top: pixels(offset, 'y'),
+    width: pixels(extent, 'cx'),
+  }
+}
+
+/** A group has measures of its own for what lies in it. */
+function placeInGroup(box: Box, group: Element): Box {
+  const transform = transformOf(group)
+  const outside = boxOf(transform, 'off', 'ext')
+  const inside = boxOf(transform, 'chOff', 'chExt')
+  const across = inside.width > 0 ? outside.width / inside.width : 1
+  const down = inside.height > 0 ? outside.height / inside.height : 1
+  return {
+    height: box.height * down,
+    left: outside.left + (box.left - inside.left) * across,
+    top: outside.top + (box.top - inside.top) * down,
+    width: box.width * across,
+  }
+}
+
+/** A link as large as the shape, where the slide shows it. */
+export function areaOf(shape: Element, attributes: string): string {
+  let box = boxOf(transformOf(shape), 'off', 'ext')
+  for (let group = shape.parentElement; group?.localName === 'grpSp'; group = group.parentElement)
+    box = placeInGroup(box, group)
+  const { height, left, top, width } = box
   if (!(width > 0 && height > 0)) return ''
   const place = `left:${left}px;top:${top}px;width:${width}px;height:${height}px`
   return `<a ${attributes} style="position:absolute;z-index:40000;${place}"></a>`

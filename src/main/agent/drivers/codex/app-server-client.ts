@@ -151,8 +151,7 @@ export class CodexAppServerClient {
       this.#catalogOverrideExpired = true
       this.close()
     }
-    const isUpdated = this.#process?.isRunning && fileRevision(executable) !== this.#programRevision
-    if ((this.#catalogOverrideStale || isUpdated) && this.#activeRuns === 0 && !this.#hasCommands) {
+    if (this.#isOutdated(executable) && this.#activeRuns === 0 && !this.#hasCommands) {
       this.#catalogOverrideStale = false
       this.close()
     }
@@ -171,6 +170,18 @@ export class CodexAppServerClient {
       throw error
     }
     return release
+  }
+
+  /** Whether a newer Codex would take over by now, if that didn't end what an answer has left running. */
+  async makesWay(): Promise<boolean> {
+    if (!this.#hasCommands || this.#activeRuns > 0) return false
+    const { executable } = await this.#program()
+    return this.#hasCommands && this.#activeRuns === 0 && this.#isOutdated(executable)
+  }
+
+  #isOutdated(executable: string): boolean {
+    if (!this.#process?.isRunning) return false
+    return this.#catalogOverrideStale || fileRevision(executable) !== this.#programRevision
   }
 
   closeIfDrained(): void {

@@ -243,6 +243,23 @@ describe('a conversation with Codex', () => {
   })
 })
 
+test('an updated Codex works beside the server that the old one has left running', async () => {
+  const program = path.join(folder(), 'codex')
+  const install = (version: number) =>
+    writeFile(program, `#!/bin/sh\n# ${version}\nexec node '${standIn}' "$@"`, { mode: 0o755 })
+  await install(1)
+  vi.stubEnv('CODEX_BIN', program)
+  await captureLoginShellEnvironment({ force: true })
+  const serving = async () => Number(await readFile(path.join(codexHome(), 'server.pid'), 'utf8'))
+  const chat = new Chat()
+  await chat.play('scenario:server')
+  const old = await serving()
+  await install(2)
+  await chat.play('two')
+  expect(await serving()).not.toBe(old)
+  expect(process.kill(old, 0)).toBe(true)
+})
+
 describe('a stopped run', () => {
   test('takes the commands along that it has begun, and no others', async () => {
     const chat = new Chat()

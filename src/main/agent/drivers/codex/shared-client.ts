@@ -5,7 +5,7 @@ import { type CatalogOverride, writeSingleAgentCatalog } from './model-catalog.t
 const CATALOG_WAIT_MS = 3000
 
 let current: CodexAppServerClient | undefined
-/** Earlier ones, until the runs that hold them have ended. */
+/** Earlier ones, until what still needs them has ended. */
 const retiredClients = new Set<CodexAppServerClient>()
 let catalogArgs: string[] = []
 let catalogRefresh: Promise<void> | undefined
@@ -14,6 +14,11 @@ let refreshedGeneration: number | undefined
 
 /** The one Codex process that all runs and listings share, started. */
 export async function codexClient(): Promise<CodexAppServerClient> {
+  const held = current
+  if (held && (await held.makesWay()) && current === held) {
+    retiredClients.add(held)
+    current = undefined
+  }
   if (!current || current.routingRetired) {
     const firstCatalog = catalogRefresh ?? (catalogArgs.length === 0 ? refreshCatalog() : undefined)
     if (firstCatalog) await settlesWithin(firstCatalog, CATALOG_WAIT_MS)
