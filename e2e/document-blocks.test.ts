@@ -49,8 +49,8 @@ test('a diagram is drawn while it is written, and a formula leads to its source'
   await saved.toContain('x^2+1')
 })
 
-test('a picture takes the width that it is pulled to, and its caption', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\n![sea](sea.svg "Old")\n')
+test('a picture takes the width that it is pulled to, its caption and another place', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\n![sea](sea.svg "Old")\n\nEnd.\n')
   const image = editor.getByRole('img', { name: 'sea' })
   const width = async () => Math.round((await image.boundingBox())!.width)
   await expect.poll(width).toBe(400)
@@ -75,6 +75,13 @@ test('a picture takes the width that it is pulled to, and its caption', async ()
     await editor.getByText(caption).waitFor()
   }
   await saved.toContain('![sea](sea.svg "New")')
+  await image.hover({ position: { x: 100, y: 100 } })
+  await page.mouse.down()
+  const end = (await editor.getByText('End.').boundingBox())!
+  await page.mouse.move(end.x + 300, end.y + 4, { steps: 5 })
+  await page.mouse.move(end.x + 200, end.y + 4, { steps: 5 })
+  await page.mouse.up()
+  await saved.toContain('End.\n\n![sea](sea.svg "New")')
 })
 
 /** As the browser does it with what is dropped from other programs. */
