@@ -36,6 +36,19 @@ export class DrawnGroups {
     this.#follow(this.#changes.takeRecords())
   }
 
+  /**
+   * A cursor can be placed in this block at once. Where nothing is drawn yet, the browser would look through the whole
+   * document for a place that it can take.
+   */
+  prepare(block: Node | null): void {
+    const group = block && this.#groupOf.get(block)
+    if (!group || (block as Element).checkVisibility({ contentVisibilityAuto: true })) return
+    const { style } = group.slot
+    style.contentVisibility = 'visible'
+    // From then on the cursor keeps it drawn.
+    requestAnimationFrame(() => style.removeProperty('content-visibility'))
+  }
+
   stop(): void {
     this.#changes.disconnect()
   }
