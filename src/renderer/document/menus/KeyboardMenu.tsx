@@ -1,4 +1,5 @@
 import { TableHandlesExtension } from '@blocknote/core/extensions'
+import { Columns3Icon, Rows3Icon } from 'lucide-react'
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
@@ -133,9 +134,13 @@ export function KeyboardMenu() {
 }
 
 function TableMenu(props: Parameters<typeof DocumentTableHandleMenu>[0]) {
+  const isRow = props.orientation === 'row'
   return (
     <DropdownMenuSub>
-      <DropdownMenuSubTrigger>{props.orientation === 'row' ? 'Row' : 'Column'}</DropdownMenuSubTrigger>
+      <DropdownMenuSubTrigger>
+        {isRow ? <Rows3Icon /> : <Columns3Icon />}
+        {isRow ? 'Row' : 'Column'}
+      </DropdownMenuSubTrigger>
       <DropdownMenuSubContent className="w-60">
         <DocumentTableHandleMenu {...props} />
       </DropdownMenuSubContent>
