@@ -59,7 +59,9 @@ function pointAtTable(editor: DocumentEditor): void {
  */
 export function KeyboardMenu() {
   const editor = useDocumentEditor()
+  // It stays after it closed: a canvas takes the Escape key for itself if what it was pressed in has gone.
   const [opened, setOpened] = useState<OpenedMenu>()
+  const [isOpen, setOpen] = useState(false)
 
   useEffect(() => {
     const element = editor.domElement
@@ -79,6 +81,7 @@ export function KeyboardMenu() {
       if (cell) pointAtTable(editor)
       const { bottom, left, top } = view.coordsAtPos(selection.head)
       setOpened({ block, cell, place: { height: bottom - top, left, top } })
+      setOpen(true)
       changeMenuState(editor, { blockMenuOpen: true })
       editor.getExtension(blockMenuActive)?.setActiveBlock(block.id)
     }
@@ -88,8 +91,8 @@ export function KeyboardMenu() {
 
   const close = useRef(() => {})
   close.current = () => {
-    if (!opened) return
-    setOpened(undefined)
+    if (!opened || !isOpen) return
+    setOpen(false)
     changeMenuState(editor, { blockMenuOpen: false })
     editor.getExtension(blockMenuActive)?.setActiveBlock()
     returnToCell(editor, opened)
@@ -104,7 +107,7 @@ export function KeyboardMenu() {
   if (!opened) return null
   const { block, cell, place } = opened
   return (
-    <DropdownMenu open onOpenChange={() => close.current()}>
+    <DropdownMenu open={isOpen} onOpenChange={() => close.current()}>
       {createPortal(
         <DropdownMenuTrigger asChild>
           <span aria-hidden className="fixed" style={place} />
