@@ -89,7 +89,15 @@ test('a document is written in on the canvas and in full screen, and nothing of 
   await expect.poll(async () => (await menu.boundingBox())?.width).toBeGreaterThan(250)
   await page.keyboard.press('Escape')
   await page.keyboard.press('Backspace')
-  await page.keyboard.type('New line')
+  await page.keyboard.type('New')
+  // Escape closes the menu alone, and the text has the keyboard again.
+  await page.keyboard.press('ContextMenu')
+  await page.getByRole('menuitem', { name: 'Convert to' }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.getAttribute('contenteditable')))
+    .toBe('true')
+  await page.keyboard.type(' line')
   await text(page, 'New line')
   await application.quit()
   expect(propsOf('plan').markdown).toBe('# Plan\n\nFirst line goes on and on\n\nNew line\n\nLast line\n')

@@ -59,7 +59,7 @@ function pointAtTable(editor: DocumentEditor): void {
  */
 export function KeyboardMenu() {
   const editor = useDocumentEditor()
-  // It stays after it closed: a canvas takes the Escape key for itself if what it was pressed in has gone.
+  // Kept after it closed, while the menu fades.
   const [opened, setOpened] = useState<OpenedMenu>()
   const [isOpen, setOpen] = useState(false)
 

@@ -45,6 +45,17 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (isActive && document.activeElement === document.body) box.current?.focus()
   }, [expanded, isActive])
 
+  const { menus } = options
+  // A menu that Escape closes may be gone before React tells of the key, which the canvas would then take for itself.
+  useEffect(() => {
+    if (!isActive || !menus) return
+    const keep = (event: Event) => {
+      if (event.target instanceof Element && event.target.closest(menus)) editor.markEventAsHandled(event)
+    }
+    window.addEventListener('keydown', keep, true)
+    return () => window.removeEventListener('keydown', keep, true)
+  }, [editor, isActive, menus])
+
   const mark = (event: SyntheticEvent) => editor.markEventAsHandled(event)
   const stop = (event: ClipboardEvent | KeyboardEvent) => {
     mark(event)
