@@ -106,6 +106,27 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
 })
 
+test('the key for menus opens what fits the place of the cursor, and the text has the keyboard again', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n\n| a | b |\n|---|---|\n| 1 | 2 |\n')
+  const hasKeyboard = () => editor.evaluate(element => element === document.activeElement)
+  await editor.getByText('One.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('ContextMenu')
+  await page.getByRole('menuitem', { name: 'Convert to' }).waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(hasKeyboard).toBe(true)
+  await page.keyboard.type('x')
+  await expect.poll(saved).toContain('One.x')
+
+  await editor.getByText('2', { exact: true }).click()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Column' }).press('ArrowRight')
+  await page.getByRole('menuitem', { name: 'Clear content' }).press('Enter')
+  await expect.poll(hasKeyboard).toBe(true)
+  await page.keyboard.type('y')
+  await expect.poll(saved).toMatch(/\| a +\| +\|\n.*\n\| 1 +\| y +\|/)
+})
+
 test('a table is arranged by hand, and stays so', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\n| a | b |\n|---|---|\n| 1 | 2 |\n')
   await editor.getByText('1', { exact: true }).click()

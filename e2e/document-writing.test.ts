@@ -186,6 +186,23 @@ test('the outline leads to a heading in a folded part of a long document', async
   await expect.poll(() => outline.isVisible()).toBe(false)
 })
 
+test('a selection grows page by page through a long document', async () => {
+  const lines = Array.from({ length: 350 }, (_, index) => `Line ${index}.`)
+  const { editor, page } = await openFile('Long.md', `# Long\n\n${lines.join('\n\n')}\n`)
+  await editor.getByText('Line 10.').click()
+  const selected = editor.locator('.corvana-persistent-selection').filter({ hasText: 'Line 120.' })
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Shift+PageDown')
+      return selected.count()
+    })
+    .toBe(1)
+  await page.keyboard.press('Delete')
+  await expect.poll(() => editor.getByText('Line 120.').count()).toBe(0)
+  await page.keyboard.press('Control+z')
+  await editor.getByText('Line 120.').waitFor()
+})
+
 test('lists count by their depth, also from a letter that is typed', async () => {
   const { editor, file, page } = await openFile(
     'Plan.md',

@@ -1,4 +1,5 @@
 import { createExtension } from '@blocknote/core'
+import type { ResolvedPos } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { isMac } from '../controls/is-mac.ts'
@@ -6,6 +7,10 @@ import { DrawnGroups } from './drawn-groups.ts'
 
 /** From here on it pays to draw only the blocks near the view. */
 const LONG_DOCUMENT_BLOCKS = 300
+
+/** Where the outermost blocks begin that a place is in or between. */
+const blocksBeside = (place: ResolvedPos): number[] =>
+  place.depth > 1 ? [place.before(2)] : [place.pos, place.pos - (place.nodeBefore?.nodeSize ?? 0)]
 
 function drawInGroups(view: EditorView) {
   let groups: DrawnGroups | undefined
@@ -26,7 +31,9 @@ function drawInGroups(view: EditorView) {
     update()
     if (groups && isFocused) {
       const { $anchor, $head } = view.state.selection
-      for (const end of [$anchor, $head]) if (end.depth > 1) groups.prepare(view.nodeDOM(end.before(2)))
+      for (const end of [$anchor, $head]) {
+        for (const place of blocksBeside(end)) groups.prepare(view.nodeDOM(place))
+      }
     }
     return isFocused
   }

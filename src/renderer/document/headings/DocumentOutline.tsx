@@ -18,6 +18,7 @@ import './outline.css'
 
 const OUTLINE_RAIL_MARKS = 5
 const INDENT = 12
+const GAP_STEP = 8
 
 const OUTLINE_TRIGGER_LABELS: Readonly<Record<OutlineMode, string>> = {
   collapsed: 'Open document outline',
@@ -94,10 +95,14 @@ function findReadHeading(container: HTMLElement, items: readonly OutlineItem[]):
   const ids = new Set(items.map(item => item.id))
   const { left, top, width } = container.getBoundingClientRect()
   const line = top + OUTLINE_TOP_OFFSET + OUTLINE_SCROLL_TOLERANCE
-  let block = document
-    .elementsFromPoint(left + width / 2, line)
-    .map(element => element.closest<HTMLElement>('.bn-editor > .bn-block-group > .bn-block-outer'))
-    .find(element => element && container.contains(element))
+  const blockAt = (y: number) =>
+    document
+      .elementsFromPoint(left + width / 2, y)
+      .map(element => element.closest<HTMLElement>('.bn-editor > .bn-block-group > .bn-block-outer'))
+      .find(element => element && container.contains(element))
+  let block = blockAt(line)
+  // The line may run between two blocks.
+  for (let y = line; !block && y > top; y -= GAP_STEP) block = blockAt(y)
   for (; block; block = block.previousElementSibling as HTMLElement | null) {
     const { id } = block.dataset
     if (id && ids.has(id) && !block.classList.contains('bn-heading-section-collapsed')) return id
@@ -143,6 +148,13 @@ export function DocumentOutline({ editor, scrollContainerRef }: DocumentOutlineP
     [isOpen, items],
   )
   useViewMoves(scrollContainerRef, editor, follow)
+
+  // Of many headings the panel shows those around the place that is read.
+  useEffect(() => {
+    if (!isOpen || activeId === undefined) return
+    const heading = document.getElementById(panelId)?.querySelector('[aria-current]')
+    heading?.scrollIntoView({ block: 'nearest' })
+  }, [activeId, isOpen, panelId])
 
   if (items.length === 0) return null
 

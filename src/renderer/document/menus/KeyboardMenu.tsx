@@ -1,4 +1,5 @@
 import { TableHandlesExtension } from '@blocknote/core/extensions'
+import { Columns3Icon, Rows3Icon } from 'lucide-react'
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
@@ -58,7 +59,9 @@ function pointAtTable(editor: DocumentEditor): void {
  */
 export function KeyboardMenu() {
   const editor = useDocumentEditor()
+  // It stays after it closed: a canvas takes the Escape key for itself if what it was pressed in has gone.
   const [opened, setOpened] = useState<OpenedMenu>()
+  const [isOpen, setOpen] = useState(false)
 
   useEffect(() => {
     const element = editor.domElement
@@ -78,6 +81,7 @@ export function KeyboardMenu() {
       if (cell) pointAtTable(editor)
       const { bottom, left, top } = view.coordsAtPos(selection.head)
       setOpened({ block, cell, place: { height: bottom - top, left, top } })
+      setOpen(true)
       changeMenuState(editor, { blockMenuOpen: true })
       editor.getExtension(blockMenuActive)?.setActiveBlock(block.id)
     }
@@ -87,8 +91,8 @@ export function KeyboardMenu() {
 
   const close = useRef(() => {})
   close.current = () => {
-    if (!opened) return
-    setOpened(undefined)
+    if (!opened || !isOpen) return
+    setOpen(false)
     changeMenuState(editor, { blockMenuOpen: false })
     editor.getExtension(blockMenuActive)?.setActiveBlock()
     returnToCell(editor, opened)
@@ -103,7 +107,7 @@ export function KeyboardMenu() {
   if (!opened) return null
   const { block, cell, place } = opened
   return (
-    <DropdownMenu open onOpenChange={() => close.current()}>
+    <DropdownMenu open={isOpen} onOpenChange={() => close.current()}>
       {createPortal(
         <DropdownMenuTrigger asChild>
           <span aria-hidden className="fixed" style={place} />
@@ -133,9 +137,13 @@ export function KeyboardMenu() {
 }
 
 function TableMenu(props: Parameters<typeof DocumentTableHandleMenu>[0]) {
+  const isRow = props.orientation === 'row'
   return (
     <DropdownMenuSub>
-      <DropdownMenuSubTrigger>{props.orientation === 'row' ? 'Row' : 'Column'}</DropdownMenuSubTrigger>
+      <DropdownMenuSubTrigger>
+        {isRow ? <Rows3Icon /> : <Columns3Icon />}
+        {isRow ? 'Row' : 'Column'}
+      </DropdownMenuSubTrigger>
       <DropdownMenuSubContent className="w-60">
         <DocumentTableHandleMenu {...props} />
       </DropdownMenuSubContent>
