@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -49,8 +49,8 @@ test('a diagram is drawn while it is written, and a formula leads to its source'
   await saved.toContain('x^2+1')
 })
 
-test('a picture takes the width that it is pulled to, and its caption', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\n![sea](sea.svg "Old")\n')
+test('a picture takes the width that it is pulled to, its caption and another place', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\n![sea](sea.svg "Old")\n\nEnd.\n')
   const image = editor.getByRole('img', { name: 'sea' })
   const width = async () => Math.round((await image.boundingBox())!.width)
   await expect.poll(width).toBe(400)
@@ -75,6 +75,13 @@ test('a picture takes the width that it is pulled to, and its caption', async ()
     await editor.getByText(caption).waitFor()
   }
   await saved.toContain('![sea](sea.svg "New")')
+  await image.hover({ position: { x: 100, y: 100 } })
+  await page.mouse.down()
+  const end = (await editor.getByText('End.').boundingBox())!
+  await page.mouse.move(end.x + 300, end.y + 4, { steps: 5 })
+  await page.mouse.move(end.x + 200, end.y + 4, { steps: 5 })
+  await page.mouse.up()
+  await saved.toContain('End.\n\n![sea](sea.svg "New")')
 })
 
 /** As the browser does it with what is dropped from other programs. */
@@ -89,8 +96,11 @@ async function drop(target: Locator, files: readonly string[]): Promise<void> {
   await session.detach()
 }
 
-test('dropped files stand below in their order, and a pasted link shows its page', async () => {
-  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n')
+test('dropped files stand below in their order, a missing one comes, and a pasted link shows its page', async () => {
+  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n\n![late](late.svg)\n')
+  await editor.getByText('File is corrupted or unavailable.').waitFor()
+  writeFileSync(path.join(folder, 'late.svg'), picture(400, 200))
+  await editor.getByRole('img', { name: 'late' }).waitFor()
   const file = path.join(folder, 'sea.svg')
   await drop(editor.getByText('One.'), [file, path.join(folder, 'Plan.md')])
   await editor.getByRole('img', { name: 'sea.svg' }).waitFor()
