@@ -68,9 +68,13 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const scrollAreaRef = useRef<HTMLDivElement>(null)
 
   const view = activeViewOf(document.views, state.activeViewId)
-  const ordered = useMemo(() => orderedFieldsOf(document.fields, view), [document.fields, view])
-  const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
-  const { filterConjunction, filters, sorts } = view
+  const { fieldOrder, filterConjunction, filters, hiddenFieldIds, sorts } = view
+  // The view is another one with every letter of a search. With other fields all cells would be drawn anew.
+  const ordered = useMemo(
+    () => orderedFieldsOf(document.fields, { fieldOrder }),
+    [document.fields, fieldOrder],
+  )
+  const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
   const typed = useGatheredSearch(view, document)
   const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
   const isGrid = view.type === 'table'
