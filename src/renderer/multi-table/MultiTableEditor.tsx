@@ -238,6 +238,8 @@ function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTab
 }
 
 const GATHERING_MS = 8
+/** On a machine that is never idle the search goes on all the same. */
+const GATHERING_WAIT = { timeout: 100 }
 
 /**
  * The first search of a long table gathers the texts of all its cells, which takes longer than the next letter may wait.
@@ -261,10 +263,10 @@ function useGatheredSearch(
     const goOn = () => {
       const end = performance.now() + GATHERING_MS
       while (performance.now() < end) if (work.next().done) return setGathered({ fields, rows })
-      timer = setTimeout(goOn)
+      request = requestIdleCallback(goOn, GATHERING_WAIT)
     }
-    let timer = setTimeout(goOn)
-    return () => clearTimeout(timer)
+    let request = requestIdleCallback(goOn, GATHERING_WAIT)
+    return () => cancelIdleCallback(request)
   }, [fields, isReady, rows])
   return shown
 }
