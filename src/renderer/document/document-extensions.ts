@@ -22,6 +22,7 @@ import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
+import { quietTableHandles } from './table/quiet-handles.ts'
 import { textVersion } from './text-version.ts'
 import { writeBelow } from './write-below.ts'
 
@@ -44,6 +45,7 @@ export const documentExtensions = (): Extension[] => [
   lastingNesting(),
   linksFollowedOnce(),
   longDocument(),
+  quietTableHandles(),
   multiImageDrop(),
   nestedBlocks(),
   orderedListMarker(),

@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { CalloutEmojiMenu } from './blocks/CalloutEmojiMenu.tsx'
 import { CodeLanguageMenu } from './blocks/CodeLanguageMenu.tsx'
 import { PasteAsMenu } from './blocks/PasteAsMenu.tsx'
+import { KeyboardMenu } from './menus/KeyboardMenu.tsx'
 import { SelectionMenuController } from './menus/SelectionMenu.tsx'
 import { DocumentSideMenu } from './menus/SideMenu.tsx'
 import { DocumentSlashMenu } from './menus/SlashMenu.tsx'
@@ -12,6 +13,7 @@ import { DocumentTableHandles } from './table/TableHandles.tsx'
 export const documentMenus: Readonly<Record<string, ComponentType>> = {
   calloutEmoji: CalloutEmojiMenu,
   codeLanguage: CodeLanguageMenu,
+  keyboard: KeyboardMenu,
   pasteAs: PasteAsMenu,
   selection: SelectionMenuController,
   side: DocumentSideMenu,

@@ -6,7 +6,6 @@ const LINE_HEIGHT = 32
 
 interface DrawnGroup {
   blocks: ChildNode[]
-  frame: HTMLElement
   slot: HTMLSlotElement
 }
 
@@ -37,6 +36,19 @@ export class DrawnGroups {
     this.#follow(this.#changes.takeRecords())
   }
 
+  /**
+   * A cursor can be placed in this block at once. Where nothing is drawn yet, the browser would look through the whole
+   * document for a place that it can take.
+   */
+  prepare(block: Node | null): void {
+    const group = block && this.#groupOf.get(block)
+    if (!group || (block as Element).checkVisibility({ contentVisibilityAuto: true })) return
+    const { style } = group.slot
+    style.contentVisibility = 'visible'
+    // From then on the cursor keeps it drawn.
+    requestAnimationFrame(() => style.removeProperty('content-visibility'))
+  }
+
   stop(): void {
     this.#changes.disconnect()
   }
@@ -62,30 +74,29 @@ export class DrawnGroups {
     for (const [group, added] of changed) this.#show(group, added)
   }
 
-  /** The part around what was added last keeps the frame that is drawn already: the cursor is there. */
+  /** The part around what was added last keeps the slot that is drawn already: the cursor is there. */
   #show(group: DrawnGroup, added?: ChildNode): void {
-    const { blocks, frame } = group
-    if (blocks.length === 0) frame.remove()
+    const { blocks, slot } = group
+    if (blocks.length === 0) slot.remove()
     const count =
       blocks.length > MAX_GROUP_SIZE ? Math.ceil(blocks.length / GROUP_SIZE) : Math.min(1, blocks.length)
     const size = Math.ceil(blocks.length / count)
     const own = added ? Math.floor(blocks.indexOf(added) / size) : 0
-    const below = frame.nextSibling
+    const below = slot.nextSibling
     for (let index = 0; index < count; index++) {
-      const part = index === own ? group : this.#add(index < own ? frame : below)
+      const part = index === own ? group : this.#add(index < own ? slot : below)
       part.blocks = blocks.slice(index * size, (index + 1) * size)
       for (const block of part.blocks) this.#groupOf.set(block, part)
       part.slot.assign(...(part.blocks as Element[]))
-      part.frame.style.containIntrinsicHeight = `auto ${part.blocks.length * LINE_HEIGHT}px`
+      part.slot.style.containIntrinsicHeight = `auto ${part.blocks.length * LINE_HEIGHT}px`
     }
   }
 
   #add(below: Node | null): DrawnGroup {
-    const frame = document.createElement('div')
-    frame.part.add('drawn-group')
+    // Directly in the root: with an element around it, no selection could be made longer than its group.
     const slot = document.createElement('slot')
-    frame.append(slot)
-    this.#root.insertBefore(frame, below)
-    return { blocks: [], frame, slot }
+    slot.part.add('drawn-group')
+    this.#root.insertBefore(slot, below)
+    return { blocks: [], slot }
   }
 }

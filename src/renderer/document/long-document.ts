@@ -7,21 +7,30 @@ import { DrawnGroups } from './drawn-groups.ts'
 /** From here on it pays to draw only the blocks near the view. */
 const LONG_DOCUMENT_BLOCKS = 300
 
-function drawInGroups() {
+function drawInGroups(view: EditorView) {
   let groups: DrawnGroups | undefined
-  return {
-    update({ dom, state }: EditorView) {
-      const element = dom.firstElementChild as HTMLElement | null
-      if (groups && element !== groups.element) {
-        groups.stop()
-        groups = undefined
-      }
-      const isLong = (state.doc.firstChild?.childCount ?? 0) > LONG_DOCUMENT_BLOCKS
-      if (!groups && element && isLong) groups = new DrawnGroups(element)
-      groups?.follow()
-    },
-    destroy: () => groups?.stop(),
+  const update = () => {
+    const element = view.dom.firstElementChild as HTMLElement | null
+    if (groups && element !== groups.element) {
+      groups.stop()
+      groups = undefined
+    }
+    const isLong = (view.state.doc.firstChild?.childCount ?? 0) > LONG_DOCUMENT_BLOCKS
+    if (!groups && element && isLong) groups = new DrawnGroups(element)
+    groups?.follow()
   }
+  const { hasFocus } = view
+  // The editor asks for it between drawing a change and placing the cursor, the last moment to bring both together.
+  view.hasFocus = () => {
+    const isFocused = hasFocus.call(view)
+    update()
+    if (groups && isFocused) {
+      const { $anchor, $head } = view.state.selection
+      for (const end of [$anchor, $head]) if (end.depth > 1) groups.prepare(view.nodeDOM(end.before(2)))
+    }
+    return isFocused
+  }
+  return { update, destroy: () => groups?.stop() }
 }
 
 /**
@@ -53,7 +62,7 @@ export const longDocument = createExtension(() => ({
       props: { handleKeyDown: goToEdge },
       view(view) {
         hideTextFromReact(view)
-        return drawInGroups()
+        return drawInGroups(view)
       },
     }),
   ],

@@ -24,7 +24,7 @@ import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { ColorIcon, ColorItems, colorIconProps } from './ColorItems.tsx'
 import { COLOR_STYLES, type RecentColor, readRecentDocumentColors, rememberRecentColor } from './colors.ts'
-import { changeMenuState, useDocumentMenuState } from './menu-state.ts'
+import { changeMenuState, isByMenuKey, useDocumentMenuState } from './menu-state.ts'
 
 /** What stands in the menu below the formats, one line each. */
 export const selectionMenuSections: Readonly<Record<string, ComponentType>> = {
@@ -68,8 +68,7 @@ export function SelectionMenuController() {
       if (event.defaultPrevented || field) return
       event.preventDefault()
       toolbar.store.setState(true)
-      const isByKey = event instanceof PointerEvent && event.pointerType === ''
-      if (isByKey) requestAnimationFrame(() => focusSelectionMenu(editor))
+      if (isByMenuKey(event)) requestAnimationFrame(() => focusSelectionMenu(editor))
     }
     element.addEventListener('contextmenu', open)
     return () => element.removeEventListener('contextmenu', open)

@@ -19,7 +19,7 @@ const GAP = 4
 const FOLD_TRIGGER_WIDTH = 24
 
 /** The title, and the line that a callout can't be without, have no handle. */
-function hasSideMenu(editor: DocumentEditor, blockId: string): boolean {
+export function hasSideMenu(editor: DocumentEditor, blockId: string): boolean {
   const { doc } = editor.prosemirrorState
   const position = blockPosition(doc, blockId)
   if (position === undefined || titleOf(doc)?.id === blockId) return false

@@ -49,3 +49,7 @@ export function useDocumentMenuState(): DocumentMenuState {
 export function openWithClick(press: React.PointerEvent): void {
   Object.assign(press, { defaultPrevented: true })
 }
+
+/** Whether a menu was asked for with the key for it: it is no button's doing, where a press with Ctrl is one. */
+export const isByMenuKey = ({ button, ctrlKey, pointerType }: Partial<PointerEvent>): boolean =>
+  button !== 2 && !ctrlKey && pointerType !== 'touch' && pointerType !== 'pen'

@@ -182,7 +182,7 @@ const ADD_ITEMS = {
   ],
 } as const
 
-function DocumentTableHandleMenu({ block, index, orientation }: Place) {
+export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
   const editor = useDocumentEditor()
   const handles = useExtension(TableHandlesExtension)
   const now = editor.getBlock(block) ?? block

@@ -1,0 +1,157 @@
+import { TableHandlesExtension } from '@blocknote/core/extensions'
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { TextSelection } from 'prosemirror-state'
+import { TableMap } from 'prosemirror-tables'
+import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '../../controls/dropdown-menu.tsx'
+import { ACTIVE_BLOCK_DELETED, blockMenuActive } from '../active-block.ts'
+import type { DocumentBlock } from '../block-actions.ts'
+import { blockPosition } from '../block-index.ts'
+import type { DocumentEditor } from '../document-schema.ts'
+import { DocumentTableHandleMenu } from '../table/TableHandles.tsx'
+import { useDocumentEditor } from '../use-document-editor.ts'
+import { DocumentBlockMenu } from './BlockMenu.tsx'
+import { changeMenuState, isByMenuKey } from './menu-state.ts'
+import { hasSideMenu } from './SideMenu.tsx'
+
+interface OpenedMenu {
+  block: DocumentBlock
+  cell: { column: number; row: number; table: Node } | undefined
+  place: { height: number; left: number; top: number }
+}
+
+/** The block around the cursor that has a menu. A callout's first line has none of its own. */
+function blockAtCursor(editor: DocumentEditor): DocumentBlock | undefined {
+  let block: DocumentBlock | undefined = editor.getTextCursorPosition().block
+  while (block && !hasSideMenu(editor, block.id)) block = editor.getParentBlock(block)
+  return block
+}
+
+function cellAt($place: ResolvedPos): OpenedMenu['cell'] {
+  for (let depth = $place.depth; depth > 1; depth--) {
+    if ($place.node(depth).type.spec.tableRole !== 'row') continue
+    return { column: $place.index(depth), row: $place.index(depth - 1), table: $place.node(depth - 1) }
+  }
+  return undefined
+}
+
+/** The kit's commands for rows and columns act on the table that the pointer was over last. */
+function pointAtTable(editor: DocumentEditor): void {
+  const { node } = editor.prosemirrorView.domAtPos(editor.prosemirrorState.selection.head)
+  const cell = (node instanceof Element ? node : node.parentElement)?.closest('td, th')
+  cell?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }))
+  editor.getExtension(TableHandlesExtension)?.hideHandlesIfNotFrozen()
+}
+
+/**
+ * The key for menus opens the one that else opens from a handle: that of the block at the cursor, in a table also those of
+ * its row and column. In a link it leads to the link's tools. Selected words have a menu of their own.
+ */
+export function KeyboardMenu() {
+  const editor = useDocumentEditor()
+  const [opened, setOpened] = useState<OpenedMenu>()
+
+  useEffect(() => {
+    const element = editor.domElement
+    if (!element) return
+    const open = (event: MouseEvent) => {
+      const view = editor.prosemirrorView
+      const { selection } = view.state
+      if (!isByMenuKey(event) || event.defaultPrevented || !editor.isEditable) return
+      if (selection instanceof TextSelection && !selection.empty) return
+      const linkTool = editor.portalElement?.querySelector<HTMLElement>('.bn-link-toolbar button')
+      const block = linkTool ? undefined : blockAtCursor(editor)
+      if (!linkTool && !block) return
+      event.preventDefault()
+      linkTool?.focus()
+      if (!block) return
+      const cell = cellAt(selection.$head)
+      if (cell) pointAtTable(editor)
+      const { bottom, left, top } = view.coordsAtPos(selection.head)
+      setOpened({ block, cell, place: { height: bottom - top, left, top } })
+      changeMenuState(editor, { blockMenuOpen: true })
+      editor.getExtension(blockMenuActive)?.setActiveBlock(block.id)
+    }
+    element.addEventListener('contextmenu', open)
+    return () => element.removeEventListener('contextmenu', open)
+  }, [editor])
+
+  const close = useRef(() => {})
+  close.current = () => {
+    if (!opened) return
+    setOpened(undefined)
+    changeMenuState(editor, { blockMenuOpen: false })
+    editor.getExtension(blockMenuActive)?.setActiveBlock()
+    returnToCell(editor, opened)
+  }
+  useEffect(() => {
+    const closeMenu = () => close.current()
+    const portal = editor.portalElement
+    portal?.addEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
+    return () => portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
+  }, [editor])
+
+  if (!opened) return null
+  const { block, cell, place } = opened
+  return (
+    <DropdownMenu open onOpenChange={() => close.current()}>
+      {createPortal(
+        <DropdownMenuTrigger asChild>
+          <span aria-hidden className="fixed" style={place} />
+        </DropdownMenuTrigger>,
+        document.body,
+      )}
+      <DropdownMenuContent
+        align="start"
+        className="w-64"
+        container={editor.portalElement}
+        onCloseAutoFocus={event => {
+          event.preventDefault()
+          editor.focus()
+        }}
+      >
+        {cell && (
+          <>
+            <TableMenu block={block} index={cell.row} orientation="row" />
+            <TableMenu block={block} index={cell.column} orientation="column" />
+            <DropdownMenuSeparator />
+          </>
+        )}
+        <DocumentBlockMenu block={block} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function TableMenu(props: Parameters<typeof DocumentTableHandleMenu>[0]) {
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>{props.orientation === 'row' ? 'Row' : 'Column'}</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent className="w-60">
+        <DocumentTableHandleMenu {...props} />
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  )
+}
+
+/** A changed table has new cells, and the cursor would stand behind them. */
+function returnToCell(editor: DocumentEditor, { block, cell }: OpenedMenu): void {
+  editor.transact(transaction => {
+    const start = cell && blockPosition(transaction.doc, block.id)
+    const table = start !== undefined && transaction.doc.nodeAt(start)?.firstChild
+    if (!cell || !table || table === cell.table) return
+    const map = TableMap.get(table)
+    const [row, column] = [Math.min(cell.row, map.height - 1), Math.min(cell.column, map.width - 1)]
+    const place = transaction.doc.resolve(start + 3 + map.positionAt(row, column, table))
+    transaction.setSelection(TextSelection.near(place))
+  })
+}
