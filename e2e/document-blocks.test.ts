@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -96,8 +96,11 @@ async function drop(target: Locator, files: readonly string[]): Promise<void> {
   await session.detach()
 }
 
-test('dropped files stand below in their order, and a pasted link shows its page', async () => {
-  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n')
+test('dropped files stand below in their order, a missing one comes, and a pasted link shows its page', async () => {
+  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n\nTwo.\n\n![late](late.svg)\n')
+  await editor.getByText('File is corrupted or unavailable.').waitFor()
+  writeFileSync(path.join(folder, 'late.svg'), picture(400, 200))
+  await editor.getByRole('img', { name: 'late' }).waitFor()
   const file = path.join(folder, 'sea.svg')
   await drop(editor.getByText('One.'), [file, path.join(folder, 'Plan.md')])
   await editor.getByRole('img', { name: 'sea.svg' }).waitFor()

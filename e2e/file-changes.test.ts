@@ -125,20 +125,16 @@ test('files are created, renamed, moved and thrown away', async () => {
     files.moveWorkspaceEntry({ entryPath: at('notes'), rootPath, targetDirectoryPath: at('notes') }),
   ).rejects.toThrow('A folder cannot be moved into itself or one of its children.')
 
-  await application.main(({ shell }) => {
-    const { trashItem } = shell
-    shell.trashItem = async () => {
-      shell.trashItem = trashItem
-      throw new Error('The trash is full.')
-    }
-  })
+  const trash = path.join(application.home, '.local/share/Trash')
+  mkdirSync(path.dirname(trash), { recursive: true })
+  writeFileSync(trash, 'no folder')
   const remove = () => files.deleteWorkspaceEntry({ entryPath: at('notes'), rootPath })
   await expect(remove()).rejects.toThrow('"notes" could not be moved to the Trash, so it was not deleted.')
   expect(visible()).toEqual(['Plan.md', 'notes'])
+  rmSync(trash)
   await remove()
   expect(visible()).toEqual(['Plan.md'])
-  const trash = path.join(application.home, '.local/share/Trash/files/notes/plan.md')
-  expect(readFileSync(trash, 'utf8')).toBe('# plan\n')
+  expect(readFileSync(path.join(trash, 'files/notes/plan.md'), 'utf8')).toBe('# plan\n')
 })
 
 test('files are read and written inside the project, and nowhere else', async () => {

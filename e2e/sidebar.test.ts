@@ -155,6 +155,7 @@ test('a menu acts on what was chosen, and a pinned Task can be unpinned', async 
   await page.keyboard.type('Ideas')
   await page.keyboard.press('Enter')
   await expect.poll(titles).toEqual(['Plan', 'Ideas', 'Sketch', 'News', 'Chat'])
+  await expect.poll(() => row('Ideas').evaluate(group => group === document.activeElement)).toBe(true)
 
   // Another row's menu is about that row alone; what was chosen comes back afterwards.
   await row('Sketch').click()

@@ -62,8 +62,9 @@ async function paste(page: Page, copied: Record<string, string>): Promise<void> 
 test('a new table is filled without a pause, and there again after a restart', async () => {
   const { page } = await shared.open()
   await page.getByRole('button', { name: 'New Database' }).click()
-  await expect.poll(() => rowsOf(page).count()).toBe(3)
-  await cellOf(page, 1, 1).click()
+  await page.getByRole('textbox', { name: /^Rename/ }).fill('People')
+  await page.keyboard.press('Enter')
+  await cellOf(page, 1, 1).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Anna')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Ben')

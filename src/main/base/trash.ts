@@ -1,4 +1,4 @@
-import { lstat, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { appPaths } from './app-paths.ts'
 import { shortenedFileName } from './atomic-write.ts'
@@ -30,10 +30,16 @@ export function moveToTrash(
 /**
  * The trash as file managers on Linux share it (freedesktop.org's trash specification): the entry under `files`, and under
  * `info` a note of the same name that tells where it came from. False when the entry lies on another volume, which has a
- * trash of its own, or when there is none yet.
+ * trash of its own, or when there can be none.
  */
 async function moveToHomeTrash({ folder, path: entryPath, realPath }: Place): Promise<boolean> {
   const trash = path.join(process.env.XDG_DATA_HOME || path.join(appPaths().home, '.local/share'), 'Trash')
+  try {
+    for (const name of ['files', 'info'])
+      await mkdir(path.join(trash, name), { mode: 0o700, recursive: true })
+  } catch {
+    return false
+  }
   const now = new Date()
   const localTime = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
   const origin = realPath.split('/').map(encodeURIComponent).join('/')
@@ -47,7 +53,6 @@ async function moveToHomeTrash({ folder, path: entryPath, realPath }: Place): Pr
     } catch (error) {
       if (isNameTaken(error)) continue
       await rm(note, { force: true })
-      if (fileErrorCode(error) === 'ENOENT') return false
       throw error
     }
     try {

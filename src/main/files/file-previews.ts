@@ -81,7 +81,10 @@ export async function serveFilePreview(request: Request): Promise<Response> {
         // The application's page draws pictures into canvases and reads files with `fetch`. A page of the user's own
         // may show what lies beside it, but its scripts may read no more than what pages are made of: without that, a
         // sandboxed page has neither fonts nor modules.
-        ...((!isPageHost || PAGE_PARTS.test(contentType)) && { 'access-control-allow-origin': '*' }),
+        ...((!isPageHost || PAGE_PARTS.test(contentType)) && {
+          'access-control-allow-origin': '*',
+          'access-control-expose-headers': 'content-range',
+        }),
       },
       request.headers.get('range'),
       { isChecked: true },

@@ -278,7 +278,8 @@ describe('deleting', () => {
   const trash = vi.fn(async (entry: string) => rmSync(entry, { recursive: true }))
   beforeEach(() => {
     trash.mockClear()
-    vi.stubEnv('XDG_DATA_HOME', fixture.path('data'))
+    // No folder, so that there can be no trash but the one here.
+    vi.stubEnv('XDG_DATA_HOME', import.meta.filename)
   })
   afterEach(() => vi.unstubAllEnvs())
 
@@ -322,9 +323,8 @@ describe('deleting', () => {
   })
 
   it.runIf(process.platform === 'linux')('lets file managers put everything back', async () => {
+    vi.stubEnv('XDG_DATA_HOME', fixture.path('data'))
     const inTrash = (name: string) => fixture.path('data/Trash', name)
-    mkdirSync(inTrash('files'), { recursive: true })
-    mkdirSync(inTrash('info'))
     for (const text of ['first', 'second']) {
       write({ 'a/50 % ü.md': text })
       await deleteWorkspaceEntry(root, { entryPath: at('a/50 % ü.md') }, trash)

@@ -1,5 +1,6 @@
 import {
   Box,
+  computed,
   createShapeId,
   createTLStore,
   defaultBindingUtils,
@@ -38,6 +39,18 @@ const drawn = (from: Editor) =>
       props: shape.props,
     }))
     .sort((a, b) => (a.id < b.id ? -1 : 1))
+/** What else is kept beside the kit, or asked of what is. */
+const known = (from: Editor) => ({
+  children: from
+    .getCurrentPageShapes()
+    .map(({ id }) => [id, ...from.getSortedChildIdsForParent(id)])
+    .concat([from.getSortedChildIdsForParent(from.getCurrentPageId())]),
+  culled: [...from.getCulledShapes()].sort(),
+  edited: from.getEditingShapeId(),
+  order: from.getCurrentPageShapesSorted(),
+  reading: from.getCurrentPageShapesInReadingOrder().map(({ id }) => id),
+  selected: from.getOnlySelectedShapeId(),
+})
 const EVERYWHERE = new Box(-1e6, -1e6, 2e6, 2e6)
 
 test('what is drawn, and where, is what the kit would draw after each change', () => {
@@ -72,12 +85,21 @@ test('what is drawn, and where, is what the kit would draw after each change', (
     ],
     ['brought to the front', () => editor.bringToFront([id('a')])],
     ['grouped', () => editor.groupShapes([id('c'), id('d')])],
-    ['deleted', () => editor.deleteShapes([id('b')])],
+    ['half erased', () => editor.setErasingShapes([id('a'), id('frame')])],
+    ['left as they were', () => editor.setErasingShapes([])],
+    ['deleted', () => editor.markHistoryStoppingPoint() && editor.deleteShapes([id('b')])],
+    ['back again', () => editor.undo()],
+    ['gone again', () => editor.redo()],
+    ['several at once', () => editor.run(() => ['x', 'y', 'z'].forEach(name => void box(name, { x: 40 })))],
+    ['a frame deleted with what is in it', () => editor.deleteShapes([id('frame')])],
+    ['selected', () => editor.select(id('a'))],
+    ['another one selected', () => editor.select(id('x'))],
     ['one more', () => box('e')],
   ]
   for (const [name, step] of steps) {
     step()
     expect(drawn(editor), name).toEqual(drawn(kit))
+    expect(known(editor), name).toEqual(known(kit))
     for (const shape of kit.getCurrentPageShapes()) {
       const place = kit.getShapePageBounds(shape)!
       expect([...editor.getShapeIdsInsideBounds(place)].sort(), name).toEqual(
@@ -86,4 +108,17 @@ test('what is drawn, and where, is what the kit would draw after each change', (
     }
     expect(editor.getShapeIdsInsideBounds(EVERYWHERE).size, name).toBe(kit.getCurrentPageShapeIds().size)
   }
+})
+
+test('what is edited and selected is known in the middle of a step', () => {
+  editor.createShape({ id: id('a'), type: 'geo' })
+  const asked = computed('asked', () => [editor.getEditingShapeId(), editor.getOnlySelectedShapeId()])
+  expect(asked.get()).toEqual([null, null])
+  editor.run(() => {
+    editor.select(id('a'))
+    editor.setEditingShape(id('a'))
+    expect(asked.get()).toEqual([id('a'), id('a')])
+  })
+  editor.deleteShapes([id('a')])
+  expect(asked.get()).toEqual([null, null])
 })

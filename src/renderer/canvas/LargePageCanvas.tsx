@@ -8,6 +8,7 @@ import {
   RESET_VALUE,
   type RecordsDiff,
   react,
+  ShapeUtil,
   type Signal,
   type TLCanvasComponentProps,
   type TLRenderingShape,
@@ -16,6 +17,7 @@ import {
   useEditor,
   unsafe__withoutCapture as withoutCapture,
 } from 'tldraw'
+import { keepOrder } from './page-order.ts'
 
 /**
  * The kit's canvas, on which neither a line drawn by hand nor a new shape waits for thousands of others. By itself the kit
@@ -34,14 +36,18 @@ interface KitEditor {
   _spatialIndex: {
     rbush: {
       entries: () => Iterable<[TLShapeId, unknown]>
-      getElement: (id: TLShapeId) => unknown
+      getElement: (id: TLShapeId) => Record<'maxX' | 'maxY' | 'minX' | 'minY', number> | undefined
     }
   }
+  _getShapesInReadingOrder: (shapes: TLShape[]) => TLShape[]
   getUnorderedRenderingShapes: (isOnScreen: boolean) => TLRenderingShape[]
 }
 
 export function leaveOthersAlone(editor: Editor): void {
   const kit = editor as unknown as KitEditor
+  keepOrder(editor)
+  followShapeInHand(editor, 'getEditingShapeId')
+  followShapeInHand(editor, 'getOnlySelectedShapeId')
   const looks = followLooks(editor)
   const shapes = followShapes(editor, looks)
   const zoom = followZoom(editor)
@@ -51,16 +57,72 @@ export function leaveOthersAlone(editor: Editor): void {
   const followers = computed('shapes that follow others', () => {
     looks.get()
     const page = editor.getCurrentPageId()
-    return [...editor.getCurrentPageShapeIds()].filter(id => {
-      const shape = editor.store.unsafeGetWithoutCapture(id)
-      return shape?.parentId !== page || !STANDS_ALONE.has(shape.type)
-    })
+    return withoutCapture(() => editor.getCurrentPageShapesSorted())
+      .filter(({ parentId, type }) => parentId !== page || !STANDS_ALONE.has(type))
+      .map(({ id }) => id)
   })
   rbush.entries = () =>
     followers.get().flatMap(id => {
       const element = rbush.getElement(id)
       return element ? [[id, element]] : []
     })
+
+  const isEachCulled = Object.values(editor.shapeUtils).every(
+    util => util?.canCull === ShapeUtil.prototype.canCull,
+  )
+  if (isEachCulled) {
+    const unseen = followUnseen(editor)
+    editor.getNotVisibleShapes = () => unseen.get()
+  }
+
+  // The kit asks each shape where it lies whenever one is selected, to tell its place among them.
+  const getShapePageBounds = ({ id }: TLShape) => {
+    const element = rbush.getElement(id)
+    if (!element) return editor.getShapePageBounds(id)
+    const { maxX, maxY, minX, minY } = element
+    return { center: { x: (minX + maxX) / 2, y: (minY + maxY) / 2 } }
+  }
+  const asIndexed = Object.create(editor, { getShapePageBounds: { value: getShapePageBounds } }) as KitEditor
+  editor.getCurrentPageShapesInReadingOrder = () => {
+    editor.getShapeIdsInsideBounds(editor.getViewportPageBounds())
+    const page = editor.getCurrentPageId()
+    return asIndexed._getShapesInReadingOrder(
+      editor.getCurrentPageShapesSorted().filter(({ parentId }) => parentId === page),
+    )
+  }
+}
+
+/** As the kit finds them, but without reading each from the store whenever one has changed. */
+function followUnseen(editor: Editor) {
+  let ids: ReadonlySet<TLShapeId> | undefined
+  let seen: ReadonlySet<TLShapeId> = new Set()
+  return computed<Set<TLShapeId>>('shapes out of view', last => {
+    const known = { ids, seen }
+    ids = editor.getCurrentPageShapeIds()
+    seen = editor.getShapeIdsInsideBounds(editor.getViewportPageBounds())
+    if (!isUninitialized(last) && ids === known.ids && isSameSet(seen, known.seen)) return last
+    return new Set([...ids].filter(id => !seen.has(id)))
+  })
+}
+
+const isSameSet = (a: ReadonlySet<TLShapeId>, b: ReadonlySet<TLShapeId>) =>
+  a.size === b.size && [...a].every(id => b.has(id))
+
+/**
+ * Each shape asks whether it is the one that is edited or selected alone, and only two of them get another answer. By
+ * itself the kit has all of them ask again whenever the pointer is over another shape or the view comes to rest.
+ */
+function followShapeInHand(editor: Editor, name: 'getEditingShapeId' | 'getOnlySelectedShapeId'): void {
+  const current = editor[name].bind(editor)
+  const known = atom(name, current())
+  // At once, as the rest of a step may depend on it, and after what comes without a word, such as an undo.
+  const follow = () => void known.set(withoutCapture(current))
+  editor.disposables.add(editor.sideEffects.registerAfterChangeHandler('instance_page_state', follow))
+  editor.disposables.add(react(name, () => void known.set(current())))
+  editor[name] = () => {
+    known.get()
+    return withoutCapture(current)
+  }
 }
 
 /** These lie where their own record says, whatever happens to others, and the kit hears of that. */
@@ -103,9 +165,9 @@ function looksDifferent(before: TLShape, after: TLShape): boolean {
 function followShapes(editor: Editor, looks: Signal<number>) {
   const kit = editor as unknown as KitEditor
   const history = editor.store.query.filterHistory('shape')
-  const divide = createParts()
+  const parts = new Parts()
   let erased: readonly TLShapeId[] | undefined
-  let order: readonly TLRenderingShape[] = []
+  let top: TLRenderingShape | undefined
   return computed<TLRenderingShape[]>('shapes in parts', (last, epoch) => {
     looks.get()
     editor.getCurrentPageId()
@@ -113,35 +175,37 @@ function followShapes(editor: Editor, looks: Signal<number>) {
     const isKnown = !isUninitialized(last) && erasing === erased
     erased = erasing
     // `looks` tells when this has to be done again: by itself the history would with each move of the pen.
-    order = withoutCapture(() => {
+    withoutCapture(() => {
       const changes = isKnown ? history.getDiffSince(epoch) : RESET_VALUE
-      return (
-        (isNothingElse(changes) && withAdded(editor, order, changes)) || kit.getUnorderedRenderingShapes(true)
-      )
+      const added = isNothingElse(changes) ? drawnOnTop(editor, top, changes) : undefined
+      const shapes = added ?? kit.getUnorderedRenderingShapes(true)
+      if (added) parts.add(added)
+      else parts.divide(shapes)
+      top = shapes.at(-1) ?? (added && top)
     })
-    return drawnInParts(divide(order))
+    return drawnInParts(parts.all)
   })
 }
 
 /** A line that is begun lies on top, like most of what is new. Answers nothing when the order has to be looked up. */
-function withAdded(
+function drawnOnTop(
   editor: Editor,
-  order: readonly TLRenderingShape[],
+  last: TLRenderingShape | undefined,
   changes: readonly RecordsDiff<TLShape>[],
 ): readonly TLRenderingShape[] | undefined {
-  const next = [...order]
+  const drawn: TLRenderingShape[] = []
+  const page = editor.getCurrentPageId()
   const added = changes.flatMap(change => Object.values(change.added))
   for (const shape of added.sort((a, b) => (a.index < b.index ? -1 : 1))) {
-    const top = next.at(-1)
-    const page = editor.getCurrentPageId()
+    const top = drawn.at(-1) ?? last
     if (top?.shape.parentId !== page || shape.parentId !== page || shape.index <= top.shape.index)
       return undefined
     if (editor.isShapeHidden(shape)) return undefined
     const { id, opacity } = shape
     const [index, backgroundIndex] = [top.index + 1, top.backgroundIndex + 1]
-    next.push({ backgroundIndex, id, index, opacity, shape, util: editor.getShapeUtil(shape) })
+    drawn.push({ backgroundIndex, id, index, opacity, shape, util: editor.getShapeUtil(shape) })
   }
-  return next
+  return drawn
 }
 
 /** Most shapes ask for it. They hear only of what changes it, and not of each step of the camera or shape that comes. */
@@ -160,11 +224,12 @@ function followZoom(editor: Editor) {
 const PART_SIZE = 64
 
 /** Divides what is drawn. A shape stays in its part and in its place there, as moving its element would load it anew. */
-function createParts() {
-  let parts: TLRenderingShape[][] = []
-  return (shapes: readonly TLRenderingShape[]) => {
+class Parts {
+  all: readonly TLRenderingShape[][] = []
+
+  divide(shapes: readonly TLRenderingShape[]): void {
     const fresh = new Map(shapes.map(shape => [shape.id, shape]))
-    parts = parts.map(part => {
+    this.all = this.all.map(part => {
       const next = part.flatMap(known => {
         const shape = fresh.get(known.id)
         fresh.delete(known.id)
@@ -173,12 +238,17 @@ function createParts() {
       })
       return next.length === part.length && next.every((shape, index) => shape === part[index]) ? part : next
     })
-    for (const shape of fresh.values()) {
-      const last = parts.at(-1)
-      if (last && last.length < PART_SIZE) parts[parts.length - 1] = [...last, shape]
-      else parts.push([shape])
+    this.add([...fresh.values()])
+  }
+
+  add(shapes: readonly TLRenderingShape[]): void {
+    const all = [...this.all]
+    for (const shape of shapes) {
+      const last = all.at(-1)
+      if (last && last.length < PART_SIZE) all[all.length - 1] = [...last, shape]
+      else all.push([shape])
     }
-    return parts
+    this.all = all
   }
 }
 

@@ -35,13 +35,14 @@ export function canvasText(
     .allRecords()
     .filter(({ typeName }) => store.scopedTypes.document.has(typeName))
     .map(record => textOf(record, layout))
-    .join(',')
   const frame = { document: { store: {}, schema: store.schema.serialize() }, session }
+  const text =
+    format === 'file' ? canvasFileText(frame) : JSON.stringify(format === 'live' ? canvasFile(frame) : frame)
   // Nothing before the records holds anything of the user's.
-  if (format === 'file')
-    return canvasFileText(frame).replace('"store": {}', () => `"store": {${records}\n${INDENT.slice(2)}}`)
-  return JSON.stringify(format === 'live' ? canvasFile(frame) : frame).replace(
-    '"store":{}',
-    () => `"store":{${records}}`,
-  )
+  const [place] = /"store": ?\{/.exec(text)!
+  const start = text.indexOf(place) + place.length
+  // Joined in one go: each further copy of so long a text is one more that whoever draws has to see cleared away.
+  records[0] = text.slice(0, start) + (records[0] ?? '')
+  records[records.length - 1] += (format === 'file' ? `\n${INDENT.slice(2)}` : '') + text.slice(start)
+  return records.join(',')
 }

@@ -68,9 +68,13 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const scrollAreaRef = useRef<HTMLDivElement>(null)
 
   const view = activeViewOf(document.views, state.activeViewId)
-  const ordered = useMemo(() => orderedFieldsOf(document.fields, view), [document.fields, view])
-  const visible = useMemo(() => visibleFieldsOf(ordered, view), [ordered, view])
-  const { filterConjunction, filters, sorts } = view
+  const { fieldOrder, filterConjunction, filters, hiddenFieldIds, sorts } = view
+  // The view is another one with every letter of a search. With other fields all cells would be drawn anew.
+  const ordered = useMemo(
+    () => orderedFieldsOf(document.fields, { fieldOrder }),
+    [document.fields, fieldOrder],
+  )
+  const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
   const typed = useGatheredSearch(view, document)
   const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
   const isGrid = view.type === 'table'
@@ -234,6 +238,8 @@ function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTab
 }
 
 const GATHERING_MS = 8
+/** On a machine that is never idle the search goes on all the same. */
+const GATHERING_WAIT = { timeout: 100 }
 
 /**
  * The first search of a long table gathers the texts of all its cells, which takes longer than the next letter may wait.
@@ -257,10 +263,10 @@ function useGatheredSearch(
     const goOn = () => {
       const end = performance.now() + GATHERING_MS
       while (performance.now() < end) if (work.next().done) return setGathered({ fields, rows })
-      timer = setTimeout(goOn)
+      request = requestIdleCallback(goOn, GATHERING_WAIT)
     }
-    let timer = setTimeout(goOn)
-    return () => clearTimeout(timer)
+    let request = requestIdleCallback(goOn, GATHERING_WAIT)
+    return () => cancelIdleCallback(request)
   }, [fields, isReady, rows])
   return shown
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Spinner } from '../controls/spinner.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
@@ -11,6 +11,7 @@ import { TableExportItems } from './TableExportItems.tsx'
 import { TableSession } from './table-session.ts'
 import { tableBridge } from './table-tools.ts'
 import { useTableSelectionInChat } from './use-chat-selection.ts'
+import { useNewTableFocus } from './use-new-table-focus.ts'
 
 /** A Task of kind `multi-table`: one table, saved while it is edited. */
 export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -22,6 +23,8 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
   const isReady = status === 'ready'
   const [bridge] = useState(() => tableBridge(session))
   useSurfaceTools({ active, tab }, isReady ? bridge : undefined)
+  const frame = useRef<HTMLDivElement>(null)
+  useNewTableFocus(frame, tab, session, active && isReady)
 
   return (
     <>
@@ -37,7 +40,7 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
         </div>
       )}
       {document && status !== 'error' && (
-        <div aria-busy={!isReady} className="min-h-0 flex-1" inert={!isReady}>
+        <div ref={frame} aria-busy={!isReady} className="min-h-0 flex-1" inert={!isReady}>
           <MultiTableEditor
             active={active && isReady}
             canManageViews

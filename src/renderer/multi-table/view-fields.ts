@@ -28,7 +28,7 @@ export function activeViewOf(views: readonly MultiTableView[], activeId: string)
 /** The fields that the view names, in its order, and then the others. */
 export function orderedFieldsOf(
   fields: readonly MultiTableField[],
-  { fieldOrder = [] }: MultiTableView,
+  { fieldOrder = [] }: Pick<MultiTableView, 'fieldOrder'>,
 ): MultiTableField[] {
   const byId = new Map(fields.map(field => [field.id, field]))
   const named = new Set(fieldOrder.flatMap(id => byId.get(id) ?? []))
@@ -37,7 +37,7 @@ export function orderedFieldsOf(
 
 export function visibleFieldsOf(
   ordered: readonly MultiTableField[],
-  { hiddenFieldIds = [] }: MultiTableView,
+  { hiddenFieldIds = [] }: Pick<MultiTableView, 'hiddenFieldIds'>,
 ): MultiTableField[] {
   const hidden = new Set(hiddenFieldIds)
   return ordered.filter(({ id }) => !hidden.has(id))

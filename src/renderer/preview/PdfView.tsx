@@ -60,7 +60,8 @@ export function PdfView({
       {reader && (
         <PdfBar isSearching={isSearching} reader={reader} search={search} onSearchingChange={setSearching} />
       )}
-      <div className="relative min-h-0 flex-1">
+      {/* The kit scrolls the first thing around a page that seems to scroll. Where all pages fit, that is this and not the text around. */}
+      <div className="relative min-h-0 flex-1 overflow-clip after:absolute after:top-full after:h-px after:w-px">
         <div
           ref={pages}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it

@@ -20,6 +20,8 @@ export interface InlineRenameInputProps {
   cancelOnEmptyBlur?: boolean
   /** Takes the focus a moment later, for a field that opens while something else gives its focus back. */
   deferFocus?: boolean
+  /** Its row has the keyboard afterwards, whoever had it before. Else what has got its name takes it. */
+  endsOnRow?: boolean
   /** A commit is being saved. */
   pending?: boolean
   /** How much of the text is selected at first, when it isn't all of it. */
@@ -36,6 +38,7 @@ export function InlineRenameInput({
   canSubmit = true,
   commitEmpty = false,
   deferFocus = false,
+  endsOnRow = false,
   error,
   maxLength,
   onCancel,
@@ -67,12 +70,13 @@ export function InlineRenameInput({
     const before = document.activeElement
     return () => {
       if (document.activeElement !== input) return
-      const isRow = before instanceof HTMLElement && before !== document.body && before.contains(input)
-      if (isRow) before.focus({ preventScroll: true })
+      const hadRow = before !== document.body && before?.contains(input)
+      const row = hadRow ? before : endsOnRow && input?.closest('[role="treeitem"]')
+      if (row instanceof HTMLElement) row.focus({ preventScroll: true })
       // A new note is written as soon as it has its name.
       else keepKeysForNextField()
     }
-  }, [])
+  }, [endsOnRow])
 
   useLayoutEffect(() => {
     const focus = () => {

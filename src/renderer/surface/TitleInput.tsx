@@ -61,6 +61,7 @@ export function TitleInput({
       cancelOnEmptyBlur={!canBeEmpty}
       commitEmpty={canBeEmpty}
       deferFocus={deferFocus}
+      endsOnRow={target.kind === 'group'}
       error={shown.trim() ? refusalOf(name) : undefined}
       maxLength={MAX_LENGTH}
       placeholder={placeholder}

@@ -1,10 +1,12 @@
 import { FileIcon, FileXIcon } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { Spinner } from '../../controls/spinner.tsx'
 import { loadPdfView } from '../../preview/index.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { splitFileName } from './file-name.ts'
 import { rememberPictureSize, usePictureSize } from './picture-sizes.ts'
+import { changeInPlace } from './reading-place.ts'
+import { whenMediaReturn } from './returning-media.ts'
 
 /** What the kit's file, image, video and sound blocks have in common, and the PDF's. */
 export interface MediaProps {
@@ -52,9 +54,12 @@ export function ImagePreview({ address, fills, onError, props }: PreviewProps & 
           src={address}
           width={props.previewWidth}
           onError={onError}
-          onLoad={({ currentTarget: { naturalHeight, naturalWidth } }) => {
-            rememberPictureSize(editor, props.url, { height: naturalHeight, width: naturalWidth })
-            setLoaded(address)
+          onLoad={({ currentTarget }) => {
+            const { naturalHeight, naturalWidth } = currentTarget
+            changeInPlace(currentTarget, () => {
+              rememberPictureSize(editor, props.url, { height: naturalHeight, width: naturalWidth })
+              setLoaded(address)
+            })
           }}
         />
       )}
@@ -110,9 +115,20 @@ export function FileNameWithExtension({ name }: { name: string }) {
   )
 }
 
-export function MediaErrorView({ name }: { name: string }) {
+interface MediaErrorProps {
+  name: string
+  /** What it stands for may be there again. */
+  onReturn: () => void
+  url: string
+}
+
+export function MediaErrorView({ name, onReturn, url }: MediaErrorProps) {
+  const editor = useDocumentEditor()
+  const frame = useRef<HTMLElement>(null)
+  const tell = useEffectEvent(onReturn)
+  useLayoutEffect(() => whenMediaReturn(frame.current!, editor, url, () => tell()), [editor, url])
   return (
-    <figure className="bn-file-block-content-wrapper document-media-missing">
+    <figure ref={frame} className="bn-file-block-content-wrapper document-media-missing">
       <div className="bn-file-name-with-icon" contentEditable={false} role="status">
         <div className="bn-file-icon">
           <FileXIcon className="size-5" />

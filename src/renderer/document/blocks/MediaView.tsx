@@ -106,9 +106,15 @@ function ShownMedia({ block, isPdf }: { block: MediaBlock; isPdf: boolean }) {
   const { caption, name, previewWidth, url } = block.props
   const [isNear, setNear] = useState(false)
   const isWebPdf = isPdf && !canDownload(url)
-  const { address, fail, isBroken } = useMediaAddress(isNear ? url : '', { isWebPdf })
+  const { address, fail, isBroken, retry } = useMediaAddress(isNear ? url : '', { isWebPdf })
   // The browser may have the right to a page that asks who is there.
-  if (isBroken) return isWebPdf ? <FileRow props={block.props} /> : <MediaErrorView name={name} />
+  if (isBroken) {
+    return isWebPdf ? (
+      <FileRow props={block.props} />
+    ) : (
+      <MediaErrorView name={name} url={url} onReturn={retry} />
+    )
+  }
   const media = { address, onError: fail, props: block.props }
   if (isPdf) {
     return (

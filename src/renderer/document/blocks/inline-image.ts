@@ -1,7 +1,9 @@
 import { createInlineContentSpec } from '@blocknote/core'
 import type { DocumentEditor } from '../document-schema.ts'
 import type { InlineImageItem } from './block-record.ts'
+import { findMedia } from './media-address.ts'
 import { whenNear } from './near-view.ts'
+import { whenMediaReturn } from './returning-media.ts'
 
 /** A picture within a line, such as a badge or a small logo. One that has a line to itself is a block. */
 export const inlineImageSpec = createInlineContentSpec(
@@ -29,8 +31,10 @@ export const inlineImageSpec = createInlineContentSpec(
       const link = props.href ? createLink(props.href) : undefined
       link?.append(image)
       dom.append(link ?? image)
-      const stop = whenNear(dom, () => void load(image, props, editor))
-      return { dom, destroy: stop }
+      let stop = whenNear(dom, () => {
+        stop = showImage(image, props, editor)
+      })
+      return { dom, destroy: () => stop() }
     },
     toExternalHTML({ props }) {
       const image = createImage(props)
@@ -63,22 +67,36 @@ function createLink(href: string): HTMLAnchorElement {
   return link
 }
 
-async function load(
+/** Its name stands for a picture that isn't there, until it is. Stops with the answered function. */
+function showImage(
   image: HTMLImageElement,
   { name, url }: InlineImageItem['props'],
   editor: DocumentEditor,
-): Promise<void> {
-  const fail = () => {
-    const text = document.createElement('span')
-    text.className = 'document-inline-image-missing'
-    text.textContent = name || url
-    text.title = 'File is corrupted or unavailable.'
-    image.replaceWith(text)
+): () => void {
+  const text = document.createElement('span')
+  text.className = 'document-inline-image-missing'
+  text.textContent = name || url
+  text.title = 'File is corrupted or unavailable.'
+  let isStopped = false
+  let stopWaiting = () => {}
+  const show = async () => {
+    stopWaiting()
+    try {
+      image.src = await findMedia(editor, url)
+      text.replaceWith(image)
+    } catch {
+      fail()
+    }
   }
-  image.addEventListener('error', fail, { once: true })
-  try {
-    image.src = editor.resolveFileUrl ? await editor.resolveFileUrl(url) : url
-  } catch {
-    fail()
+  const fail = () => {
+    if (isStopped) return
+    image.replaceWith(text)
+    stopWaiting = whenMediaReturn(text, editor, url, () => void show())
+  }
+  image.addEventListener('error', fail)
+  void show()
+  return () => {
+    isStopped = true
+    stopWaiting()
   }
 }

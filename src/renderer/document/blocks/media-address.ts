@@ -8,11 +8,20 @@ import { useDocumentEditor } from '../use-document-editor.ts'
 const known = new WeakMap<object, Map<string, string>>()
 
 export async function findMedia(editor: DocumentEditor, url: string): Promise<string> {
-  const address = editor.resolveFileUrl ? await editor.resolveFileUrl(url) : url
   const addresses = known.get(editor) ?? new Map<string, string>()
-  known.set(editor, addresses.set(url, address))
-  return address
+  known.set(editor, addresses)
+  try {
+    const address = editor.resolveFileUrl ? await editor.resolveFileUrl(url) : url
+    addresses.set(url, address)
+    return address
+  } catch (error) {
+    addresses.delete(url)
+    throw error
+  }
 }
+
+/** False when it wasn't there the last time. */
+export const wasFound = (editor: DocumentEditor, url: string): boolean => known.get(editor)?.has(url) ?? false
 
 async function readWebPdf(url: string): Promise<string> {
   const { fileUrl } = await ipc.client.workspace.readWebPdf({ url })
@@ -29,6 +38,8 @@ export function useMediaAddress(
   address: string | undefined
   fail: () => void
   isBroken: boolean
+  /** It was found after all. */
+  retry: () => void
 } {
   const editor = useDocumentEditor()
   const [broken, setBroken] = useState<string>()
@@ -55,6 +66,7 @@ export function useMediaAddress(
     address: url ? address : undefined,
     fail: () => setBroken(url),
     isBroken: url !== '' && broken === url,
+    retry: () => setBroken(undefined),
   }
 }
 
