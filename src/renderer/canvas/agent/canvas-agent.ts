@@ -121,7 +121,7 @@ export class CanvasAgent {
       const result = await job({ conversationArtifacts, edit, editor, projectId, signal })
       if (!isChanged) return result
       // What the user draws meanwhile comes first: on a large page both steps take a while.
-      await new Promise(resolve => setTimeout(resolve))
+      if (this.#hand.isInUse) await new Promise(resolve => setTimeout(resolve))
       return answerWhenSaved(this.#resource, result)
     }, signal)
   }

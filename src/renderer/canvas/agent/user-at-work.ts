@@ -1,11 +1,15 @@
 import { atom, type Editor, react } from 'tldraw'
 import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 
+/** Who hasn't pressed anything for so long does something else. */
+const PAUSE_MS = 3000
+
 /**
  * The user's hand on a canvas. A change while it is down would tear the line that is being drawn, or throw away the shape
  * that is being dragged.
  */
 export class HandOnCanvas {
+  #usedAt = Number.NEGATIVE_INFINITY
   readonly #editor: Editor
   /** What lies on the canvas, such as a document, keeps its presses from the canvas kit. */
   readonly #presses = atom('presses on the canvas', 0)
@@ -24,6 +28,11 @@ export class HandOnCanvas {
   get isDown(): boolean {
     const { inputs } = this.#editor
     return this.#presses.get() > 0 || inputs.getIsPointing() || inputs.getIsPinching()
+  }
+
+  /** The next line may begin at any moment. */
+  get isInUse(): boolean {
+    return this.isDown || performance.now() - this.#usedAt < PAUSE_MS
   }
 
   /** Resolves at once while nothing is pressed. Throws the signal's reason. */
@@ -50,6 +59,7 @@ export class HandOnCanvas {
     const held = new AbortController()
     const release = () => {
       held.abort()
+      this.#usedAt = performance.now()
       // Whoever follows the pointer hears of it first.
       setTimeout(() => this.#presses.update(count => count - 1))
     }
