@@ -104,10 +104,18 @@ export function KeyboardMenu() {
     return () => portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
   }, [editor])
 
-  if (!opened) return null
-  const { block, cell, place } = opened
+  // The menu is there before it is opened: it begins with its first item only for a key that it has heard.
   return (
     <DropdownMenu open={isOpen} onOpenChange={() => close.current()}>
+      {opened && <OpenedMenuContent {...opened} />}
+    </DropdownMenu>
+  )
+}
+
+function OpenedMenuContent({ block, cell, place }: OpenedMenu) {
+  const editor = useDocumentEditor()
+  return (
+    <>
       {createPortal(
         <DropdownMenuTrigger asChild>
           <span aria-hidden className="fixed" style={place} />
@@ -132,7 +140,7 @@ export function KeyboardMenu() {
         )}
         <DocumentBlockMenu block={block} />
       </DropdownMenuContent>
-    </DropdownMenu>
+    </>
   )
 }
 
