@@ -48,9 +48,15 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
   const strip = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: tabs that come and go move the others
   useLayoutEffect(() => {
-    strip.current
-      ?.querySelector(`[data-terminal-tab="${CSS.escape(shownId)}"]`)
-      ?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const showTab = () =>
+      strip.current
+        ?.querySelector(`[data-terminal-tab="${CSS.escape(shownId)}"]`)
+        ?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    showTab()
+    // A pane that is split or made narrower would leave its open tab outside the strip.
+    const resizes = new ResizeObserver(showTab)
+    resizes.observe(strip.current!)
+    return () => resizes.disconnect()
   }, [ids.length, shownId])
   const closeHint =
     allTerminalIds(state.layout.root).length === 1
