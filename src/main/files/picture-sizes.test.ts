@@ -33,6 +33,13 @@ test.each<[string, string | Buffer | undefined, { height: number; width: number 
   ],
   ['a drawing without a size', '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 4"></svg>', null],
   ['an upright photograph with much else before its size', photograph, { height: 40, width: 30 }],
+  ['a drawing that begins again and again', `<svg viewBox="0 0 8 4">${'<svg '.repeat(200_000)}`, null],
+  ['an icon without an end', Buffer.from('icns\0\0\xff\xffICON\0\0\0\0'.padEnd(100, '\0'), 'latin1'), null],
+  [
+    'a container without an end',
+    Buffer.from('\0\0\0\x0cJXL \r\n\x87\n\0\0\0\x14ftypjxl \0\0\0\0jxl \0\0\0\0jxlp', 'latin1'),
+    null,
+  ],
   ['a text', 'Words', null],
   ['no file', undefined, null],
 ])('%s', async (_, content, size) => {

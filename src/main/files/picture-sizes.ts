@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises'
-import { imageSize } from 'image-size'
+import { disableTypes, imageSize } from 'image-size'
 
 export interface PictureSize {
   height: number
@@ -11,6 +11,9 @@ const HEAD_BYTES = [16 * 1024, 512 * 1024]
 const AT_ONCE = 16
 /** From here on a photograph's width is its height: the camera was held upright. */
 const FIRST_TURNED_ORIENTATION = 5
+
+// No page shows them, and a damaged one would be read for ever.
+disableTypes(['icns', 'jxl'])
 
 /** How large pictures are shown, in their order and without reading more than their beginnings. */
 export async function readPictureSizes(
@@ -55,7 +58,7 @@ function sizeIn(head: Buffer): PictureSize | null {
 }
 
 /** Others are as large as the page likes. */
-const isSizedDrawing = (text: string) =>
-  ['height', 'width'].every(name =>
-    new RegExp(`<svg\\s(?:[^>]*\\s)?${name}=["'][\\d.]+[a-z]*["']`).test(text),
-  )
+function isSizedDrawing(text: string): boolean {
+  const [tag = ''] = /<svg\s[^>]*/.exec(text) ?? []
+  return ['height', 'width'].every(name => new RegExp(`\\s${name}=["'][\\d.]+[a-z]*["']`).test(tag))
+}

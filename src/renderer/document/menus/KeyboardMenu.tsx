@@ -3,25 +3,25 @@ import { Columns3Icon, Rows3Icon } from 'lucide-react'
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import {
   DropdownMenu,
-  DropdownMenuContent,
   DropdownMenuSeparator,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { ACTIVE_BLOCK_DELETED, blockMenuActive } from '../active-block.ts'
+import { blockMenuActive } from '../active-block.ts'
 import type { DocumentBlock } from '../block-actions.ts'
 import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { DocumentTableHandleMenu } from '../table/TableHandles.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
-import { changeMenuState, isByMenuKey } from './menu-state.ts'
+import { EditorMenuContent } from './EditorMenuContent.tsx'
+import { changeMenuState, isByMenuKey, useActiveBlockDeleted } from './menu-state.ts'
 import { hasSideMenu } from './SideMenu.tsx'
 
 interface OpenedMenu {
@@ -89,31 +89,24 @@ export function KeyboardMenu() {
     return () => element.removeEventListener('contextmenu', open)
   }, [editor])
 
-  const close = useRef(() => {})
-  close.current = () => {
+  const close = () => {
     if (!opened || !isOpen) return
     setOpen(false)
     changeMenuState(editor, { blockMenuOpen: false })
     editor.getExtension(blockMenuActive)?.setActiveBlock()
     returnToCell(editor, opened)
   }
-  useEffect(() => {
-    const closeMenu = () => close.current()
-    const portal = editor.portalElement
-    portal?.addEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
-    return () => portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
-  }, [editor])
+  useActiveBlockDeleted(close)
 
   // The menu is there before it is opened: it begins with its first item only for a key that it has heard.
   return (
-    <DropdownMenu open={isOpen} onOpenChange={() => close.current()}>
+    <DropdownMenu open={isOpen} onOpenChange={close}>
       {opened && <OpenedMenuContent {...opened} />}
     </DropdownMenu>
   )
 }
 
 function OpenedMenuContent({ block, cell, place }: OpenedMenu) {
-  const editor = useDocumentEditor()
   return (
     <>
       {createPortal(
@@ -122,15 +115,7 @@ function OpenedMenuContent({ block, cell, place }: OpenedMenu) {
         </DropdownMenuTrigger>,
         document.body,
       )}
-      <DropdownMenuContent
-        align="start"
-        className="w-64"
-        container={editor.portalElement}
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          editor.focus()
-        }}
-      >
+      <EditorMenuContent className="w-64">
         {cell && (
           <>
             <TableMenu block={block} index={cell.row} orientation="row" />
@@ -139,7 +124,7 @@ function OpenedMenuContent({ block, cell, place }: OpenedMenu) {
           </>
         )}
         <DocumentBlockMenu block={block} />
-      </DropdownMenuContent>
+      </EditorMenuContent>
     </>
   )
 }
