@@ -78,9 +78,15 @@ export function keepKeysForNextField(): void {
     clearTimeout(timer)
     takeKeys()
     document.removeEventListener('focusin', passOn)
+    window.removeEventListener('keydown', endWithOtherKey, true)
     window.removeEventListener('pointerdown', end, true)
   }
+  const endWithOtherKey = ({ altKey, ctrlKey, key, metaKey }: KeyboardEvent) => {
+    const isShortcut = (ctrlKey || metaKey) && !altKey && isCharacter(key)
+    if (isShortcut || key === 'Escape' || key === 'Tab') end()
+  }
   const timer = setTimeout(end, PATIENCE_MS)
+  window.addEventListener('keydown', endWithOtherKey, true)
   window.addEventListener('pointerdown', end, true)
   endHold = end
 }
