@@ -11,7 +11,7 @@ export default defineConfig({
           environment: 'node',
           include: ['src/{shared,main,bridge,desktop-host}/**/*.test.ts', 'prompts/**/*.test.ts'],
           setupFiles: ['./vitest.setup.ts'],
-          testTimeout: 60_000,
+          testTimeout: 20_000,
         },
       },
       {
@@ -21,7 +21,7 @@ export default defineConfig({
           environment: 'happy-dom',
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           setupFiles: ['./vitest.setup.ts'],
-          testTimeout: 60_000,
+          testTimeout: 20_000,
         },
       },
     ],

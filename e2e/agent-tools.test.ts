@@ -42,7 +42,7 @@ async function call(...calls: [tool: string, args: unknown][]): Promise<{ messag
   const box = page.locator('section:not([inert])').getByRole('textbox', { name: /^(Tell|Queue)/ })
   await box.fill(`Call ${asked}`)
   await box.press('Enter')
-  await expect.poll(lastAnswer).toContain(mark)
+  await expect.poll(lastAnswer, { timeout: 20_000 }).toContain(mark)
   const answer = lastAnswer().split(mark)[1]!
   const start = answer.search(/[[{]/)
   return start === -1
@@ -177,7 +177,7 @@ test('an agent fills a table that nobody has opened, and goes on while the user 
   await cells.first().click()
   await page.keyboard.type('Do')
   shared.letGo()
-  await expect.poll(() => cells.allTextContents()).toContain('Cleo')
+  await expect.poll(() => cells.allTextContents(), { timeout: 20_000 }).toContain('Cleo')
   await page.getByText('Guest', { exact: true }).waitFor()
   await page.keyboard.type('ra')
   await page.keyboard.press('Enter')

@@ -195,7 +195,7 @@ test('a crash right after a message was sent costs neither it nor what was typed
   const stored = () =>
     existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined
   // Far sooner than the first pause of an agent that makes none for minutes.
-  await expect.poll(stored, { interval: 20 }).toBe('Keep this')
+  await expect.poll(stored, { interval: 20, timeout: 3000 }).toBe('Keep this')
   await page.getByRole('textbox').pressSequentially('And this')
   const kept = () => page.evaluate(() => Object.values(localStorage).some(text => text.includes('And this')))
   await expect.poll(kept).toBe(true)
@@ -214,7 +214,7 @@ test('what an agent has written is there after quitting in the middle of it', as
   const box = page.getByRole('textbox', { name: /^Queue the next message/ })
   await box.pressSequentially(thought, { delay: 20 })
   expect(await box.inputValue()).toBe(thought)
-  await expect.poll(() => log(page).innerText(), { timeout: 60_000 }).toMatch(/(word ){300}/)
+  await expect.poll(() => log(page).innerText(), { timeout: 15_000 }).toMatch(/(word ){300}/)
   // It never was quiet for a moment, and yet some of it is stored already.
   await expect.poll(() => conversations()[0]?.messages).toHaveLength(2)
   const written = (await log(page).innerText()).match(/word/g)!.length

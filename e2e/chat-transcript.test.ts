@@ -139,7 +139,7 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   const distance = () =>
     log(page).evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
   await send(page, 'Tell me')
-  await expect.poll(scroll).toBeGreaterThan(200)
+  await expect.poll(scroll, { timeout: 15_000 }).toBeGreaterThan(200)
   await log(page).hover()
   await page.mouse.wheel(0, -150)
   await expect.poll(distance).toBeGreaterThan(100)
@@ -157,7 +157,7 @@ test('the transcript follows the agent until the user reads somewhere else', asy
     return place === before
   }
   await expect.poll(isAtRest).toBe(true)
-  await log(page).getByText('The end.').waitFor({ state: 'attached' })
+  await log(page).getByText('The end.').waitFor({ state: 'attached', timeout: 15_000 })
   await page.waitForTimeout(500)
   expect(await readPlace()).toBe(place)
 

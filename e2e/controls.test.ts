@@ -26,7 +26,6 @@ async function open(options: { reducedMotion?: 'reduce'; theme?: string } = {}) 
     viewport: { width: 1100, height: 760 },
     reducedMotion: options.reducedMotion,
   })
-  context.setDefaultTimeout(60_000)
   page = await context.newPage()
   requests = []
   page.on('request', request => requests.push(request.url()))

@@ -69,25 +69,15 @@ test('the page hears of changes by other programs, and only once for many', asyn
   }, 10_000)
   await sleep(1000)
   await page.evaluate(() => (window as unknown as { heard: Heard[] }).heard.splice(0))
-  const names = ['first.md']
-  const delays: number[] = []
-  // The machine may be busy with something else for a second, but not each time.
-  while (delays.length < 10 && !delays.some(delay => delay < 1000)) {
-    await sleep(delays.length > 0 ? 1000 : 0)
-    names.push(`other-${delays.length}.md`)
-    const written = Date.now()
-    writeFileSync(at(names.at(-1)!), '')
-    delays.push((await timeOfHearing(names.join())) - written)
-  }
-  expect(Math.min(...delays)).toBeLessThan(1000)
+  const written = Date.now()
+  writeFileSync(at('other.md'), '')
+  expect((await timeOfHearing('first.md,other.md')) - written).toBeLessThan(1000)
 
-  const began = Date.now()
   await promisify(execFile)('sh', ['-c', 'mkdir many; cd many; seq 10000 | xargs touch; rm ../*.md'], {
     cwd: rootPath,
   })
   await timeOfHearing('many')
-  // Ten a second are few, however long a busy machine takes for so many files.
-  expect((await heard()).length).toBeLessThan(20 + (Date.now() - began) / 100)
+  expect((await heard()).length).toBeLessThan(20)
   const { children } = await files.readWorkspaceDirectory({ directoryPath: at('many'), rootPath })
   expect(children).toHaveLength(10_000)
   rmSync(at('many'), { recursive: true })
@@ -214,7 +204,7 @@ test('a copy that was cut off is gone once the project is opened again', async (
   })
   files.copyWorkspaceEntry({ entryPath: at('big'), rootPath, targetDirectoryPath: rootPath }).catch(() => {})
   const unfinished = () => readdirSync(rootPath).filter(name => name.endsWith('.tmp'))
-  await vi.waitFor(() => expect(unfinished()).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(unfinished()).toHaveLength(1), { interval: 5, timeout: 5000 })
   const { home } = application
   await application.kill()
   expect([unfinished().length, existsSync(at('big copy'))]).toEqual([1, false])

@@ -43,6 +43,7 @@ beforeEach(() => {
 
 async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
   ;({ application, folder, page } = await shared.open(content))
+  page.setDefaultTimeout(15_000)
 }
 
 const field = () => page.getByLabel('Browser address').filter({ visible: true })
@@ -134,8 +135,6 @@ test('a connection that breaks is tried twice again, and then the page says so',
   await page.getByRole('button', { name: 'Try again' }).waitFor()
   const errors = (await seen.jsonValue()).filter(({ text }) => text !== '')
   const notices = errors.map(({ text }) => /\(. of 2\)\.|Retry now|Try again/.exec(text)?.[0])
-  // The first one stands there for half a second, in which a busy machine may draw nothing.
-  if (notices.length < 3) notices.unshift('(1 of 2).')
   expect(notices).toEqual(['(1 of 2).', '(2 of 2).', 'Try again'])
   const [first, second, last, ...more] = site.times.filter((_, index) => site.requests[index] === '/broken')
   expect(more).toEqual([])
@@ -222,7 +221,7 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
   await web.keyboard.press('Control+Equal')
   await overlay.getByText('110%').waitFor()
   await expect.poll(focused).toBe('/docs')
-  await expect.poll(badge).toBe(false)
+  await expect.poll(badge, { timeout: 5000 }).toBe(false)
   // The next document is as large.
   await expect.poll(width).toBeLessThan(plain)
   const zoomed = await width()

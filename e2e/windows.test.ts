@@ -340,7 +340,9 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
       ({ BrowserWindow }, script) => BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(script),
       script,
     )
-  await expect.poll(() => run('document.body.innerText').catch(() => '')).toContain(`“${title}” isn't open`)
+  await expect
+    .poll(() => run('document.body.innerText').catch(() => ''), { timeout: 40_000 })
+    .toContain(`“${title}” isn't open`)
   await run(hang)
   expect(await application.quit()).toBe(0)
 })

@@ -114,7 +114,7 @@ export class Application {
     // After a kill the file of the run before is still there.
     const written = () =>
       existsSync(file) && statSync(file).mtimeMs >= this.#started && statSync(file).size > 0
-    for (const end = Date.now() + 60_000; !written(); ) {
+    for (const end = Date.now() + 20_000; !written(); ) {
       if (this.process.exitCode !== null) throw new Error(`The application ended.\n${this.output}`)
       if (Date.now() > end) throw new Error(`No debugging port appeared.\n${this.output}`)
       await sleep(20)
@@ -127,11 +127,7 @@ export class Application {
       isLocal: true,
     })
     // A page's question before it closes is for the application; without a listener Playwright would agree to it.
-    for (const context of this.#browser.contexts()) {
-      context.on('dialog', () => {})
-      // A busy machine may take half a minute for what else takes a second.
-      context.setDefaultTimeout(60_000)
-    }
+    for (const context of this.#browser.contexts()) context.on('dialog', () => {})
     return this.#browser
   }
 
@@ -141,7 +137,7 @@ export class Application {
   }
 
   /** Waits for the page whose address fits. */
-  async page(fits: (address: URL) => boolean, patience = 60_000): Promise<Page> {
+  async page(fits: (address: URL) => boolean, patience = 15_000): Promise<Page> {
     for (const end = Date.now() + patience; ; await sleep(20)) {
       const page = (await this.pages()).find(one => URL.canParse(one.url()) && fits(new URL(one.url())))
       if (page) return page

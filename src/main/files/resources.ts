@@ -254,15 +254,17 @@ async function readSavedTask({ projectId }: ResourceOrigin, tab: WorkspaceTab | 
     return readTextFile(asset.filePath)
   }
   const store = projectStore()
-  const kind = tabDataKindOf(tab)
-  const text =
-    kind === 'document' ? await store.readNote(projectId, tab.id) : await store.readTabText(projectId, tab.id)
+  const isDocument = tabDataKindOf(tab) === 'document'
+  const stored = isDocument
+    ? await store.readNote(projectId, tab.id)
+    : await store.readTabText(projectId, tab.id)
   // As it is stored it may have more blanks in it than the text that is answered.
-  if (text && text.text.length > 4 * MAX_RESOURCE_BYTES) throw new UserError(TOO_LARGE)
-  const stored = await store.readTabData(projectId, tab.id, kind)
-  if (stored?.data === undefined || stored.data === null)
-    throw new UserError('Resource has no saved content yet.')
-  return typeof stored.data === 'string' ? stored.data : JSON.stringify(stored.data)
+  if (stored && stored.text.length > 4 * MAX_RESOURCE_BYTES) throw new UserError(TOO_LARGE)
+  const text = stored?.text.toString()
+  if (isDocument && text !== undefined) return text
+  const data: unknown = JSON.parse(text ?? 'null')
+  if (data === null) throw new UserError('Resource has no saved content yet.')
+  return typeof data === 'string' ? data : JSON.stringify(data)
 }
 
 /** Reads at most the limit, also from a file that grows meanwhile. */

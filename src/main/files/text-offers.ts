@@ -4,8 +4,8 @@ import { ReadableStream } from 'node:stream/web'
 import { contentHeaders, notFound } from './file-previews.ts'
 
 /*
- * Long texts pass through the main process as the bytes that they are stored as, and nothing here touches all of one at
- * once: to make a string of 100 MB, or bytes of that, holds up every other call for half a second.
+ * Long texts pass through the main process as the bytes that they are stored as: to make a string of 100 MB, or bytes of
+ * that, holds up every other call for half a second.
  */
 
 /** Longer ones take several times as long through a call as by an address. */

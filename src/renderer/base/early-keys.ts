@@ -9,21 +9,33 @@ const FIELDS = 'input, textarea, [contenteditable="true"]'
 
 const isCharacter = (key: string) => [...key].length === 1
 
-/** Keeps every key that `isEarly` from the page. What is given back ends that and tells them. */
-function holdKeys(isEarly: (event: KeyboardEvent) => boolean): () => string[] {
-  const keys: string[] = []
+/**
+ * Keeps every key from the page that `read` has an answer for. What is given back ends that, and tells the answers. They
+ * are dropped when the user turns to something else with the pointer, or when too much time has passed.
+ */
+export function holdKeys<Key>(read: (event: KeyboardEvent) => Key | undefined): () => Key[] {
+  let keys: Key[] = []
   const handleKey = (event: KeyboardEvent) => {
-    if (event.isComposing || !isEarly(event)) return
+    const key = event.isComposing ? undefined : read(event)
+    if (key === undefined) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    keys.push(event.key)
+    keys.push(key)
   }
-  const stop = () => window.removeEventListener('keydown', handleKey, true)
-  const timer = setTimeout(stop, PATIENCE_MS)
-  window.addEventListener('keydown', handleKey, true)
-  return () => {
+  const end = () => {
     clearTimeout(timer)
-    stop()
+    window.removeEventListener('keydown', handleKey, true)
+    window.removeEventListener('pointerdown', drop, true)
+  }
+  const drop = () => {
+    end()
+    keys = []
+  }
+  const timer = setTimeout(drop, PATIENCE_MS)
+  window.addEventListener('keydown', handleKey, true)
+  window.addEventListener('pointerdown', drop, true)
+  return () => {
+    end()
     return keys.splice(0)
   }
 }
@@ -58,42 +70,25 @@ export function keepKeysForNextField(): void {
   endHold()
   const before = document.activeElement
   const isBetween = () => document.activeElement === before || document.activeElement === document.body
-  const takeKeys = holdKeys(
-    ({ altKey, ctrlKey, key, metaKey }) =>
-      isBetween() &&
-      !(ctrlKey || metaKey) &&
-      (isCharacter(key) ? !altKey : key === 'Enter' || key === 'Backspace'),
-  )
-  const passOn = () => {
-    // Whoever gives a field the keyboard may still be placing its cursor.
-    queueMicrotask(() => {
-      const keys = takeKeys()
-      end()
-      void typeKeys(keys)
-    })
-  }
+  const takeKeys = holdKeys(({ altKey, ctrlKey, key, metaKey }) => {
+    const isShortcut = (ctrlKey || metaKey) && !altKey && isCharacter(key)
+    // The user goes on with something else, for which the keys before it were not meant.
+    if (isShortcut || key === 'Escape' || key === 'Tab') endHold()
+    const isText = isCharacter(key) ? !altKey : key === 'Enter' || key === 'Backspace'
+    return isText && !(ctrlKey || metaKey) && isBetween() ? key : undefined
+  })
+  // Whoever gives a field the keyboard may still be placing its cursor.
+  const passOn = () => queueMicrotask(() => void typeKeys(takeKeys()))
   document.addEventListener('focusin', passOn, { once: true })
-  // What was typed long ago, or for something else, must not turn up in a field that the user turns to by then.
-  const end = () => {
-    clearTimeout(timer)
+  endHold = () => {
     takeKeys()
     document.removeEventListener('focusin', passOn)
-    window.removeEventListener('keydown', endWithOtherKey, true)
-    window.removeEventListener('pointerdown', end, true)
   }
-  const endWithOtherKey = ({ altKey, ctrlKey, key, metaKey }: KeyboardEvent) => {
-    const isShortcut = (ctrlKey || metaKey) && !altKey && isCharacter(key)
-    if (isShortcut || key === 'Escape' || key === 'Tab') end()
-  }
-  const timer = setTimeout(end, PATIENCE_MS)
-  window.addEventListener('keydown', endWithOtherKey, true)
-  window.addEventListener('pointerdown', end, true)
-  endHold = end
 }
 
 /** The user has asked for a window of its own, which is opened meanwhile: all that he types is meant for that. */
 export async function keepKeysForWindow(opened: Promise<unknown>): Promise<void> {
-  const takeKeys = holdKeys(({ ctrlKey, metaKey }) => !(ctrlKey || metaKey))
+  const takeKeys = holdKeys(({ ctrlKey, key, metaKey }) => (ctrlKey || metaKey ? undefined : key))
   try {
     await opened
   } finally {

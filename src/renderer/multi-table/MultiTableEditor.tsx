@@ -15,6 +15,7 @@ import {
   type MultiTableView,
   sortMultiTableRows,
 } from '../../shared/multi-table/index.ts'
+import { besideTyping } from '../base/beside-typing.ts'
 import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
@@ -237,10 +238,6 @@ function useTypedLater({ filterConjunction, filters, id, search = '' }: MultiTab
   return deferred.id === id ? deferred : typed
 }
 
-const GATHERING_MS = 8
-/** On a machine that is never idle the search goes on all the same. */
-const GATHERING_WAIT = { timeout: 100 }
-
 /**
  * The first search of a long table gathers the texts of all its cells, which takes longer than the next letter may wait.
  * Until that is done between the letters, the records stay as they are.
@@ -259,14 +256,13 @@ function useGatheredSearch(
   }, [id, shown])
   useEffect(() => {
     if (isReady) return undefined
-    const work = gatherSearchTexts(rows, fields)
-    const goOn = () => {
-      const end = performance.now() + GATHERING_MS
-      while (performance.now() < end) if (work.next().done) return setGathered({ fields, rows })
-      request = requestIdleCallback(goOn, GATHERING_WAIT)
-    }
-    let request = requestIdleCallback(goOn, GATHERING_WAIT)
-    return () => cancelIdleCallback(request)
+    const end = new AbortController()
+    besideTyping(gatherSearchTexts(rows, fields), end.signal).then(
+      () => setGathered({ fields, rows }),
+      // Another table, or another search, has come.
+      () => undefined,
+    )
+    return () => end.abort()
   }, [fields, isReady, rows])
   return shown
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { scrollerOf } from '../controls/scroller-of.ts'
 import type { EditorState } from './editor-state.ts'
 import { type CellPosition, gridCellKey, isSameCell } from './grid-cells.ts'
 import { cellElementOf, DOCUMENT_EDITOR_SELECTOR } from './grid-targets.ts'
@@ -100,10 +101,7 @@ function reveal(scrollArea: HTMLElement, cell: HTMLElement | null, contentWidth 
 
 /** In a document a table is as high as its records, and goes up and down with the text. On a canvas nothing may move. */
 function scrollerAround(scrollArea: Element): Element | undefined {
-  if (!scrollArea.closest(DOCUMENT_EDITOR_SELECTOR)) return undefined
-  let around = scrollArea.parentElement
-  while (around && !/auto|scroll/.test(getComputedStyle(around).overflowY)) around = around.parentElement
-  return around ?? undefined
+  return scrollArea.closest(DOCUMENT_EDITOR_SELECTOR) ? scrollerOf(scrollArea) : undefined
 }
 
 /** Where cells can be seen. On a canvas the grid may be drawn in another scale. */

@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { scrollerOf } from '../controls/tree/track-drag.ts'
+import { scrollerOf } from '../controls/scroller-of.ts'
 
 /** Rows are drawn in blocks, so that most turns of the wheel draw nothing new. */
 const BLOCK = 24

@@ -1,3 +1,4 @@
+import { holdKeys } from '../base/early-keys.ts'
 import { isMac } from '../controls/is-mac.ts'
 
 /**
@@ -15,19 +16,10 @@ const KEYS: Readonly<Record<string, string>> = {
   Tab: '\t',
 }
 
-/** A surface that isn't there by then has failed, and the keys are the page's again; with Escape they are so at once. */
-const PATIENCE_MS = 20_000
+let held: { isWanted: () => boolean; take: () => string[] } | undefined
 
-interface Held {
-  text: string
-  isWanted: () => boolean
-  release: () => void
-}
-
-let held: Held | undefined
-
-function textOf({ altKey, ctrlKey, isComposing, key, metaKey }: KeyboardEvent): string | undefined {
-  if (metaKey || isComposing) return undefined
+function textOf({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): string | undefined {
+  if (metaKey) return undefined
   // On a Mac many keyboards have | and @ with Option.
   if (altKey) return isMac && !ctrlKey && [...key].length === 1 ? key : undefined
   if (ctrlKey) return /^[a-z]$/i.test(key) ? String.fromCharCode(key.charCodeAt(0) & 31) : undefined
@@ -41,32 +33,18 @@ const isWriting = () => document.activeElement?.matches('input, textarea, [conte
  * says no, it was meant for a terminal that the user has left: no other one may run it.
  */
 export function holdTypedText(isWanted: () => boolean): void {
-  held?.release()
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' || !isWanted()) return release()
-    const text = isWriting() ? undefined : textOf(event)
-    if (text === undefined) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    own.text += text
-  }
-  const release = () => {
-    clearTimeout(timer)
-    window.removeEventListener('keydown', handleKey, true)
-    window.removeEventListener('pointerdown', release, true)
-    if (held === own) held = undefined
-  }
-  const own: Held = { isWanted, release, text: '' }
-  const timer = setTimeout(release, PATIENCE_MS)
-  window.addEventListener('keydown', handleKey, true)
-  window.addEventListener('pointerdown', release, true)
-  held = own
+  held?.take()
+  const take = holdKeys(event => {
+    if (event.key !== 'Escape' && isWanted()) return isWriting() ? undefined : textOf(event)
+    take()
+    return undefined
+  })
+  held = { isWanted, take }
 }
 
 export function takeTypedText(): string {
-  const text = held?.isWanted() ? held.text : ''
-  held?.release()
-  return text
+  const text = held?.take().join('')
+  return text && held?.isWanted() ? text : ''
 }
 
 /** The same for a field of one line: what stands there, and whether it was sent off with Enter. */

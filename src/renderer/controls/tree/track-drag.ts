@@ -1,3 +1,5 @@
+import { scrollerOf } from '../scroller-of.ts'
+
 /** So far the pointer has to go before a press becomes a drag: a hand is never quite still while it clicks. */
 const ACTIVATION_DISTANCE_PX = 10
 /** This near to its edges a list scrolls while something is dragged in it, the faster the nearer. */
@@ -117,13 +119,6 @@ function swallowNextClick(): void {
   }
   window.addEventListener('click', swallow, { capture: true })
   setTimeout(() => window.removeEventListener('click', swallow, { capture: true }))
-}
-
-export function scrollerOf(element: HTMLElement): HTMLElement | undefined {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
-  }
-  return undefined
 }
 
 function scrollStep({ clientX, clientY }: { clientX: number; clientY: number }, list: DOMRect): number {

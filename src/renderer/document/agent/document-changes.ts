@@ -7,6 +7,7 @@ import {
   splitTrailers,
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
+import { besideTyping, settled } from '../../base/beside-typing.ts'
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
 import { type ToolCallOptions, toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { resolveAppendTitle, setDocumentTitle, type TitledBlock } from '../blocks/document-title.ts'
@@ -42,14 +43,6 @@ export const blocksOf = ({ document }: DocumentEditor) => document as unknown as
 const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
   replaceBlocks(editor, blocks as PartialDocumentBlock[])
 
-/** Waits until what was typed or changed is seen, but no longer than so many milliseconds. */
-const settled = (timeout: number) =>
-  new Promise<void>(resolve => {
-    // Nobody types in a hidden window, and it would keep the agent waiting.
-    if (document.hidden || !('requestIdleCallback' in globalThis)) resolve()
-    else requestIdleCallback(() => resolve(), { timeout })
-  })
-
 /** Makes a change, stores it and says which blocks it concerned. */
 async function change(
   { options, session }: DocumentToolCall,
@@ -70,22 +63,6 @@ async function change(
   const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf() }
   if (title.isPending) await title.commit()
   return answerWhenSaved(resource, toolSuccess(data, message))
-}
-
-/** So many milliseconds of work may stand between a letter that is typed and its showing. */
-const LONGEST_WORK = 12
-
-/** Carries out work that names its places to pause, and lets the letters through that are typed meanwhile. */
-async function besideTyping<Result>(work: Generator<void, Result>, signal: AbortSignal): Promise<Result> {
-  for (;;) {
-    await settled(50)
-    signal.throwIfAborted()
-    const end = performance.now() + LONGEST_WORK
-    do {
-      const step = work.next()
-      if (step.done) return step.value
-    } while (performance.now() < end)
-  }
 }
 
 /** Reads a new text and does what comparing it with the shown one needs. The document stays as it is. */

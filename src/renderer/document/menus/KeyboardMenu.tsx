@@ -3,25 +3,25 @@ import { Columns3Icon, Rows3Icon } from 'lucide-react'
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import {
   DropdownMenu,
-  DropdownMenuContent,
   DropdownMenuSeparator,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { ACTIVE_BLOCK_DELETED, blockMenuActive } from '../active-block.ts'
+import { blockMenuActive } from '../active-block.ts'
 import type { DocumentBlock } from '../block-actions.ts'
 import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { DocumentTableHandleMenu } from '../table/TableHandles.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
-import { changeMenuState, isByMenuKey } from './menu-state.ts'
+import { EditorMenuContent } from './EditorMenuContent.tsx'
+import { changeMenuState, isByMenuKey, useActiveBlockDeleted } from './menu-state.ts'
 import { hasSideMenu } from './SideMenu.tsx'
 
 interface OpenedMenu {
@@ -89,40 +89,26 @@ export function KeyboardMenu() {
     return () => element.removeEventListener('contextmenu', open)
   }, [editor])
 
-  const close = useRef(() => {})
-  close.current = () => {
+  const close = () => {
     if (!opened || !isOpen) return
     setOpen(false)
     changeMenuState(editor, { blockMenuOpen: false })
     editor.getExtension(blockMenuActive)?.setActiveBlock()
     returnToCell(editor, opened)
   }
-  useEffect(() => {
-    const closeMenu = () => close.current()
-    const portal = editor.portalElement
-    portal?.addEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
-    return () => portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
-  }, [editor])
+  useActiveBlockDeleted(close)
 
   if (!opened) return null
   const { block, cell, place } = opened
   return (
-    <DropdownMenu open={isOpen} onOpenChange={() => close.current()}>
+    <DropdownMenu open={isOpen} onOpenChange={close}>
       {createPortal(
         <DropdownMenuTrigger asChild>
           <span aria-hidden className="fixed" style={place} />
         </DropdownMenuTrigger>,
         document.body,
       )}
-      <DropdownMenuContent
-        align="start"
-        className="w-64"
-        container={editor.portalElement}
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          editor.focus()
-        }}
-      >
+      <EditorMenuContent className="w-64">
         {cell && (
           <>
             <TableMenu block={block} index={cell.row} orientation="row" />
@@ -131,7 +117,7 @@ export function KeyboardMenu() {
           </>
         )}
         <DocumentBlockMenu block={block} />
-      </DropdownMenuContent>
+      </EditorMenuContent>
     </DropdownMenu>
   )
 }

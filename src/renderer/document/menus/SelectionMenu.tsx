@@ -12,7 +12,6 @@ import { TextSelection } from 'prosemirror-state'
 import { type ComponentType, useEffect, useMemo, useState } from 'react'
 import {
   DropdownMenu,
-  DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
@@ -24,6 +23,7 @@ import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { ColorIcon, ColorItems, colorIconProps } from './ColorItems.tsx'
 import { COLOR_STYLES, type RecentColor, readRecentDocumentColors, rememberRecentColor } from './colors.ts'
+import { EditorMenuContent } from './EditorMenuContent.tsx'
 import { changeMenuState, isByMenuKey, useDocumentMenuState } from './menu-state.ts'
 
 /** What stands in the menu below the formats, one line each. */
@@ -167,15 +167,7 @@ function DocumentColorPicker() {
           mainTooltip={editor.dictionary.formatting_toolbar.colors.tooltip}
         />
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="start"
-        className="max-h-80"
-        container={editor.portalElement}
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          editor.focus()
-        }}
-      >
+      <EditorMenuContent className="max-h-80">
         {recent.length > 0 && (
           <>
             <DropdownMenuLabel>Recent colors</DropdownMenuLabel>
@@ -193,7 +185,7 @@ function DocumentColorPicker() {
           </>
         )}
         <ColorItems current={current} onChoose={choose} />
-      </DropdownMenuContent>
+      </EditorMenuContent>
     </DropdownMenu>
   )
 }

@@ -4,15 +4,16 @@ import { type MiddlewareState, offset } from '@floating-ui/react'
 import { GripVerticalIcon } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
-import { ACTIVE_BLOCK_DELETED, blockMenuActive } from '../active-block.ts'
+import { DropdownMenu, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
+import { blockMenuActive } from '../active-block.ts'
 import type { DocumentBlock } from '../block-actions.ts'
 import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { titleOf } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
-import { changeMenuState, openWithClick, useDocumentMenuState } from './menu-state.ts'
+import { EditorMenuContent } from './EditorMenuContent.tsx'
+import { changeMenuState, openWithClick, useActiveBlockDeleted, useDocumentMenuState } from './menu-state.ts'
 
 const GAP = 4
 /** The trigger that folds a heading stands between it and its handle. */
@@ -133,20 +134,16 @@ function SideMenuDragButton() {
   }
   const isOpen = useRef(false)
   isOpen.current = opened !== undefined
-  const close = useRef(() => {})
-  close.current = () => {
+  useActiveBlockDeleted(() => {
     if (opened) change(false)
-  }
-  useEffect(() => {
-    const closeMenu = () => close.current()
-    const portal = editor.portalElement
-    portal?.addEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
-    return () => {
-      portal?.removeEventListener(ACTIVE_BLOCK_DELETED, closeMenu)
+  })
+  useEffect(
+    () => () => {
       changeMenuState(editor, { blockMenuOpen: false })
       if (isOpen.current) sideMenu.unfreezeMenu()
-    }
-  }, [editor, sideMenu])
+    },
+    [editor, sideMenu],
+  )
 
   if (!block) return null
   return (
@@ -176,17 +173,9 @@ function SideMenuDragButton() {
           <GripVerticalIcon className="document-side-menu-drag-icon" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="start"
-        className="w-64"
-        container={editor.portalElement}
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          editor.focus()
-        }}
-      >
+      <EditorMenuContent className="w-64">
         <DocumentBlockMenu block={block} />
-      </DropdownMenuContent>
+      </EditorMenuContent>
     </DropdownMenu>
   )
 }

@@ -1,4 +1,6 @@
+import { useEffect, useEffectEvent } from 'react'
 import { useStoreValue, ValueStore } from '../../controls/value-store.ts'
+import { ACTIVE_BLOCK_DELETED } from '../active-block.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 
 /** What the menus of one document know of each other, so that they don't stand in each other's way. */
@@ -53,3 +55,15 @@ export function openWithClick(press: React.PointerEvent): void {
 /** Whether a menu was asked for with the key for it: it is no button's doing, where a press with Ctrl is one. */
 export const isByMenuKey = ({ button, ctrlKey, pointerType }: Partial<PointerEvent>): boolean =>
   button !== 2 && !ctrlKey && pointerType !== 'touch' && pointerType !== 'pen'
+
+/** The block whose menu is open may go, be it by a command of that menu. */
+export function useActiveBlockDeleted(act: () => void): void {
+  const editor = useDocumentEditor()
+  const tell = useEffectEvent(act)
+  useEffect(() => {
+    const listen = () => tell()
+    const portal = editor.portalElement
+    portal?.addEventListener(ACTIVE_BLOCK_DELETED, listen)
+    return () => portal?.removeEventListener(ACTIVE_BLOCK_DELETED, listen)
+  }, [editor])
+}

@@ -23,7 +23,6 @@ import { useRef, useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
-  DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
@@ -35,6 +34,7 @@ import {
 import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
 import { ColorItems } from '../menus/ColorItems.tsx'
 import { COLOR_STYLES } from '../menus/colors.ts'
+import { EditorMenuContent } from '../menus/EditorMenuContent.tsx'
 import { changeMenuState, openWithClick } from '../menus/menu-state.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { changeTable } from './change-table.ts'
@@ -155,18 +155,9 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
           <GripVerticalIcon className="size-4" />
         </button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="start"
-        className="w-60"
-        container={editor.portalElement}
-        side="right"
-        onCloseAutoFocus={event => {
-          event.preventDefault()
-          editor.focus()
-        }}
-      >
+      <EditorMenuContent className="w-60" side="right">
         <DocumentTableHandleMenu {...place} />
-      </DropdownMenuContent>
+      </EditorMenuContent>
     </DropdownMenu>
   )
 }

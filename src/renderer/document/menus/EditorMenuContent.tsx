@@ -1,0 +1,19 @@
+import type { ComponentProps } from 'react'
+import { DropdownMenuContent } from '../../controls/dropdown-menu.tsx'
+import { useDocumentEditor } from '../use-document-editor.ts'
+
+/** A menu over the text. When it closes, the keyboard is back there. */
+export function EditorMenuContent(props: ComponentProps<typeof DropdownMenuContent>) {
+  const editor = useDocumentEditor()
+  return (
+    <DropdownMenuContent
+      align="start"
+      container={editor.portalElement}
+      onCloseAutoFocus={event => {
+        event.preventDefault()
+        editor.focus()
+      }}
+      {...props}
+    />
+  )
+}
