@@ -299,6 +299,13 @@ test('rows are dragged to folders and among the pinned ones, and nowhere else', 
   await row('d.txt', 'Pinned files').hover()
   await page.getByRole('button', { name: 'Unpin d.txt' }).click()
   await expect.poll(pinned).toEqual(['z', 'e.txt'])
+
+  await folderRow('b').press('F2')
+  await typeName('y')
+  await page.keyboard.press('Enter')
+  // The field is gone with the old name: what is typed next is no other one.
+  await folderRow('y').and(page.locator(':focus')).waitFor()
+  expect(await nameField().count()).toBe(0)
 })
 
 test('the tree stays as it is while others change the folder or something fails', async () => {

@@ -110,6 +110,7 @@ async function linkExclusively(source: string, target: string): Promise<boolean>
 async function removeOldName(source: string, target: string): Promise<void> {
   if (!(await isSameFile(source, target))) return
   await unlink(source).catch(async error => {
+    if (isNotFound(error)) return
     // From a folder that can't be changed nothing is moved, so there is no second name either.
     if (await isSameFile(source, target)) await unlink(target)
     throw error

@@ -71,6 +71,9 @@ export function keepKeysForNextField(): void {
   const before = document.activeElement
   const isBetween = () => document.activeElement === before || document.activeElement === document.body
   const takeKeys = holdKeys(({ altKey, ctrlKey, key, metaKey }) => {
+    const isShortcut = (ctrlKey || metaKey) && !altKey && isCharacter(key)
+    // The user goes on with something else, for which the keys before it were not meant.
+    if (isShortcut || key === 'Escape' || key === 'Tab') endHold()
     const isText = isCharacter(key) ? !altKey : key === 'Enter' || key === 'Backspace'
     return isText && !(ctrlKey || metaKey) && isBetween() ? key : undefined
   })

@@ -81,7 +81,7 @@ export class DrawnGroups {
     const count =
       blocks.length > MAX_GROUP_SIZE ? Math.ceil(blocks.length / GROUP_SIZE) : Math.min(1, blocks.length)
     const size = Math.ceil(blocks.length / count)
-    const own = added ? Math.floor(blocks.indexOf(added) / size) : 0
+    const own = added ? Math.max(0, Math.floor(blocks.indexOf(added) / size)) : 0
     const below = slot.nextSibling
     for (let index = 0; index < count; index++) {
       const part = index === own ? group : this.#add(index < own ? slot : below)

@@ -361,7 +361,7 @@ export class FilesPanel {
     this.change({ selectedPaths: selectedPaths.map(path => rebasePath(path, oldPath, newPath)) })
     if (renamingRow?.id === oldPath) {
       const entry = this.tree.entryOf(newPath)
-      if (operationId === undefined && entry) {
+      if (operationId === undefined && entry?.kind === 'file') {
         // Its title was typed elsewhere, and got to the disk only now: the field that was opened since stays.
         clearTitleDraft({ filePath: newPath, kind: 'file' })
         this.change({ renamingRow: { entry, id: newPath } })

@@ -93,6 +93,10 @@ it('imports what the application itself has drawn, and nothing that it could not
     canvas(shape('shape:1', 'todo', { checked: 'yes', h: 124, text: '', w: 260 })),
     canvas(shape('shape:1', 'spaceship', {})),
     canvas(shape('shape:1', 'todo', defaultShapeProps('todo'), { x: Number.NaN })),
+    canvas(
+      shape('shape:1', 'todo', defaultShapeProps('todo'), { parentId: 'shape:2' }),
+      shape('shape:2', 'todo', defaultShapeProps('todo'), { parentId: 'shape:1' }),
+    ),
     { document: { schema: {}, store: {} } },
     { edges: [], nodes: [] },
     [],

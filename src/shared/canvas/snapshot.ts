@@ -13,7 +13,28 @@ export function isPlainRecord(value: unknown): value is PlainRecord {
 }
 
 function isStoreSnapshot(value: unknown): value is StoredCanvas['document'] {
-  return isPlainRecord(value) && isPlainRecord(value.schema) && isPlainRecord(value.store)
+  return (
+    isPlainRecord(value) &&
+    isPlainRecord(value.schema) &&
+    isPlainRecord(value.store) &&
+    !hasShapesInThemselves(value.store)
+  )
+}
+
+/** Whoever looks for the page of such a shape never gets there. */
+function hasShapesInThemselves(store: PlainRecord): boolean {
+  const walks = new Map<string, number>()
+  return Object.keys(store).some((start, walk) => {
+    let id: unknown = start
+    while (typeof id === 'string') {
+      const before = walks.get(id)
+      if (before !== undefined) return before === walk
+      walks.set(id, walk)
+      const record = store[id]
+      id = isPlainRecord(record) ? record.parentId : undefined
+    }
+    return false
+  })
 }
 
 /** The canvas that a stored value holds, whole or as its records alone. Undefined when it is something else. */

@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest'
+import { keepKeysForNextField } from './early-keys.ts'
+
+test.each([
+  ['a field that opens by itself', undefined, ['ab']],
+  ['a search that the user asks for afterwards', { ctrlKey: true, key: 'f' }, []],
+  ['a field that he goes to with the keyboard', { key: 'Tab' }, []],
+])('what is typed before there is a field, and %s', async (_, last, typed) => {
+  const written: string[] = []
+  document.execCommand = vi.fn((_command, _isShown, text) => written.push(text!) > 0)
+  document.body.innerHTML = '<input>'
+  const press = (init: KeyboardEventInit) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }))
+  keepKeysForNextField()
+  press({ key: 'a' })
+  press({ key: 'b' })
+  if (last) press(last)
+  document.querySelector('input')!.focus()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(written).toEqual(typed)
+})
