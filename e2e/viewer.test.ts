@@ -43,6 +43,7 @@ async function placeOf(selector: string): Promise<[x: number, y: number]> {
 }
 
 test('what is typed, copied and pasted arrives', async () => {
+  await page.locator('#text').fill('')
   await viewer.mouse.click(...(await placeOf('#text')))
   await viewer.keyboard.type('Grüße')
   // As an input method does: it shows what it guesses, and then what was meant.

@@ -4,7 +4,8 @@ import { BrowserWindow } from '../browser-window.ts'
 import { clipboard } from '../clipboard.ts'
 import type { Told } from './messages.ts'
 
-const PATIENCE_MS = 1000
+/** After that an older text would be pasted, which is worse than a wait. */
+const PATIENCE_MS = 5000
 
 /**
  * Three clipboards are one to the user: the desktop's, which the viewer's page reaches, the one that all pages of the
@@ -29,7 +30,7 @@ export class SharedClipboard {
     if (this.#isFollowed) return
     this.#isFollowed = true
     for (;;) {
-      const text = await this.#inPage(`(${nextCopy})()`).catch(() => undefined)
+      const text = await this.#inPage(`(${nextCopy})(${this.#shared === ''})`).catch(() => undefined)
       // There is no page yet, or it was loaded anew.
       if (typeof text !== 'string') await sleep(500, undefined, { ref: false })
       else if (text !== '' && text !== this.#shared) {
@@ -69,10 +70,17 @@ export class SharedClipboard {
 
 /* These run in a page, as text. */
 
-const nextCopy = () =>
+const nextCopy = (isFirst: boolean) =>
   new Promise<string>((resolve, reject) => {
     const read = () => navigator.clipboard.readText().then(resolve, reject)
     navigator.clipboard.addEventListener('clipboardchange', read, { once: true })
+    // The first copy may have come before anybody listened.
+    if (isFirst) {
+      navigator.clipboard.readText().then(
+        text => text !== '' && resolve(text),
+        () => undefined,
+      )
+    }
   })
 
 async function fillClipboard(parts: Record<string, string>): Promise<void> {
