@@ -1,6 +1,10 @@
 #!/usr/bin/env node
-/** Fails when a file reaches into a room that its own room may not use; ARCHITECTURE.md tells why each line stands. */
+/**
+ * Fails when a file reaches into a room that its own room may not use (ARCHITECTURE.md tells why each line stands), or
+ * imports a package that `package.json` doesn't name: one that only a kit brings along is gone with its next release.
+ */
 import { readdirSync, readFileSync } from 'node:fs'
+import { isBuiltin } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -98,14 +102,18 @@ function roomOf(file) {
   return { process: file.split('/').slice(0, 2).join('/') }
 }
 
-const files = readdirSync(path.join(root, 'src'), { recursive: true, withFileTypes: true })
-  .filter(
-    entry => entry.isFile() && /\.tsx?$/.test(entry.name) && !/(\.test\.tsx?|\.d\.ts)$/.test(entry.name),
-  )
-  .map(entry => withSlashes(path.relative(root, path.join(entry.parentPath, entry.name))))
+const packageRecord = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
+const NAMED_PACKAGES = { ...packageRecord.dependencies, ...packageRecord.devDependencies }
+
+const isTest = file => /(\.test\.tsx?|\.d\.ts)$/.test(file)
+
+const scripts = folder =>
+  readdirSync(path.join(root, folder), { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile() && /\.(tsx?|mjs)$/.test(entry.name))
+    .map(entry => withSlashes(path.relative(root, path.join(entry.parentPath, entry.name))))
 
 const IMPORT =
-  /^\s*(?:import|export)\s+(?<type>type\s)?(?:[^'"();]*?\sfrom\s+)?['"](?<name>[^'"]+)['"]|\bimport\(\s*['"](?<lazy>[^'"]+)['"]/gm
+  /^\s*(?:import|export)\s+(?<type>type\s)?(?:[^'"();]*?\sfrom\s+)?['"](?<name>[^'"]+)['"]|(?<![.\w])import\(\s*['"](?<lazy>[^'"]+)['"]/gm
 
 /** What is wrong with one import, or nothing. */
 function fault(file, name, typeOnly) {
@@ -136,10 +144,23 @@ function fault(file, name, typeOnly) {
   return undefined
 }
 
+/** Types of a package without its own come from `@types/`. Names with a colon are Node's, or the build's. */
+function unnamedPackage(name) {
+  if (/^([./#]|@\/)/.test(name) || name.includes(':') || isBuiltin(name)) return undefined
+  const [, used] = /^((?:@[^/]+\/)?[^/]+)/.exec(name)
+  return used in NAMED_PACKAGES || `@types/${used}` in NAMED_PACKAGES ? undefined : used
+}
+
+const files = ['src', 'e2e', 'bench', 'scripts', 'prompts'].flatMap(scripts)
 const faults = files.flatMap(file => {
-  if (roomOf(file).place === -1) return [`${file} stands in no room`]
+  const hasRoom = within(file, 'src') && /\.tsx?$/.test(file) && !isTest(file)
+  if (hasRoom && roomOf(file).place === -1) return [`${file} stands in no room`]
   return [...readFileSync(path.join(root, file), 'utf8').matchAll(IMPORT)].flatMap(({ groups }) => {
-    const wrong = fault(file, groups.name ?? groups.lazy, Boolean(groups.type))
+    const name = groups.name ?? groups.lazy
+    const unnamed = unnamedPackage(name)
+    const wrong = unnamed
+      ? `imports ${unnamed}, which package.json doesn't name`
+      : hasRoom && fault(file, name, Boolean(groups.type))
     return wrong ? [`${file} ${wrong}`] : []
   })
 })
