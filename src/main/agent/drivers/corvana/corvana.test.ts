@@ -29,6 +29,7 @@ const keyRing = {
 let cloud: StandInCloud
 let auth: CloudAuthClient
 beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const data = folder()
   setAppPaths({ userData: data, home: data, documents: data, temp: data })
   cloud = await StandInCloud.start()
@@ -79,6 +80,9 @@ const outcome = (events: AgentRunEvent[]) => {
   return last?.type === 'error' ? last.failure?.message : last?.type
 }
 
+/** The first run loads the libraries, which a busy machine needs its time for. */
+const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 15_000 })
+
 const MODELS = ['corvana-swift', 'corvana-deep']
 
 test.each(MODELS)('%s works with the tools, and hears why one of them fails', async model => {
@@ -98,7 +102,7 @@ test.each(MODELS)('%s works with the tools, and hears why one of them fails', as
   const { answerTool, ended, events } = run('Go', { model })
   const calls = () => events.flatMap(event => (event.type === 'dynamic-tool-call' ? event : []))
   // Both are under way before one of them is answered.
-  await vi.waitFor(() => expect(calls()).toHaveLength(2))
+  await soon(() => expect(calls()).toHaveLength(2))
   for (const { requestId } of calls()) answerTool(requestId, { groups: [], tasks: [] })
   expect(outcome(await ended)).toBe('done')
   expect(said(events)).toBe('Let me look.All done.')
@@ -173,7 +177,7 @@ test('a token that runs out is renewed without a word', async () => {
   const answers: ModelStep[][] = [[{ call: 'task_list', input: {} }], ['Done']]
   cloud.answerOf = () => answers.shift()!
   const { answerTool, ended, events } = run('Go')
-  const call = await vi.waitFor(() => {
+  const call = await soon(() => {
     const found = events.find(event => event.type === 'dynamic-tool-call')
     expect(found).toBeDefined()
     return found!
@@ -188,7 +192,7 @@ test('it works for whoever is signed in, and for nobody else', async () => {
   await signIn()
   cloud.answerOf = () => ['Hel', { until: new Promise(() => {}) }]
   const { ended, events } = run('Go')
-  await vi.waitFor(() => expect(said(events)).toBe('Hel'))
+  await soon(() => expect(said(events)).toBe('Hel'))
   await signIn({ ...ADA, id: 'user_grace' })
   expect(outcome(await ended)).toBe('Your account changed. Please retry.')
   cloud.answerOf = () => ['Hi']
@@ -203,11 +207,11 @@ test('a stopped run ends its request and its tool calls at once', async () => {
   ] as const) {
     cloud.answerOf = () => answer
     const { ended, events, stop } = run('Go')
-    await vi.waitFor(() => expect(events.map(({ type }) => type)).toContain(last))
+    await soon(() => expect(events.map(({ type }) => type)).toContain(last))
     stop.abort()
     expect((await ended).at(-1)?.type).toBe(end)
   }
-  await vi.waitFor(() => expect(cloud.unfinished).toBe(1))
+  await soon(() => expect(cloud.unfinished).toBe(1))
   expect(cloud.asked).toHaveLength(2)
 })
 

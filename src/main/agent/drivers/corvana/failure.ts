@@ -1,5 +1,6 @@
 import type { AgentRunEvent } from '../../../../shared/agent-tools/agent-run.ts'
 import { redactSensitiveText } from '../../../../shared/agent-tools/redaction.ts'
+import { errorMessage } from '../../../../shared/error-message.ts'
 import { cloudHttpError, cloudUnreachable } from '../../../account/cloud-error.ts'
 import { UserError } from '../../../base/user-error.ts'
 import { adviceForText } from '../failure-advice.ts'
@@ -15,9 +16,13 @@ export function failureEvent(cause: unknown, hasBegun: boolean): AgentRunEvent {
   const status = refusalStatus(error)
   if (error instanceof UserError) return ended(error.message)
   if (status === undefined) {
-    return hasBegun
-      ? ended('The answer broke off. Check your connection and try again.', error.message)
-      : ended(cloudUnreachable(error).message, error.message)
+    // Not the error itself: it holds the whole conversation.
+    console.warn(`The model service could not be heard: ${error.message} ${errorMessage(error.cause, '')}`)
+    return ended(
+      hasBegun
+        ? 'The answer broke off. Check your connection and try again.'
+        : cloudUnreachable(error).message,
+    )
   }
   const { message } = cloudHttpError(status)
   if (PLAIN_STATUSES.includes(status)) return ended(message)

@@ -2,6 +2,7 @@ import type { LanguageModelUsage, ModelMessage, ToolSet } from 'ai'
 import type { AgentRunEvent, RunUsage } from '../../../../shared/agent-tools/agent-run.ts'
 import { toolsForSurface } from '../../../../shared/agent-tools/index.ts'
 import type { ToolResult } from '../../../../shared/agent-tools/tool-result.ts'
+import { hasWorkspaceFileContext } from '../../../../shared/chat-context/index.ts'
 import type { CloudScope } from '../../../account/cloud-api-client.ts'
 import type { CloudModels } from '../../../account/cloud-records.ts'
 import type { ModelCloud } from '../../../account/model-cloud.ts'
@@ -9,7 +10,6 @@ import { UserError } from '../../../base/user-error.ts'
 import type { DriverRunRequest } from '../driver.ts'
 import { buildManagedSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
-import { FILE_CONTEXT_REFUSAL, hasWorkspaceFileContext } from '../workspace-context.ts'
 import { failureEvent } from './failure.ts'
 import { type Kit, languageModel, loadKit, requestsOf } from './language-model.ts'
 import { retryUntilFirstWord } from './retries.ts'
@@ -18,6 +18,8 @@ import { retryUntilFirstWord } from './retries.ts'
 const MAX_STEPS = 200
 /** Without it the library cuts answers of models that it doesn't know off at 4,096 tokens. */
 const MAX_OUTPUT_TOKENS = 32_000
+const FILE_CONTEXT_REFUSAL =
+  'Corvana Agent cannot read workspace file paths. Remove the file context or start a new conversation and use Corvana tools.'
 
 /** The service remembers what is sent again with each step up to such a mark, which makes it cheap. */
 const REMEMBERED = { anthropic: { cacheControl: { type: 'ephemeral' } } }
@@ -51,7 +53,11 @@ export async function playRun(
     if (messages.some(({ content }) => hasWorkspaceFileContext(content)))
       throw new UserError(FILE_CONTEXT_REFUSAL)
     const [kit, system] = await Promise.all([loadKit(), buildManagedSystemPrompt(request)])
-    scope = await cloud.api.createScope(signal)
+    scope = await cloud.api.createScope(signal).catch(error => {
+      // A session that has ended is forgotten by now, and the next answer tells what to do.
+      if (error.code === 'UNAUTHORIZED') return cloud.api.createScope(signal)
+      throw error
+    })
     const model = await findModel(request.model ?? request.providerDefaultModel, scope.signal)
     const retries = retryUntilFirstWord(scope.signal, emit)
     emit({ type: 'turn-started', startedAt: Date.now() })
