@@ -140,6 +140,13 @@ export class StandInCloud {
     return receipt
   }
 
+  /** A token as the application gets it, for requests beside it. */
+  issueToken(user = ADA): string {
+    const token = random()
+    this.#services.set(token, user)
+    return token
+  }
+
   /** The tokens that were given out so far hold no longer. */
   endTokens(): void {
     this.#services.clear()
@@ -202,9 +209,9 @@ export class StandInCloud {
     'GET /api/auth/token': ({ token }) => {
       const user = this.#sessions.get(token ?? '')
       if (!user) return REFUSED
-      const service = random()
-      this.#services.set(service, user)
-      return { body: { token: service, expires_at: new Date(Date.now() + 300_000).toISOString() } }
+      return {
+        body: { token: this.issueToken(user), expires_at: new Date(Date.now() + 300_000).toISOString() },
+      }
     },
     'POST /api/auth/sign-out': () => ({
       body: { ok: true, logout_url: `${this.address}/v2/logout?client=corvana` },

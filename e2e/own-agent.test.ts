@@ -6,6 +6,7 @@ import type { ModelAnswer } from './model-service.ts'
 import { type Application, startApplication } from './support/application.ts'
 import { notePassingTexts } from './support/passing-texts.ts'
 import { makeHome } from './support/project.ts'
+import { signInFromChat } from './support/sign-in.ts'
 
 let application: Application
 let cloud: StandInCloud
@@ -43,18 +44,6 @@ async function send(page: Page, text: string): Promise<void> {
   await expect.poll(() => box.inputValue()).toBe('')
 }
 
-/** From the chat, in the system's browser and back. */
-async function signIn(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Credits & plans' }).click()
-  await page.getByRole('button', { name: 'Sign in to Corvana' }).click()
-  const opened = () => application.main(({ recorded }) => recorded.external.at(-1))
-  await expect.poll(opened).toBeDefined()
-  const link = cloud.signIn((await opened())!)
-  await application.main(({ app }, link) => void app.emit('second-instance', {}, ['corvana', link]), link)
-  await page.getByRole('dialog').getByText('Available balance').waitFor()
-  await page.keyboard.press('Escape')
-}
-
 /** One answer after the other. */
 function answerWith(...answers: ModelAnswer[]): void {
   cloud.answerOf = () => answers.shift() ?? ['There is nothing more to say.']
@@ -68,7 +57,7 @@ test('whoever signs in gets two tables at once, and is known after a restart', a
   await page.keyboard.press('Escape')
   await send(page, 'Make a table of the planets')
   await log(page).getByText('Sign in to use Corvana Cloud.').waitFor()
-  await signIn(page)
+  await signInFromChat(application, page, cloud)
   await chooser.click()
   await page.getByRole('menuitemradio', { name: 'corvana-deep' }).click()
 
@@ -99,7 +88,7 @@ test('whoever signs in gets two tables at once, and is known after a restart', a
 
 test('what the service can’t do now is told, and goes on as soon as it can', async () => {
   const page = await startChat()
-  await signIn(page)
+  await signInFromChat(application, page, cloud)
   cloud.balance = 0
   await send(page, 'Hello')
   await log(page).getByText('Not enough credits. Buy a plan in Credits to continue.').waitFor()

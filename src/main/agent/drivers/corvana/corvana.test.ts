@@ -106,11 +106,15 @@ test.each(MODELS)('%s works with the tools, and hears why one of them fails', as
   for (const { requestId } of calls()) answerTool(requestId, { groups: [], tasks: [] })
   expect(outcome(await ended)).toBe('done')
   expect(said(events)).toBe('Let me look.All done.')
-  const { messages, system } = cloud.asked[1]!
+  const { body, messages, system } = cloud.asked[1]!
   const results = messages.map(({ text }) => text).join('\n')
   expect(results.match(/"success":true/g)).toHaveLength(2)
   for (const reason of ['nonsense: This property', "unavailable tool 'run_shell'", 'JSON parsing failed'])
     expect(results).toContain(reason)
+  // What is sent again with each step has to cost little, and a long answer its room.
+  const isAnthropic = model === 'corvana-deep'
+  expect(body.split('"cache_control"')).toHaveLength(isAnthropic ? 3 : 1)
+  expect(body.includes('"max_tokens":32000')).toBe(isAnthropic)
   expect(system).toContain('Use only the published Corvana tools.')
   const usage = events.findLast(event => event.type === 'usage')?.usage
   expect(usage).toMatchObject({
@@ -213,6 +217,15 @@ test('a stopped run ends its request and its tool calls at once', async () => {
   }
   await soon(() => expect(cloud.unfinished).toBe(1))
   expect(cloud.asked).toHaveLength(2)
+})
+
+test('a run that calls tools without end is ended, and says so', async () => {
+  await signIn()
+  cloud.answerOf = () => [{ call: 'run_shell', input: {} }]
+  expect(outcome(await run('Go').ended)).toBe(
+    'Corvana Agent stopped after 200 steps. Tell it to go on if it should.',
+  )
+  expect(cloud.asked).toHaveLength(200)
 })
 
 test('what it can’t read or isn’t offered is told', async () => {
