@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import path from 'node:path'
 import type * as Electron from 'electron'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Page, WebSocket } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from './support/application.ts'
 import { launchBrowser } from './support/built-page.ts'
@@ -14,6 +14,8 @@ let browser: Browser
 let page: Page
 let viewer: Page
 let address: URL
+/** What the viewer talks through. */
+let socket: WebSocket
 
 /** Where the application can be seen, as it was told last. */
 const lastAddress = () => new URL(application.output.match(/http:\S+/g)!.at(-1)!)
@@ -26,6 +28,9 @@ beforeAll(async () => {
   const context = await browser.newContext({ viewport: { width: 700, height: 500 } })
   await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: address.origin })
   viewer = await context.newPage()
+  viewer.on('websocket', opened => {
+    socket = opened
+  })
   await viewer.goto(address.href)
   page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
   await page.waitForLoadState()
@@ -152,15 +157,15 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
 
   // The caret would blink.
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  const requests: string[] = []
-  viewer.on('request', one => requests.push(one.url()))
+  const sent: string[] = []
+  socket.on('framesent', ({ payload }) => sent.push(String(payload)))
   // What has changed until now may still be on its way.
-  for (let second = 0; second === 0 || (requests.length > 0 && second < 10); second++) {
+  for (let second = 0; second === 0 || (sent.length > 0 && second < 10); second++) {
     await viewer.waitForTimeout(500)
-    requests.length = 0
+    sent.length = 0
     await viewer.waitForTimeout(1000)
   }
-  expect(requests).toEqual([])
+  expect(sent).toEqual([])
 })
 
 /** The status that somebody else's request gets. */
@@ -182,19 +187,30 @@ function ask(
 
 test('nobody else gets in', async () => {
   const secret = address.hash.slice(1)
-  const key = await viewer.evaluate(() => sessionStorage.getItem('key')!)
+  const key = await viewer.evaluate(() => localStorage.getItem('key')!)
   const mine = { authorization: key }
-  expect(await ask('POST', '/done', mine, '[]')).toBe(204)
+  const socketOf = (key: string) => ({
+    connection: 'Upgrade',
+    upgrade: 'websocket',
+    'sec-websocket-version': '13',
+    'sec-websocket-key': 'AAAAAAAAAAAAAAAAAAAAAA==',
+    'sec-websocket-protocol': key,
+  })
+  expect(await ask('POST', '/live/other/take', mine)).toBe(204)
+  // The forwarded port of another computer leads here, too.
+  expect(await ask('GET', '/', { host: 'localhost:1234' })).toBe(200)
   const refused = await Promise.all([
     ask('POST', '/enter', {}, secret),
     // The connection ends before all of it has arrived.
     ask('POST', '/enter', {}, 'x'.repeat(50_000_000)).catch(() => 403),
-    ask('POST', '/done', {}, '[]'),
-    ask('GET', '/pictures', { authorization: secret }),
-    ask('POST', '/done', { ...mine, origin: 'https://example.com' }, '[]'),
+    ask('POST', '/file/name', {}, 'text'),
+    ask('GET', '/live/other/take', socketOf(secret)),
+    ask('GET', '/live/other/take', { ...socketOf(key), origin: 'https://example.com' }),
+    ask('POST', '/live/other/take', { ...mine, origin: 'https://example.com' }),
+    ask('POST', '/live/other/take', { ...mine, host: 'example.com', origin: 'http://example.com' }),
     ask('GET', '/', { host: 'example.com' }),
   ])
-  expect(refused).toEqual([403, 403, 403, 403, 403, 403])
+  expect(refused).toEqual(refused.map(() => 403))
   expect(viewer.url()).not.toContain(secret)
 })
 

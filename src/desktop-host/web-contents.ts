@@ -17,6 +17,7 @@ import { type KeyStroke, PRELOAD_WORLD, pageScripts, UP, type UpMessage } from '
 import { pdfOptions } from './pdf-options.ts'
 import { PreloadWorlds } from './preload-worlds.ts'
 import { PreventableEvent } from './preventable-event.ts'
+import { SCREEN } from './screen.ts'
 import { type Session, sessionFor } from './session.ts'
 import { platformObject, refuseTheRest, retire } from './unavailable.ts'
 
@@ -443,6 +444,8 @@ export class WebContents extends EventEmitter {
   isAudioMuted = (): boolean => this.#audioMuted
   isCurrentlyAudible = (): boolean => false
 
+  /** The screen has another density. */
+  refresh = (): void => void this.#applySize()
   /** The window or view that shows this page tells its size. */
   resizeTo({ width, height }: Size): void {
     if (width === this.#size.width && height === this.#size.height) return
@@ -466,11 +469,12 @@ export class WebContents extends EventEmitter {
   }
   /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
   #applyMetrics(session: DevToolsSession): Promise<Fields> {
+    const density = this.#zoom * SCREEN.density
     return session.send('Emulation.setDeviceMetricsOverride', {
       width: Math.round(this.#size.width / this.#zoom),
       height: Math.round(this.#size.height / this.#zoom),
       // None is the screen's own.
-      deviceScaleFactor: this.#zoom === 1 ? 0 : this.#zoom,
+      deviceScaleFactor: density === 1 ? 0 : density,
       mobile: false,
     })
   }
