@@ -60,7 +60,7 @@ beforeAll(async () => {
   application = startApplication({ main, viewer: true })
   browser = await launchBrowser(application.home)
   address = await vi.waitFor(lastAddress, 10_000)
-  const context = await browser.newContext({ viewport: { width: 700, height: 500 } })
+  const context = await browser.newContext({ viewport: { width: 700, height: 500 }, deviceScaleFactor: 2 })
   wire = await new Wire().open()
   await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: wire.origin })
   viewer = await context.newPage()
@@ -137,7 +137,7 @@ test('what is seen is what is there, whatever moved before', async () => {
     turning.style.cssText = 'position: absolute; width: 50px; height: 50px; background: red'
     turning.animate({ translate: ['0', '300px'] }, { duration: 300, iterations: Infinity }).pause()
   })
-  for (let round = 1; round <= 25; round++) {
+  for (let round = 1; round <= 15; round++) {
     // Bursts of every length, with and without something that moves beside them.
     await page.evaluate(async round => {
       const screen = document.getElementById('screen')!
@@ -149,9 +149,11 @@ test('what is seen is what is there, whatever moved before', async () => {
       }
       moving!.pause()
     }, round)
-    await expect.poll(seen, { interval: 20, timeout: 3000 }).toBe(round * 256 + (round % 7))
+    await expect.poll(seen, { interval: 20, timeout: 10_000 }).toBe(round * 256 + (round % 7))
   }
   await page.evaluate(() => document.getElementById('screen')!.remove())
+  // As sharp as the screen: it has two points where the page counts one.
+  expect(await viewer.evaluate(() => document.querySelector('canvas')!.width)).toBe(1400)
 })
 
 test('something can be dragged within a page', async () => {

@@ -3,8 +3,12 @@ import type { Rectangle } from './view.ts'
 
 /** The screen that windows lie on. Whoever shows them to a person makes it as large and as dense as it is seen. */
 export const WORK_AREA: Rectangle = { x: 0, y: 0, width: 1920, height: 1080 }
-/** How many points lie side by side where a page counts one. */
-export const SCREEN = { density: 1 }
+export const SCREEN = {
+  /** How many points lie side by side where a page counts one. */
+  density: 1,
+  /** Whether a person looks at pictures of it. */
+  isSeen: false,
+}
 
 const display = {
   id: 1,

@@ -59,7 +59,7 @@ export interface PictureKind {
   number: number
   /** How many of its points lie side by side where the page counts one. */
   density: number
-  /** Coarser than the screen, or packed with losses. A better one follows as soon as the page rests. */
+  /** Packed with losses. A better one follows as soon as the page rests. */
   isPreview: boolean
 }
 

@@ -4,7 +4,6 @@ import type { PictureKind } from './messages.ts'
 export function createDrawing() {
   interface Drawn {
     last: number
-    width: number
     /** The pixels of the preview that came last: the next one changes only what differs from it. */
     preview?: ImageData
   }
@@ -37,34 +36,30 @@ export function createDrawing() {
   }
 
   /** What hasn't changed keeps its better picture. */
-  const drawPreview = (canvas: HTMLCanvasElement, image: ImageBitmap, state: Drawn) => {
+  const drawPreview = (canvas: HTMLCanvasElement, image: ImageBitmap, state: Drawn): boolean => {
     const before = state.preview
     const after = pixelsOf(image)
     state.preview = after
-    const isSameSize = before?.width === after.width && before.height === after.height
-    if (!isSameSize || state.width !== after.width) return false
+    const isSameSize = [before, canvas].every(
+      one => one?.width === after.width && one.height === after.height,
+    )
+    if (!before || !isSameSize) return false
     const context = canvas.getContext('2d')!
-    const scale = canvas.width / after.width
-    for (const [x, y] of tilesThatDiffer(before, after)) {
-      const [width, height] = [Math.min(TILE, after.width - x), Math.min(TILE, after.height - y)]
-      const target = [x, y, width, height].map(length => length * scale) as [number, number, number, number]
-      context.clearRect(...target)
-      context.drawImage(image, x, y, width, height, ...target)
-    }
+    for (const [x, y] of tilesThatDiffer(before, after))
+      context.drawImage(image, x, y, TILE, TILE, x, y, TILE, TILE)
     return true
   }
 
   return async (canvas: HTMLCanvasElement, { number, density, isPreview }: PictureKind, picture: Blob) => {
     const image = await createImageBitmap(picture)
-    const state = drawn.get(canvas) ?? { last: 0, width: 0 }
+    const state = drawn.get(canvas) ?? { last: 0 }
     drawn.set(canvas, state)
     // A small picture may be ready before the large one that came first.
     if (number < state.last) return
     state.last = number
     if (isPreview && drawPreview(canvas, image, state)) return
-    state.width = image.width / density
     Object.assign(canvas, { width: image.width, height: image.height })
-    canvas.style.width = `${state.width}px`
+    canvas.style.width = `${image.width / density}px`
     canvas.style.height = 'auto'
     canvas.getContext('2d')!.drawImage(image, 0, 0)
   }

@@ -12,14 +12,16 @@ const PREVIEWS_MS = 500
 const PATIENCE_MS = 5000
 /** Under way to the viewer. More would only be older when they are seen. */
 const MAX_UNDRAWN = 2
+/** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
+const PICTURE_MS = 33
+const BURST_MS = 500
 
 /** The viewer's page outlives a cut connection, and leaves out what is older than what it shows. */
 let lastNumber = 0
 
 /**
  * Sends the viewer what one page shows. The browser sends pictures while the page changes, but leaves some out, be it
- * the last one, when it has much to do, and knows no screen of high density. So whenever the page rests one is taken,
- * until that brings nothing new.
+ * the last one, when it has much to do. So whenever the page rests one is taken, until that brings nothing new.
  */
 export class PagePictures {
   #session: DevToolsSession | undefined
@@ -32,7 +34,11 @@ export class PagePictures {
   #shown = ''
   #sent = ''
   #lastLook = 0
-  readonly #undrawn = new Map<number, () => void>()
+  readonly #undrawn = new Set<number>()
+  /** The latest one that waits until the viewer has drawn those before. */
+  #waiting: { data: string; isPreview: boolean } | undefined
+  /** When the browser would have sent its pictures, had it done so evenly. */
+  #budget = 0
   /** Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs. */
   readonly #isOurs: boolean
 
@@ -63,22 +69,27 @@ export class PagePictures {
   }
 
   drawn(number: number): void {
-    this.#undrawn.get(number)?.()
     this.#undrawn.delete(number)
-    if (this.#isLookDue) this.#restIn(0)
+    const next = this.#waiting
+    this.#waiting = undefined
+    if (next) this.#send(next)
+    else if (this.#isLookDue) this.#restIn(0)
   }
 
+  /** The browser goes on when it has a receipt. While two are missing it leaves pictures out. */
   #changed(session: DevToolsSession, { data, sessionId }: Fields): void {
+    this.#budget = Math.max(this.#budget, Date.now() - BURST_MS) + PICTURE_MS
     const acknowledge = () => session.tell('Page.screencastFrameAck', { sessionId })
-    const isPreview = !this.#isOurs || SCREEN.density !== 1
+    const wait = this.#budget - Date.now()
+    if (wait > 0) setTimeout(acknowledge, wait)
+    else acknowledge()
+
+    const isPreview = !this.#isOurs
     // Taking a picture makes the browser send its own once more.
     const isKnown = data === (isPreview ? this.#sent : this.#shown)
     this.#sent = data
-    if (isKnown) {
-      acknowledge()
-      return
-    }
-    this.#show(data, { density: 1, isPreview }, acknowledge)
+    if (isKnown) return
+    this.#show(data, isPreview)
     const sinceLook = Date.now() - this.#lastLook
     this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : REST_MS)
   }
@@ -92,7 +103,6 @@ export class PagePictures {
     this.#isLookDue = this.#isLooking || this.#undrawn.size >= MAX_UNDRAWN
     if (this.#isLookDue) return
     this.#isLooking = true
-    const { density } = SCREEN
     const before = this.#sent
     // Packed as the browser packs its own, so that the two can be compared.
     const options = { format: 'png', optimizeForSpeed: true }
@@ -103,17 +113,23 @@ export class PagePictures {
     this.#isLooking = false
     this.#lastLook = Date.now()
     if (this.#isLookDue) this.#restIn(0)
-    if (this.#hasEnded || !taken || taken.data === this.#shown) return
+    if (this.#hasEnded || taken?.data === this.#shown) return
+    if (!taken) return this.#restIn(PATIENCE_MS)
     // What came meanwhile is newer, and as good.
-    if (before !== this.#sent && this.#isOurs && density === 1) return
-    this.#show(taken.data, { density, isPreview: false })
+    if (before !== this.#sent && this.#isOurs) return
+    this.#show(taken.data, false)
     this.#restIn(REST_MS)
   }
 
-  #show(data: string, kind: { density: number; isPreview: boolean }, onDrawn = () => {}): void {
+  #show(data: string, isPreview: boolean): void {
     this.#shown = data
+    if (this.#undrawn.size < MAX_UNDRAWN) this.#send({ data, isPreview })
+    else this.#waiting = { data, isPreview }
+  }
+
+  #send({ data, isPreview }: { data: string; isPreview: boolean }): void {
     const number = ++lastNumber
-    this.#undrawn.set(number, onDrawn)
-    this.tell({ type: 'picture', page: this.page.id, number, ...kind }, data)
+    this.#undrawn.add(number)
+    this.tell({ type: 'picture', page: this.page.id, number, density: SCREEN.density, isPreview }, data)
   }
 }

@@ -22,6 +22,7 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 
 // Its other way to draw, without a graphics card, takes twice as long to hand out a picture.
 app.commandLine.appendSwitch('use-angle', 'swiftshader')
+SCREEN.isSeen = true
 
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
 const portFile = path.join(folder, 'port')
