@@ -13,7 +13,8 @@ export function exportedValue(
   row: MultiTableRow,
 ): Exclude<MultiTableCellValue, string[]> {
   const value = cellOf(row, field.id) ?? ''
-  return typeof value === 'number' || typeof value === 'boolean' ? value : FIELD_TYPES[field.type].text(value)
+  const isPlain = field.type === 'number' || field.type === 'boolean'
+  return isPlain && !Array.isArray(value) ? value : FIELD_TYPES[field.type].text(value)
 }
 
 /** Lets others have their turn now and then: a large table takes seconds, and calls of the page wait meanwhile. */
