@@ -1,4 +1,9 @@
-import { FIELD_ROLES, FIELD_TYPE_NAMES, MULTI_TABLE_FILTER_OPERATORS, VIEW_TYPES } from '../multi-table/index.ts'
+import {
+  FIELD_ROLES,
+  FIELD_TYPE_NAMES,
+  MULTI_TABLE_FILTER_OPERATORS,
+  VIEW_TYPES,
+} from '../multi-table/index.ts'
 import type { JsonSchema } from './schema-check.ts'
 import {
   ADDS,
