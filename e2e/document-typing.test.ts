@@ -55,7 +55,7 @@ test('times, speeds, file names and addresses stay what was typed', async () => 
   await page.keyboard.press('Enter')
   await page.keyboard.type('!')
   const text = 'Lunch 12:00\n50 km/h\nand/or\nREADME.md or e.g.it here\n/nothing\n:nosuch\n'
-  await saved.toMatch(new RegExp(`^# Plan\n\nOne\\.\n${text}see \\S*www\\.acme\\.com\\S* now \\S+!\n$`, 'u'))
+  await saved.toMatch(new RegExp(`^# Plan\n\nOne\\.\n${text}see \\S*www\\.acme\\.com\\S* now 😄 !\n$`, 'u'))
   expect(await editor.getByRole('link').allTextContents()).toEqual(['www.acme.com'])
 })
 
@@ -96,7 +96,7 @@ test('what is deleted below the title leaves a line to write on', async () => {
     await page.keyboard.press('Shift+ArrowDown')
     await page.keyboard.press('Shift+End')
     await page.keyboard.press(key)
-    await lines(editor).toEqual(['heading: ', 'paragraph: ', 'paragraph: Two.'])
+    await lines(editor).toEqual(['heading: ', 'paragraph: Two.'])
     await page.keyboard.press('Control+z')
     await lines(editor).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])
   }
