@@ -77,6 +77,8 @@ export class Session extends EventEmitter {
   }
   /** Nobody can ask the browser for it. It writes everything when it ends, also after the host was killed. */
   flushStorageData(): void {}
+  /** Nor for this: names and passwords that sites have asked for live as long as the browser. */
+  async clearAuthCache(): Promise<void> {}
   clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
   /** Only a page of the session reaches what the session has stored. */
   async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {
