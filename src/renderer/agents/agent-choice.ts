@@ -11,6 +11,7 @@ import {
   REASONING_EFFORTS,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
+import { keptText, keptValue } from '../base/kept-value.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 
 /** Which agent, model and effort a message goes to: the choices there are, the one remembered and the one that holds. */
@@ -77,37 +78,10 @@ export function fallbackInstalledDriver(
 
 // What the user chose, for all chats of this machine. Storage may be off or full: the choice then holds for a while.
 
-const MODEL_SELECTION_KEY = 'corvana:agent-model-selection'
-const REASONING_EFFORT_KEY = 'corvana:codex-reasoning-effort-selection'
-const DEFAULT_DRIVER_KEY = 'corvana:agent-default-driver'
-
-function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-function writeStored(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // Told above: nothing that the user has to hear of.
-  }
-  queueMicrotask(() => sendWindowEvent('corvana:agent-model-selection-change'))
-}
-
 export type ModelSelection = { readonly [driverId: string]: string }
 
-export function readModelSelectionByDriver(): ModelSelection {
-  let stored: unknown
-  try {
-    stored = JSON.parse(readStored(MODEL_SELECTION_KEY) ?? '{}')
-  } catch {
-    return {}
-  }
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
+function modelSelectionOf(stored: unknown): ModelSelection | undefined {
+  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return undefined
   return Object.fromEntries(
     Object.entries(stored).flatMap(([driverId, model]) => {
       const id = typeof model === 'string' ? model.trim() : ''
@@ -116,32 +90,45 @@ export function readModelSelectionByDriver(): ModelSelection {
   )
 }
 
+const modelSelection = keptValue('corvana:agent-model-selection', modelSelectionOf, {})
+const reasoningEffort = keptText(
+  'corvana:codex-reasoning-effort-selection',
+  stored => (isReasoningEffort(stored) ? stored : undefined),
+  DEFAULT_REASONING_EFFORT,
+)
+const defaultDriver = keptText<AgentDriverId | undefined>(
+  'corvana:agent-default-driver',
+  stored => (isAgentDriverId(stored) ? stored : undefined),
+  undefined,
+)
+
+const tellSelection = () => queueMicrotask(() => sendWindowEvent('corvana:agent-model-selection-change'))
+
+export const readModelSelectionByDriver = (): ModelSelection => modelSelection.read()
+
 export function writeModelSelectionByDriver(selection: ModelSelection): void {
-  writeStored(MODEL_SELECTION_KEY, JSON.stringify(selection))
+  modelSelection.write(selection)
+  tellSelection()
 }
 
 /** One effort for all agents. */
 export function readCodexReasoningEffort(): ReasoningEffort {
-  const stored = readStored(REASONING_EFFORT_KEY)
-  return isReasoningEffort(stored) ? stored : DEFAULT_REASONING_EFFORT
+  return reasoningEffort.read()
 }
 
 export function writeCodexReasoningEffort(effort: ReasoningEffort): void {
-  if (effort !== readCodexReasoningEffort()) writeStored(REASONING_EFFORT_KEY, effort)
+  if (effort === readCodexReasoningEffort()) return
+  reasoningEffort.write(effort)
+  tellSelection()
 }
 
 export function readDefaultAgentDriver(): AgentDriverId | undefined {
-  const stored = readStored(DEFAULT_DRIVER_KEY)
-  return isAgentDriverId(stored) ? stored : undefined
+  return defaultDriver.read()
 }
 
 /** For new chats, also in those that are open and have nothing said yet. */
 export function writeDefaultAgentDriver(driverId: AgentDriverId): void {
-  try {
-    localStorage.setItem(DEFAULT_DRIVER_KEY, driverId)
-  } catch {
-    // It then holds for the chats that are open.
-  }
+  defaultDriver.write(driverId)
   sendWindowEvent('corvana:agent-default-driver-change', driverId)
 }
 

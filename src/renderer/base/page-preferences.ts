@@ -1,8 +1,10 @@
+import { keptText } from './kept-value.ts'
+
 export const STORAGE_KEYS = { language: 'lang', theme: 'theme' } as const
 
 /** The screens carry their texts themselves; the language only tells the browser how to read and hyphenate them. */
 export function applyStoredLanguage(): void {
-  const language = localStorage.getItem(STORAGE_KEYS.language)
+  const language = keptText(STORAGE_KEYS.language, stored => stored, '').read()
   if (language) document.documentElement.lang = language
 }
 
