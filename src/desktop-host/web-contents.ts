@@ -162,6 +162,7 @@ export class WebContents extends EventEmitter {
       // Foreign pages fail in more ways than the application's files, and their user is told how.
       !isOurs && session.send('Network.enable'),
       session.send('Runtime.addBinding', { name: UP, executionContextName: PRELOAD_WORLD }),
+      isOurs && this.session.keepStorageOf(session),
       isOurs && start(schemeScript()),
       // The page's half must listen before the preload speaks.
       scripts.page && start(scripts.page),
