@@ -9,6 +9,7 @@ import type {
 } from '../shared/bridge-api.ts'
 import { IPC_CHANNELS, type IpcChannel, type RequestOutcome } from '../shared/ipc-channels.ts'
 import type { WorkspaceShortcut } from '../shared/window-records.ts'
+import { closePage } from './close-page.ts'
 import { acceptRpcPortMessage } from './rpc-port-offer.ts'
 import { readMacWindowControls } from './window-controls.ts'
 
@@ -300,12 +301,4 @@ if (window.top === window) {
   forwardRpcPort()
   // A page that hangs doesn't get here, and that is what the main process wants to know.
   listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
-} else {
-  // No content policy covers this way out of a closed page.
-  contextBridge.executeInMainWorld({
-    func: () => {
-      Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
-      Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
-    },
-  })
-}
+} else closePage()

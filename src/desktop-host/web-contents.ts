@@ -141,6 +141,7 @@ export class WebContents extends EventEmitter {
     const scripts = pageScripts(
       {
         askName,
+        inFrames: this.#preferences.nodeIntegrationInSubFrames === true,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
