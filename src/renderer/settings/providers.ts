@@ -1,8 +1,8 @@
 import type { DriverStatus, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import type { AgentDriverOption } from '../agents/agent-choice.ts'
-import { APPLE_PLATFORM_PATTERN } from './shortcut-names.ts'
+import { isMac } from '../controls/is-mac.ts'
 
-const COMPUTER = APPLE_PLATFORM_PATTERN.test(navigator.platform) ? 'Mac' : 'computer'
+const COMPUTER = isMac ? 'Mac' : 'computer'
 
 interface Provider {
   name: string
