@@ -135,6 +135,7 @@ const browser: BrowserBridge = {
   reload: requests(C.BROWSER_RELOAD),
   capture: requests(C.BROWSER_CAPTURE),
   navigate: (tabId, url) => request(C.BROWSER_NAVIGATE, { tabId, url }),
+  logIn: (tabId, login) => request(C.BROWSER_LOGIN, { login, tabId }),
   getPageContext: (tabId, expectedPageIdentity) =>
     request(C.BROWSER_PAGE_CONTEXT, { expectedPageIdentity, tabId }),
   getSelectionForChat: requests(C.BROWSER_SELECTION_FOR_CHAT),
@@ -144,6 +145,7 @@ const browser: BrowserBridge = {
   setVisible: (tabId, visible) => send(C.BROWSER_SET_VISIBLE, { tabId, visible }),
   onUpdate: hears(C.BROWSER_UPDATE),
   onOpenTab: hears(C.BROWSER_OPEN_TAB),
+  onDownload: hears(C.BROWSER_DOWNLOAD),
 
   searchInPage: requests(C.BROWSER_FIND_QUERY),
   closeBrowserFind: asks(C.BROWSER_FIND_CLOSE),

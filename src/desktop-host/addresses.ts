@@ -9,7 +9,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
  *   file:///a/b.html        http://app.localhost/a/b.html
  *   scheme://place/path     http://place.scheme.localhost/path
  */
-const FILE_ORIGIN = 'http://app.localhost'
+export const FILE_ORIGIN = 'http://app.localhost'
 
 export interface SchemePrivileges {
   standard?: boolean

@@ -1,13 +1,14 @@
 import {
   AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
   type AgentDriverId,
   type AgentModelCatalog,
   DEFAULT_REASONING_EFFORT,
   type DriverStatus,
   defaultCatalogModel,
-  isClaudeReasoningEffort,
   MODEL_ID_PATTERN,
   type ModelCatalogEntry,
+  needsProgram,
   REASONING_EFFORTS,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
@@ -28,20 +29,14 @@ export interface AgentDriverOption {
   status?: DriverStatus
 }
 
-const option = (id: AgentDriverId, name: string, description: string): AgentDriverOption => ({
+export const AGENT_DRIVER_OPTIONS: readonly AgentDriverOption[] = AGENT_DRIVER_IDS.map(id => ({
   id,
-  name,
-  description,
+  name: AGENT_DRIVERS[id].name,
+  description: AGENT_DRIVERS[id].description,
   installed: true,
   loginRequired: false,
   updateRequired: false,
-})
-
-export const AGENT_DRIVER_OPTIONS: readonly AgentDriverOption[] = [
-  option('codex', 'Codex', 'OpenAI coding agent'),
-  option('claude-code', 'Claude Agent', 'Anthropic agent, powered by Claude'),
-  option('pi', 'Corvana Agent', 'Corvana models and workspace tools. Uses your credits.'),
-]
+}))
 
 export function isAgentDriverId(id: unknown): id is AgentDriverId {
   return (AGENT_DRIVER_IDS as readonly unknown[]).includes(id)
@@ -55,8 +50,8 @@ export function mergeDriverStatus(
   option: AgentDriverOption,
   status: DriverStatus | undefined,
 ): AgentDriverOption {
-  // The managed agent needs no program, but without a model service every message to it would fail.
-  const isUsable = option.id !== 'pi' || status?.isConfigured !== false
+  // An agent without a program has a service, without which every message to it would fail.
+  const isUsable = needsProgram(option.id) || status?.isConfigured !== false
   const installed = (status?.installed ?? option.installed) && isUsable
   return {
     ...option,
@@ -189,8 +184,10 @@ export function effortOptionsForModel(
   driverId: AgentDriverId,
 ): readonly EffortOption[] {
   const listed = model?.reasoningEfforts
-  if (!listed?.length) return driverId === 'codex' ? REASONING_EFFORT_OPTIONS.slice(0, 4) : []
-  return listed.flatMap(({ id }) => REASONING_EFFORT_OPTIONS.find(option => option.id === id) ?? [])
+  const offered = listed?.length
+    ? listed.map(({ id }) => id)
+    : (AGENT_DRIVERS[driverId].effort?.unlisted ?? [])
+  return offered.flatMap(id => REASONING_EFFORT_OPTIONS.find(option => option.id === id) ?? [])
 }
 
 /** The effort to go on with after a change to this model. Undefined: the current one holds. */
@@ -214,23 +211,16 @@ export function resolveReasoningEffort(
   stored: ReasoningEffort,
   model: ModelCatalogEntry | undefined,
 ): ReasoningEffort | undefined {
+  const { effort: rule } = AGENT_DRIVERS[driverId]
+  if (!rule) return undefined
+  const known = (effort: ReasoningEffort) => (rule.known.includes(effort) ? effort : DEFAULT_REASONING_EFFORT)
+  if (requested) return known(requested)
+  if (requested === null) return rule.unlisted && DEFAULT_REASONING_EFFORT
   const listed = model?.reasoningEfforts?.map(({ id }) => id) ?? []
-  const modelDefault = model?.defaultReasoningEffort ?? DEFAULT_REASONING_EFFORT
-  if (driverId === 'codex') {
-    if (requested !== undefined) return requested ?? DEFAULT_REASONING_EFFORT
-    return listed.length === 0 || listed.includes(stored) ? stored : modelDefault
-  }
-  if (driverId === 'claude-code') {
-    if (requested === null) return undefined
-    if (requested !== undefined) return claudeEffort(requested)
-    if (listed.length === 0) return undefined
-    return listed.includes(claudeEffort(stored)) ? claudeEffort(stored) : claudeEffort(modelDefault)
-  }
-  return undefined
-}
-
-function claudeEffort(effort: ReasoningEffort): ReasoningEffort {
-  return isClaudeReasoningEffort(effort) ? effort : DEFAULT_REASONING_EFFORT
+  if (listed.length === 0) return rule.unlisted && known(stored)
+  return listed.includes(known(stored))
+    ? known(stored)
+    : known(model?.defaultReasoningEffort ?? DEFAULT_REASONING_EFFORT)
 }
 
 export type AvailabilityBadge =
