@@ -97,7 +97,7 @@ function UnopenedPage({ onOpen, url }: { onOpen: () => void; url: string }) {
         {url}
       </p>
       <p className="text-muted-foreground">This page hasn't been opened on this computer yet.</p>
-      <Button className="mt-3" variant="secondary" onClick={onOpen}>
+      <Button className="mt-3" variant="outline" onClick={onOpen}>
         Open page
       </Button>
     </div>
