@@ -81,13 +81,13 @@ export class Conversation implements ChatController {
   #expected: { at: number; target: string } | undefined
 
   constructor(setup: ConversationSetup) {
-    const { agents, client, driverId, id, title, workspacePath } = setup
+    const { agents, client, id, title, workspacePath } = setup
     this.id = id
     this.#setup = setup
     this.#agents = agents
     this.#client = client
     this.#workspacePath = workspacePath
-    this.#agent = new ChatAgent(agents, driverId)
+    this.#agent = new ChatAgent(agents, setup)
     this.#title = title
     this.followUps = new FollowUps({
       changed: () => this.#update(),
@@ -382,6 +382,7 @@ export class Conversation implements ChatController {
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
     this.#run = run
+    this.#agent.answersWith(target)
     this.#expected = undefined
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
@@ -585,7 +586,6 @@ export class Conversation implements ChatController {
       placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
       queuedMessages: this.followUps.describe(),
       status,
-      takesAttachments: true,
       userInputs: this.#userInputs.cards,
     }
   }

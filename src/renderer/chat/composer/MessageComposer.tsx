@@ -100,7 +100,7 @@ export const MessageComposer = memo(function MessageComposer({
 
 /** Offers this box to the rest of its chat. */
 function useOwnBridge(
-  { conversationId, takesAttachments }: Pick<ChatControls, 'conversationId' | 'takesAttachments'>,
+  { conversationId }: Pick<ChatControls, 'conversationId'>,
   draft: ComposerDraft,
   field: RefObject<HTMLTextAreaElement | null>,
 ): ComposerBridge {
@@ -109,8 +109,8 @@ function useOwnBridge(
     const focus = () => field.current?.focus()
     const addStoredFiles = (files: readonly FilePart[]) => {
       const isFull = draft.content.get().files.length + files.length > MAX_ATTACHMENTS
-      if (files.length > 0 && (isFull || !takesAttachments)) {
-        toast.warning(takesAttachments ? TOO_MANY_ATTACHMENTS : 'This composer does not accept attachments.')
+      if (files.length > 0 && isFull) {
+        toast.warning(TOO_MANY_ATTACHMENTS)
         return false
       }
       draft.addStoredFiles(files)
@@ -142,7 +142,7 @@ function useOwnBridge(
         return true
       },
     }
-  }, [conversationId, draft, field, takesAttachments])
+  }, [conversationId, draft, field])
   useEffect(() => {
     holder.current = bridge
     return () => {

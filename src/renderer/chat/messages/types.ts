@@ -159,7 +159,6 @@ export interface ChatSnapshot {
   readonly canSteer: boolean
   /** What was asked last, and what still waits for an answer. */
   readonly userInputs: readonly UserInputCard[]
-  readonly takesAttachments: boolean
 
   readonly drivers: readonly AgentDriverOption[]
   readonly selectedDriverId: AgentDriverId
