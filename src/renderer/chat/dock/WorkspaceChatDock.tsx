@@ -20,6 +20,7 @@ import {
   readVisibleSidebarWidth,
 } from '../../surface/panel-widths.ts'
 import type { ChatDockProps } from '../../surface/surface-props.ts'
+import { focusShownTask } from '../../tasks/focus-task.ts'
 import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
 import { AgentSetUp } from './AgentSetUp.tsx'
@@ -149,8 +150,8 @@ function DockFrame({
     setResizing(false)
     const hadFocus = frame.current?.contains(document.activeElement)
     closeChat()
-    // The keyboard stays near: at the button that brings the chat back.
-    if (hadFocus) requestAnimationFrame(focusOpener)
+    // The keyboard goes back to the page.
+    if (hadFocus) requestAnimationFrame(focusShownTask)
   }, [closeChat])
   const resize = (delta: number) => {
     const { max, min } = chatWidthBounds({
@@ -231,11 +232,6 @@ function DockFrame({
       )}
     </aside>
   )
-}
-
-function focusOpener(): void {
-  const openers = [...document.querySelectorAll<HTMLElement>('[data-slot="open-chat"]')]
-  openers.find(opener => opener.checkVisibility({ visibilityProperty: true }))?.focus()
 }
 
 const SLIDE_MS = 200
