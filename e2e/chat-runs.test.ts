@@ -180,7 +180,7 @@ test('an agent that breaks costs one answer, and a crash of the application leav
 
   const { page: again } = await shared.startAgain()
   await log(again).getByText('Looking.').waitFor()
-  await log(again).getByText('You stopped this answer.').waitFor()
+  await log(again).getByText('This answer was cut off').waitFor()
   await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
   await expect.poll(() => again.getByText(/running/i).count()).toBe(0)
   await send(again, 'Still there?')

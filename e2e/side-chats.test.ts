@@ -262,7 +262,7 @@ test('the keyboard goes where the user turns to', async () => {
   for (const [index, title] of order.entries()) {
     await page.keyboard.press(`Control+${index + 1}`)
     await shown.getByRole('button', { exact: true, name: title! }).first().waitFor()
-    await expect.poll(isWriting, title!).toBe(true)
+    await expect.poll(isWriting, { message: title! }).toBe(true)
     await page.keyboard.type(`on ${title}`)
   }
   await page.keyboard.press('Control+Shift+BracketLeft')

@@ -73,7 +73,13 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
 }
 
 function said(role: ChatMessage['role'], id: string, text: string, secondaryText?: string): ChatMessage {
-  return { id, parts: [{ state: 'done', text, type: 'text' }], role, ...(secondaryText && { secondaryText }) }
+  return {
+    id,
+    isNote: true,
+    parts: [{ state: 'done', text, type: 'text' }],
+    role,
+    ...(secondaryText && { secondaryText }),
+  }
 }
 
 /** The user says something before the task has run for the first time. */

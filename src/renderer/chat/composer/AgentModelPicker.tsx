@@ -1,12 +1,12 @@
 import { ChevronDownIcon } from 'lucide-react'
 import { useState } from 'react'
 import { modelDisplayLabel } from '../../agents/agent-choice.ts'
-import { ClaudeCredentialDialog } from '../../agents/ClaudeCredentialDialog.tsx'
 import { AgentSymbol } from '../../controls/agent-symbol.tsx'
 import { Button } from '../../controls/button.tsx'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
 import type { ChatController } from '../messages/types.ts'
 import { AgentRow } from './AgentRow.tsx'
+import { ClaudeKeyDialog } from './ClaudeKeyDialog.tsx'
 import type { ChatControls } from './use-chat-controls.ts'
 
 /** What every choice in the message box is given. */
@@ -36,7 +36,6 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
     setHasChosen(false)
     void controller.refreshAgents()
   }
-  const refresh = () => void controller.refreshAgents()
   return (
     <>
       <DropdownMenu onOpenChange={changeOpen}>
@@ -80,15 +79,11 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
           ))}
         </DropdownMenuContent>
       </DropdownMenu>
-      <ClaudeCredentialDialog
+      <ClaudeKeyDialog
+        chat={chat}
+        controller={controller}
         open={configuresClaude}
-        status={drivers.find(({ id }) => id === 'claude-code')?.status}
-        onConfigured={() => {
-          controller.selectDriver('claude-code')
-          refresh()
-        }}
         onOpenChange={setConfiguresClaude}
-        onRemoved={refresh}
       />
     </>
   )

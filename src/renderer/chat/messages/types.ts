@@ -90,6 +90,8 @@ export interface ChatMessage {
   providerRetryReason?: ProviderRetryReason
   /** A caption under the message. */
   secondaryText?: string
+  /** It stands around the conversation, and can't be written anew. */
+  isNote?: boolean
 }
 
 export type ChatStatus = 'idle' | 'streaming' | 'error'
