@@ -6,6 +6,7 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { trackConversationRegenerated } from '../base/analytics.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
@@ -398,6 +399,7 @@ export class Conversation implements ChatController {
       return false
     }
     keeper.changed()
+    if (reset) trackConversationRegenerated({ ...target, runId: run.runId })
     void run.stream({
       ...runAttachmentRefs(request),
       messages: agentStreamMessages(messages),

@@ -1,6 +1,7 @@
 import { ChevronDownIcon } from 'lucide-react'
 import { useState } from 'react'
 import { modelDisplayLabel } from '../../agents/agent-choice.ts'
+import { trackAgentSelected, trackModelSelected } from '../../base/analytics.ts'
 import { AgentSymbol } from '../../controls/agent-symbol.tsx'
 import { Button } from '../../controls/button.tsx'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
@@ -70,9 +71,11 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
               onConfigure={() => setConfiguresClaude(true)}
               onChoose={model => {
                 setHasChosen(true)
-                if (model !== undefined) controller.selectModel(driver.id, model)
-                else if (driver.id === selectedDriverId) onSetUp()
-                else controller.selectDriver(driver.id)
+                if (model === undefined && driver.id === selectedDriverId) return onSetUp()
+                if (driver.id !== selectedDriverId) trackAgentSelected(driver.id)
+                if (model === undefined) return controller.selectDriver(driver.id)
+                trackModelSelected(driver.id, model)
+                controller.selectModel(driver.id, model)
               }}
               onToggle={() => setExpandedId(expandedId === driver.id ? undefined : driver.id)}
             />

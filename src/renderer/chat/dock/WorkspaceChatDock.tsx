@@ -1,6 +1,7 @@
 import { Suspense, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
+import { trackSurfaceUsed } from '../../base/analytics.ts'
 import { ipc } from '../../base/ipc.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
@@ -134,6 +135,9 @@ function DockFrame({
   const closeChat = useWorkspaceChat(chat => chat.closeChat)
   const isShown = isWanted && !isSqueezedOut
   const frame = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isShown) trackSurfaceUsed('chat_dock')
+  }, [isShown])
   const slides = useSlides(scope)
   const answered = useRef(asked)
   useEffect(() => {
