@@ -1,5 +1,7 @@
 import { cloneElement, type ReactElement, type ReactNode } from 'react'
 import {
+  DefaultColorStyle,
+  DefaultFillStyle,
   type Editor,
   type GeoShapeOptions,
   GeoShapeUtil,
@@ -17,7 +19,7 @@ import {
 } from 'tldraw'
 import { readFillImageAdjustments, resolveShapeFill } from '../../../shared/canvas/fill-model.ts'
 import { GEO_DEFAULTS } from '../../../shared/canvas/shape-defaults.ts'
-import { CANVAS_GEO_PROPS } from '../../../shared/canvas/shape-props.ts'
+import { CANVAS_GEO_PROPS, type CanvasGeoProps } from '../../../shared/canvas/shape-props.ts'
 import { largestCornerRadius } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
 import { shownDash } from '../style/style-options.ts'
@@ -29,6 +31,12 @@ function geoFillColor(colors: TLTheme['colors']['light'], fill: string, color: s
   if (fill === 'none') return 'transparent'
   return getColorValue(colors, color, fill === 'semi' || fill === 'pattern' ? 'semi' : 'solid')
 }
+
+/** What a shape's plain fill looks like. */
+export const drawnFillColor = (
+  colors: TLTheme['colors']['light'],
+  { color, fill, fillColor = color }: CanvasGeoProps,
+): string => geoFillColor(colors, fill, fillColor)
 
 function geoDisplayValues(
   _editor: Editor,
@@ -45,6 +53,19 @@ function geoDisplayValues(
     strokeColor: getColorValue(colors, props.strokeColor ?? props.color, 'solid'),
     ...(props.strokeWidth !== undefined && { strokeWidth: Math.max(0, props.strokeWidth) }),
   }
+}
+
+/** A new shape has no outline, unless nothing else of it could be seen. */
+export function newOutline(
+  editor: Editor,
+  {
+    color = editor.getStyleForNextShape(DefaultColorStyle),
+    fill = editor.getStyleForNextShape(DefaultFillStyle),
+  }: { color?: string; fill?: string } = {},
+): Pick<CanvasGeoProps, 'strokeColor' | 'strokeWidth'> {
+  if (fill === 'none') return { strokeColor: color, strokeWidth: editor.getCurrentTheme().strokeWidth }
+  const { strokeColor, strokeWidth } = GEO_DEFAULTS
+  return { strokeColor, strokeWidth }
 }
 
 /** The kit's rectangle, but its corners can be round. */
@@ -91,7 +112,9 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
   }
 
   override getDefaultProps() {
-    return { ...super.getDefaultProps(), ...GEO_DEFAULTS }
+    // What is pasted or duplicated stays as it is.
+    const isDrawn = this.editor.isIn('geo.pointing')
+    return { ...super.getDefaultProps(), ...GEO_DEFAULTS, ...(isDrawn && newOutline(this.editor)) }
   }
 
   override getFontFaces(shape: TLGeoShape) {
@@ -155,6 +178,13 @@ function pathOf({ customGeoTypes, shape, shouldScale, strokeWidth }: KitBodyProp
   )
 }
 
+/** Around all that a fill would cover, also where there is none. */
+function edgeOf(body: KitBodyProps): string {
+  const { shape } = body
+  const filled = { ...shape, props: { ...shape.props, fill: 'solid' as const } }
+  return pathOf({ ...body, shape: filled }).toD({ onlyFilled: true })
+}
+
 function fillLayerOf(body: KitBodyProps, palette: TLTheme['colors']['light']): FillLayerProps | undefined {
   const { props } = body.shape
   const fill = resolveShapeFill(props)
@@ -163,7 +193,7 @@ function fillLayerOf(body: KitBodyProps, palette: TLTheme['colors']['light']): F
     adjustments: readFillImageAdjustments(props),
     fill,
     h: props.h + props.growY,
-    outline: pathOf(body).toD({ onlyFilled: true }),
+    outline: edgeOf(body),
     palette,
     w: props.w,
   }
@@ -183,7 +213,7 @@ function GeoBody({
   const { dash, fill, scale, strokeAlign, strokeJoin } = shape.props
   const clipId = useUniqueSafeId()
   const path = pathOf(kit.props)
-  const outline = path.toD({ onlyFilled: true })
+  const edge = edgeOf(kit.props)
   const width = strokeWidth * (shouldScale ? scale : 1)
   const isClipped = strokeAlign === 'inside' || strokeAlign === 'outside'
   const layerProps = fillLayerOf(kit.props, palette)
@@ -195,7 +225,7 @@ function GeoBody({
           strokeColor: 'transparent',
         })
       ) : (
-        <path d={outline} fill={fillColor} />
+        <path d={edge} fill={fillColor} />
       )}
       {layerProps && layer(layerProps)}
       {width > 0 && strokeColor !== 'transparent' && (
@@ -204,7 +234,7 @@ function GeoBody({
             <clipPath id={clipId}>
               <path
                 clipRule="evenodd"
-                d={strokeAlign === 'outside' ? `${farAround(shape, width)}${outline}` : outline}
+                d={strokeAlign === 'outside' ? `${farAround(shape, width)}${edge}` : edge}
               />
             </clipPath>
           )}

@@ -14,6 +14,7 @@ import {
   readText,
 } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { withNextNoteColors } from './next-note.ts'
 
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
@@ -53,10 +54,15 @@ export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
     )
   }
 
+  override onBeforeCreate(note: TLNoteShape) {
+    const colored = withNextNoteColors(this.editor, note)
+    return super.onBeforeCreate(colored) ?? (colored as ReturnType<NoteShapeUtil['onBeforeCreate']>)
+  }
+
   override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {
     const changed = super.onBeforeUpdate(before, after)
     if (changed || isEqual(before.meta[NOTE_TEXT_STYLE_KEY], after.meta[NOTE_TEXT_STYLE_KEY])) return changed
     // Larger text needs a higher note, which the kit only works out for a new one.
-    return this.onBeforeCreate(after)
+    return super.onBeforeCreate(after)
   }
 }
