@@ -6,7 +6,6 @@ import {
   type GeoShapeOptions,
   GeoShapeUtil,
   type GeoShapeUtilDisplayValues,
-  getColorValue,
   getGeoTypeDefinition,
   PathBuilder,
   type SvgExportContext,
@@ -22,14 +21,16 @@ import { GEO_DEFAULTS } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_GEO_PROPS, type CanvasGeoProps } from '../../../shared/canvas/shape-props.ts'
 import { largestCornerRadius } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { shadeOf } from '../style/color-values.ts'
 import { shownDash } from '../style/style-options.ts'
+import { loadsSomething } from '../web/web-addresses.ts'
 import { cornerRadiusFromHandle, cornerRadiusHandles } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
 
 /** The colour of a fill style: `semi` and `pattern` let more light through. */
 function geoFillColor(colors: TLTheme['colors']['light'], fill: string, color: string): string {
   if (fill === 'none') return 'transparent'
-  return getColorValue(colors, color, fill === 'semi' || fill === 'pattern' ? 'semi' : 'solid')
+  return shadeOf(colors, color, fill === 'semi' || fill === 'pattern' ? 'semi' : 'solid')
 }
 
 /** What a shape's plain fill looks like. */
@@ -46,11 +47,13 @@ function geoDisplayValues(
 ): Partial<GeoShapeUtilDisplayValues> {
   const colors = theme.colors[colorMode]
   const { type } = resolveShapeFill(props)
+  // Without a colour that would load something, it is drawn in its usual one.
+  const own = (color: string | undefined) => (color && loadsSomething(color) ? undefined : color)
   const plain = type === 'image' ? 'white' : props.color
   const isPlain = type === 'color' || type === 'image'
   return {
-    fillColor: isPlain ? geoFillColor(colors, props.fill, props.fillColor ?? plain) : 'transparent',
-    strokeColor: getColorValue(colors, props.strokeColor ?? props.color, 'solid'),
+    fillColor: isPlain ? geoFillColor(colors, props.fill, own(props.fillColor) ?? plain) : 'transparent',
+    strokeColor: shadeOf(colors, own(props.strokeColor) ?? props.color, 'solid'),
     ...(props.strokeWidth !== undefined && { strokeWidth: Math.max(0, props.strokeWidth) }),
   }
 }

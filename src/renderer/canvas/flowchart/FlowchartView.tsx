@@ -17,6 +17,8 @@ import { useShapeInUse } from '../use-shape-in-use.ts'
 import { FlowchartNodeView } from './FlowchartNodeView.tsx'
 import {
   connect,
+  drawnEdges,
+  drawnNodes,
   EDGE_LOOK,
   fittedView,
   MAX_ZOOM,
@@ -59,8 +61,8 @@ export function FlowchartView({ editor, shape }: FlowchartViewProps) {
 
 function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
   const { edges: storedEdges, h, nodes: storedNodes, w } = shape.props
-  const nodes = useMemo(() => readableNodes(storedNodes), [storedNodes])
-  const edges = useMemo(() => readableEdges(storedEdges), [storedEdges])
+  const nodes = useMemo(() => drawnNodes(storedNodes), [storedNodes])
+  const edges = useMemo(() => drawnEdges(storedEdges), [storedEdges])
   const [view, setView] = useState(() => fittedView(nodes, { h, w }))
   const zoom = useValue('zoom', () => editor.getZoomLevel(), [editor])
   const frameRef = useRef<HTMLDivElement>(null)
