@@ -1,5 +1,6 @@
 import { open, writeFile } from 'node:fs/promises'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { projectStore } from '../project/project-store.ts'
 import { StoreFixture } from '../testing/store-fixture.ts'
 import { type IncomingAsset, storeIncomingAsset } from './asset-intake.ts'
 
@@ -124,5 +125,10 @@ it('says so when the project cannot take the asset', async () => {
   expect(descriptor).toMatchObject({ mediaType: 'image/gif', size: 6 })
   await expect(storeIncomingAsset({ source, target: { projectId: 'gone' } })).rejects.toThrow(
     'Asset could not be stored in the active project.',
+  )
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  vi.spyOn(projectStore(), 'saveAssetWithMetadata').mockRejectedValueOnce(full)
+  await expect(storeIncomingAsset({ source, target: { projectId } })).rejects.toThrow(
+    'Asset could not be stored in the active project.\nThe disk is full. Free some space and try again.',
   )
 })
