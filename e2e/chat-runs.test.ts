@@ -187,7 +187,7 @@ test('an agent that breaks costs one answer, and a crash of the application leav
   await log(again).getByText('You wrote: Still there?').waitFor()
 })
 
-test('a crash right after a message was sent costs neither it nor what was typed since', async () => {
+test('a crash right after a message was sent costs neither it nor what was queued and typed since', async () => {
   const page = await startChat([
     { name: 'default', steps: [{ repeat: 10_000, steps: [{ text: 'word ' }, { wait: 20 }] }] },
   ])
@@ -196,12 +196,20 @@ test('a crash right after a message was sent costs neither it nor what was typed
     existsSync(conversationFolder()) ? conversations()[0]?.messages[0]?.content : undefined
   // Far sooner than the first pause of an agent that makes none for minutes.
   await expect.poll(stored, { interval: 20, timeout: 3000 }).toBe('Keep this')
+  const kept = (words: string) =>
+    page.evaluate(words => Object.values(localStorage).some(text => text.includes(words)), words)
+  await page.getByRole('textbox').pressSequentially('Then that')
+  await expect.poll(() => kept('Then that')).toBe(true)
+  await page.getByRole('textbox').press('Enter')
+  await queued(page).filter({ hasText: 'Then that' }).waitFor()
   await page.getByRole('textbox').pressSequentially('And this')
-  const kept = () => page.evaluate(() => Object.values(localStorage).some(text => text.includes('And this')))
-  await expect.poll(kept).toBe(true)
+  await expect.poll(() => kept('And this')).toBe(true)
+  // Nobody sees the disk take it; but no more than a second may be lost.
+  await new Promise(resolve => setTimeout(resolve, 1000))
   await application.kill()
   const { page: again } = await shared.startAgain()
   await log(again).getByText('Keep this').waitFor()
+  await queued(again).filter({ hasText: 'Then that' }).waitFor()
   await expect.poll(() => again.getByRole('textbox').inputValue()).toBe('And this')
 })
 

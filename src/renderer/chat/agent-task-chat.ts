@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
@@ -195,7 +195,7 @@ export class AgentTaskChat {
 }
 
 function placeholderOf(driverId: AgentDriverId): string {
-  return driverId === 'pi'
-    ? "Tell Corvana Agent what you'd like to accomplish…"
-    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+  return AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
+    ? "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+    : `Tell ${AGENT_DRIVERS[driverId].name} what you'd like to accomplish…`
 }

@@ -1,3 +1,4 @@
+import { needsProgram } from '../../shared/agent-drivers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fallbackInstalledDriver } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
@@ -120,7 +121,7 @@ async function submit(
     const options = {
       driverId,
       isAgentReady: async () =>
-        driverId === 'pi' || (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready',
+        !needsProgram(driverId) || (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready',
       isQueued: false,
       model: (driverId === 'codex' && task.model) || null,
       reasoningEffort: driverId === 'codex' ? task.effort : undefined,

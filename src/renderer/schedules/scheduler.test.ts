@@ -58,7 +58,7 @@ test('what can’t be written down doesn’t start', async () => {
     throw new Error('Full.')
   }
   vi.stubGlobal('localStorage', { getItem, setItem })
-  await expect(tick()).rejects.toThrow('Full.')
+  await expect(tick()).rejects.toThrow('The scheduled tasks could not be stored.')
   expect(start).not.toHaveBeenCalled()
 })
 

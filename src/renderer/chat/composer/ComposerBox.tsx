@@ -7,7 +7,7 @@ import {
   useEffect,
   useRef,
 } from 'react'
-import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS } from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
@@ -148,7 +148,9 @@ export function ComposerBox(props: ComposerBoxProps) {
             content={content}
             draft={draft}
             items={context.items}
-            leavesOutFile={context.hasPageTools && driverId === 'claude-code' && !isStreaming}
+            leavesOutFile={
+              context.hasPageTools && AGENT_DRIVERS[driverId].contextFiles !== 'all' && !isStreaming
+            }
             onRemoveItem={context.removeItem}
           />
           <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
