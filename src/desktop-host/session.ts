@@ -95,6 +95,8 @@ export class Session extends EventEmitter {
   }
   /** Every change is kept at once already. */
   flushStorageData(): void {}
+  /** Nor for this: names and passwords that sites have asked for live as long as the browser. */
+  async clearAuthCache(): Promise<void> {}
   clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
   /** Only a page of the session reaches what the session has stored. */
   async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {

@@ -30,7 +30,7 @@ export function DiagramBlock({ source }: { source: string }) {
         {!isWanted && !isIncomplete && (
           <p className="flex items-center gap-2 text-muted-foreground text-xs">
             This diagram may load pictures from the web.
-            <Button size="sm" variant="secondary" onClick={() => setWanted(true)}>
+            <Button size="sm" variant="outline" onClick={() => setWanted(true)}>
               Draw it
             </Button>
           </p>

@@ -57,7 +57,15 @@ function InlineCode(props: CodeProps) {
 
 /** The mark of a list's item that is to be done. */
 function ListCheckbox({ checked = false }: { checked?: boolean }) {
-  return <input disabled aria-label={checked ? 'Done' : 'To do'} checked={checked} type="checkbox" />
+  return (
+    <input
+      disabled
+      aria-label={checked ? 'Done' : 'To do'}
+      checked={checked}
+      className="checkbox-in-text"
+      type="checkbox"
+    />
+  )
 }
 
 function Preformatted({ children }: { children?: ReactNode }) {

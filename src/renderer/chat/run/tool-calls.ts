@@ -30,6 +30,7 @@ export interface ToolCallsOptions {
 export class ToolCalls {
   readonly #options: ToolCallsOptions
   readonly #open = new Map<string, AbortController>()
+  readonly #runStartedAt = performance.now()
 
   constructor(options: ToolCallsOptions) {
     this.#options = options
@@ -48,7 +49,8 @@ export class ToolCalls {
     this.#open.set(requestId, cancelled)
     const track = trackAgentToolCall({ driverId, runId, toolName, toolSurface })
     try {
-      const options = { conversationArtifacts: artifacts(), requestId, runId, signal }
+      const runStartedAt = this.#runStartedAt
+      const options = { conversationArtifacts: artifacts(), requestId, runId, runStartedAt, signal }
       const result = await settle(async () => execute(toolName, args, options))
       track(signal.aborted ? 'cancelled' : result.success ? 'completed' : 'failed')
       if (signal.aborted || !isCurrent()) return
