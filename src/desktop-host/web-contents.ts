@@ -568,7 +568,7 @@ refuseTheRest(WebContents)
 
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>
-  /^https?:/.test(url) ? url.replace(/^http:\/\/|(?<=^https?:\/\/[^/]+)\/$/g, '') : ''
+  /^https?:/.test(url) ? url.replace(/^(https?:\/\/[^/]+)\/$/, '$1').replace(/^http:\/\//, '') : ''
 
 const textOf = (argument: Fields): string =>
   argument.type === 'string'

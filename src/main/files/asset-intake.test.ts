@@ -62,7 +62,27 @@ it.each<[string, string, Omit<IncomingAsset, 'source' | 'target'>, object]>([
     { mediaType: 'text/html' },
     { mediaType: 'text/html' },
   ],
-  ['a drawing', '<?xml version="1.0"?>\n<svg xmlns="">', {}, { kind: 'image', mediaType: 'image/svg+xml' }],
+  ...[
+    '<?xml version="1.0"?>\n<svg xmlns="">',
+    '<?xml version="1.0"?>\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN"\n "svg11.dtd">\n<!-- Made by a -->\n<!-- Title: <svg> -->\n<svg>',
+    '<?xml version="1.0"?><?made by="b"?><svg>',
+    '\xef\xbb\xbf<!DOCTYPE svg [ <!ENTITY ns "http://a/"> ]><svg>',
+  ].map(
+    drawing =>
+      [`the drawing ${drawing}`, drawing, {}, { kind: 'image', mediaType: 'image/svg+xml' }] as [
+        string,
+        string,
+        object,
+        object,
+      ],
+  ),
+  // Once read in every combination, of which there are more than anybody waits for.
+  [
+    'comments that might be a drawing',
+    '<!-- --><svg '.repeat(300),
+    { fileName: 'a.txt' },
+    { mediaType: 'text/plain' },
+  ],
 ])('stores %s', async (_, content, more, descriptor) => {
   expect((await store(content, more)).descriptor).toMatchObject({ ...descriptor, size: content.length })
 })
