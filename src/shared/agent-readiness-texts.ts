@@ -1,11 +1,12 @@
+import { AGENT_DRIVERS, type ProgramAgentId } from './agent-drivers.ts'
 import type { AgentReadinessDialogRequest } from './window-records.ts'
 
 /** What the user reads about an agent's set-up: in the chat, in Settings and in the set-up window. */
 
 type ReadinessState = AgentReadinessDialogRequest['state']
 
-export function agentCliLabel(driverId: string): string {
-  return driverId === 'codex' ? 'Codex' : 'Claude Code'
+export function agentCliLabel(driverId: ProgramAgentId): string {
+  return AGENT_DRIVERS[driverId].product.name
 }
 
 export const AGENT_READINESS_STATE_TITLES: Record<ReadinessState, string> = {
@@ -30,6 +31,6 @@ export const AGENT_READINESS_STATE_DESCRIPTIONS: Record<ReadinessState, string> 
 }
 
 /** For example "Codex · Sign in to continue". */
-export function agentReadinessLine(driverId: string, state: ReadinessState): string {
+export function agentReadinessLine(driverId: ProgramAgentId, state: ReadinessState): string {
   return `${agentCliLabel(driverId)} · ${AGENT_READINESS_STATE_TITLES[state]}`
 }

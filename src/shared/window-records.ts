@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { PROGRAM_AGENT_IDS } from './agent-drivers.ts'
 import { DRAFTABLE_KINDS, WORKSPACE_FILE_TYPES } from './tasks/task-kinds.ts'
 
 /**
@@ -132,7 +133,7 @@ export type WorkspaceCloseDialogAnswer = z.infer<typeof workspaceCloseDialogAnsw
 const ownerId = name(128)
 export const agentReadinessDialogRequestSchema = z.object({
   ownerId,
-  driverId: z.enum(['codex', 'claude-code']),
+  driverId: z.enum(PROGRAM_AGENT_IDS),
   state: z.enum([
     'checking',
     'notInstalled',

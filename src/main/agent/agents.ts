@@ -1,4 +1,4 @@
-import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_IDS, type AgentDriverId, needsProgram } from '../../shared/agent-drivers.ts'
 import { claudeDriver } from './drivers/claude/claude.ts'
 import { codexDriver } from './drivers/codex/codex.ts'
 import type { AgentDriver } from './drivers/driver.ts'
@@ -17,7 +17,7 @@ const DRIVERS: Record<AgentDriverId, AgentDriver> = {
 }
 
 export function agentDriver(id: AgentDriverId): AgentDriver {
-  return scriptFile() && id !== 'pi' ? scriptedDriver(id) : DRIVERS[id]
+  return scriptFile() && needsProgram(id) ? scriptedDriver(id) : DRIVERS[id]
 }
 
 export function otherAgentDrivers(id: AgentDriverId): AgentDriver[] {

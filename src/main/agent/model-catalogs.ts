@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import {
   AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
   type AgentDriverId,
   type AgentModelCatalog,
-  BUILTIN_AGENT_MODELS,
   MAX_CATALOG_MODELS,
   ModelCatalogEntrySchema,
 } from '../../shared/agent-drivers.ts'
@@ -53,7 +53,7 @@ export class ModelCatalogs {
     return (
       this.#catalogs.get(driverId) ?? {
         driverId,
-        models: [...BUILTIN_AGENT_MODELS[driverId]],
+        models: [...AGENT_DRIVERS[driverId].models],
         source: 'builtin',
       }
     )

@@ -1,9 +1,8 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { UserError } from '../base/user-error.ts'
 
 export const MAX_ACTIVE_RUNS = 16
-export const MAX_DRIVER_RUNS: Record<AgentDriverId, number> = { pi: 4, 'claude-code': 4, codex: 12 }
 /** How long a new message waits for the turn before it to tidy up. */
 export const TURN_RELEASE_WAIT_MS = 5000
 
@@ -27,7 +26,7 @@ export class RunAdmission {
       })
     }
     const ofDriver = [...this.#active.values()].filter(run => run.driverId === driverId).length
-    if (ofDriver >= MAX_DRIVER_RUNS[driverId]) {
+    if (ofDriver >= AGENT_DRIVERS[driverId].maxRuns) {
       throw new UserError('This Agent Provider has too many active runs. Wait for another run to finish.', {
         code: 'TOO_MANY_REQUESTS',
       })

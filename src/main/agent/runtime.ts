@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import {
   AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
   type AgentDriverId,
   type AgentModelCatalog,
   type DriverStatus,
@@ -72,9 +73,8 @@ async function resolveRun(request: AgentRunRequest): Promise<ResolvedRun> {
   }
 }
 
-/** Claude picks its own default; the others must be told one. */
 async function providerDefaultModel(driverId: AgentDriverId): Promise<string | undefined> {
-  if (driverId === 'claude-code') return undefined
+  if (AGENT_DRIVERS[driverId].picksOwnModel) return undefined
   const [catalog] = await modelCatalogs.list({ driverId, refresh: false })
   return catalog && defaultCatalogModel(catalog.models)?.id
 }

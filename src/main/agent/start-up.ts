@@ -1,5 +1,6 @@
 import { readdirSync, rmdirSync } from 'node:fs'
 import path from 'node:path'
+import { PROGRAM_AGENT_IDS } from '../../shared/agent-drivers.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
 import { captureLoginShellEnvironment } from '../base/login-shell.ts'
 import { scratchDirectories } from '../project/scratch-directory.ts'
@@ -30,7 +31,7 @@ export function startAgentRuntime(
 
 /** On quit: a sign-in that nobody can finish any more must not stay behind. */
 export function cancelRuntimeLogins(): void {
-  for (const driverId of ['codex', 'claude-code'] as const) agentReadiness().cancelLogin(driverId)
+  for (const driverId of PROGRAM_AGENT_IDS) agentReadiness().cancelLogin(driverId)
 }
 
 /** Once nothing holds the quit any more. The quit waits a moment for the agents to end by themselves. */

@@ -169,6 +169,8 @@ async function terminalVariables(shellName: string): Promise<Record<string, stri
   for (const name of FOREIGN_VARIABLES) delete variables[name]
   return {
     ...variables,
+    // Programs that have more than 256 colours to show ask for it.
+    COLORTERM: 'truecolor',
     TERM: TERMINAL_NAME,
     // Its default leaves the last column empty.
     ...(shellName === 'zsh' && { ZLE_RPROMPT_INDENT: '0' }),

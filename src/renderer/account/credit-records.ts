@@ -1,5 +1,6 @@
 import { errorMessage } from '../../shared/error-message.ts'
 import type { ipc } from '../base/ipc.ts'
+import { keptText } from '../base/kept-value.ts'
 
 /** What the cloud tells of the user's credits, and how it reads. */
 
@@ -47,22 +48,18 @@ export function purchaseStatusMessage(order: CreditOrder | undefined): string {
 
 // The purchase that is being followed. It outlives the window, because the payment happens outside of it.
 
-const pendingKey = (userId: string) => `corvana:credit-purchase:${userId}`
+const pendingPurchase = (userId: string) =>
+  keptText<string | undefined>(
+    `corvana:credit-purchase:${userId}`,
+    stored => (/^[\w-]{1,128}$/.test(stored) ? stored : undefined),
+    undefined,
+  )
 
 export function readPendingCreditPurchase(userId: string): string | undefined {
-  try {
-    const stored = localStorage.getItem(pendingKey(userId)) ?? ''
-    return /^[\w-]{1,128}$/.test(stored) ? stored : undefined
-  } catch {
-    return undefined
-  }
+  return pendingPurchase(userId).read()
 }
 
 export function writePendingCreditPurchase(userId: string, purchaseId: string | undefined): void {
-  try {
-    if (purchaseId === undefined) localStorage.removeItem(pendingKey(userId))
-    else localStorage.setItem(pendingKey(userId), purchaseId)
-  } catch {
-    // It is then followed for as long as the window is open.
-  }
+  // Without storage it is followed for as long as the window is open.
+  pendingPurchase(userId).write(purchaseId)
 }

@@ -5,6 +5,7 @@ import {
   type SignInIntent,
 } from '../../shared/cloud-account.ts'
 import { ipc } from '../base/ipc.ts'
+import { keptText } from '../base/kept-value.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /**
@@ -19,7 +20,7 @@ const LOGOUT_PENDING = 'corvana-browser-logout-pending'
 const LOGOUT_EXPIRES = 'corvana-browser-logout-expires'
 
 // Earlier versions kept it beyond the end of the application, which left nobody to finish the sign-out.
-localStorage.removeItem(LOGOUT_PENDING)
+keptText(LOGOUT_PENDING, stored => stored, '').write(undefined)
 
 interface LoginSession {
   /** Undefined until the main process has answered for the first time. */

@@ -1,15 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
-import type { RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import {
+  AGENT_DRIVERS,
+  needsProgram,
+  type ProgramAgentId,
+  type RuntimeReadiness,
+} from '../../shared/agent-drivers.ts'
 import { agentReadinessLine } from '../../shared/agent-readiness-texts.ts'
 import type { AgentReadinessDialogAction, AgentReadinessDialogRequest } from '../../shared/window-records.ts'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { toast } from '../controls/toast.tsx'
-
-const SETUP_GUIDES = {
-  codex: 'https://developers.openai.com/codex/cli',
-  'claude-code': 'https://code.claude.com/docs/en/setup',
-}
 
 export interface AgentReadinessDialogProps {
   result: RuntimeReadiness
@@ -29,7 +29,8 @@ export function AgentReadinessDialog(props: AgentReadinessDialogProps) {
   const { hideCheckingStatus = false, onConfigure, onOpenChange, open, result } = props
   useSetupWindow(props, onConfigure !== undefined)
   const { driverId, state } = result
-  if (driverId === 'pi' || state === 'ready' || (hideCheckingStatus && state === 'checking')) return null
+  if (!needsProgram(driverId) || state === 'ready' || (hideCheckingStatus && state === 'checking'))
+    return null
   const isUnderWay = state === 'checking' || state === 'loggingIn'
   return (
     <div
@@ -47,28 +48,33 @@ export function AgentReadinessDialog(props: AgentReadinessDialogProps) {
 function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean): void {
   const { open, result } = props
   const [ownerId] = useState(() => crypto.randomUUID())
-  const request = dialogRequest(ownerId, result, canConfigure)
+  const { driverId } = result
+  const request = needsProgram(driverId)
+    ? dialogRequest(ownerId, { ...result, driverId }, canConfigure)
+    : undefined
   /** Actions arrive later and are for the callbacks and the agent of that moment. */
   const latest = useRef({ props, request })
   useEffect(() => {
     latest.current = { props, request }
   })
-  const isShown = open && result.driverId !== 'pi'
+  const isShown = open && request !== undefined
   const content = JSON.stringify(request)
   const sentContent = useRef('')
 
   useEffect(() => {
     if (!isShown) return
     const { request } = latest.current
+    if (!request) return
     sentContent.current = JSON.stringify(request)
     window.browser.openAgentReadinessDialog(request).catch(() => latest.current.props.onOpenChange(false))
     return () => unanswered(window.browser.closeAgentReadinessDialog(ownerId))
   }, [isShown, ownerId])
 
   useEffect(() => {
-    if (!isShown || sentContent.current === content) return
+    const { request } = latest.current
+    if (!isShown || !request || sentContent.current === content) return
     sentContent.current = content
-    unanswered(window.browser.updateAgentReadinessDialog(latest.current.request))
+    unanswered(window.browser.updateAgentReadinessDialog(request))
   }, [isShown, content])
 
   useEffect(
@@ -82,12 +88,12 @@ function useSetupWindow(props: AgentReadinessDialogProps, canConfigure: boolean)
 
 function dialogRequest(
   ownerId: string,
-  { detail, driverId, link, state, version }: RuntimeReadiness,
+  { detail, driverId, link, state, version }: RuntimeReadiness & { driverId: ProgramAgentId },
   canConfigure: boolean,
 ): AgentReadinessDialogRequest {
   return {
     ownerId,
-    driverId: driverId === 'codex' ? 'codex' : 'claude-code',
+    driverId,
     state,
     canConfigure,
     ...(detail && { detail: detail.slice(0, 512) }),
@@ -114,7 +120,8 @@ function carryOut(action: AgentReadinessDialogAction['action'], props: AgentRead
       props.onConfigure?.()
       break
     case 'openSetupGuide': {
-      const url = SETUP_GUIDES[props.result.driverId === 'codex' ? 'codex' : 'claude-code']
+      const url = AGENT_DRIVERS[props.result.driverId].program?.setupGuide
+      if (!url) break
       ipc.client.shell.openExternalLink({ url }).catch(() => toast.error('Could not open the setup guide.'))
       break
     }

@@ -1,16 +1,18 @@
 import {
   AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
   type AgentDriverId,
   type AgentModelCatalog,
   DEFAULT_REASONING_EFFORT,
   type DriverStatus,
   defaultCatalogModel,
-  isClaudeReasoningEffort,
   MODEL_ID_PATTERN,
   type ModelCatalogEntry,
+  needsProgram,
   REASONING_EFFORTS,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
+import { keptText, keptValue } from '../base/kept-value.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 
 /** Which agent, model and effort a message goes to: the choices there are, the one remembered and the one that holds. */
@@ -27,20 +29,14 @@ export interface AgentDriverOption {
   status?: DriverStatus
 }
 
-const option = (id: AgentDriverId, name: string, description: string): AgentDriverOption => ({
+export const AGENT_DRIVER_OPTIONS: readonly AgentDriverOption[] = AGENT_DRIVER_IDS.map(id => ({
   id,
-  name,
-  description,
+  name: AGENT_DRIVERS[id].name,
+  description: AGENT_DRIVERS[id].description,
   installed: true,
   loginRequired: false,
   updateRequired: false,
-})
-
-export const AGENT_DRIVER_OPTIONS: readonly AgentDriverOption[] = [
-  option('codex', 'Codex', 'OpenAI coding agent'),
-  option('claude-code', 'Claude Agent', 'Anthropic agent, powered by Claude'),
-  option('pi', 'Corvana Agent', 'Corvana models and workspace tools. Uses your credits.'),
-]
+}))
 
 export function isAgentDriverId(id: unknown): id is AgentDriverId {
   return (AGENT_DRIVER_IDS as readonly unknown[]).includes(id)
@@ -54,8 +50,8 @@ export function mergeDriverStatus(
   option: AgentDriverOption,
   status: DriverStatus | undefined,
 ): AgentDriverOption {
-  // The managed agent needs no program, but without a model service every message to it would fail.
-  const isUsable = option.id !== 'pi' || status?.isConfigured !== false
+  // An agent without a program has a service, without which every message to it would fail.
+  const isUsable = needsProgram(option.id) || status?.isConfigured !== false
   const installed = (status?.installed ?? option.installed) && isUsable
   return {
     ...option,
@@ -77,37 +73,10 @@ export function fallbackInstalledDriver(
 
 // What the user chose, for all chats of this machine. Storage may be off or full: the choice then holds for a while.
 
-const MODEL_SELECTION_KEY = 'corvana:agent-model-selection'
-const REASONING_EFFORT_KEY = 'corvana:codex-reasoning-effort-selection'
-const DEFAULT_DRIVER_KEY = 'corvana:agent-default-driver'
-
-function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-function writeStored(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // Told above: nothing that the user has to hear of.
-  }
-  queueMicrotask(() => sendWindowEvent('corvana:agent-model-selection-change'))
-}
-
 export type ModelSelection = { readonly [driverId: string]: string }
 
-export function readModelSelectionByDriver(): ModelSelection {
-  let stored: unknown
-  try {
-    stored = JSON.parse(readStored(MODEL_SELECTION_KEY) ?? '{}')
-  } catch {
-    return {}
-  }
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
+function modelSelectionOf(stored: unknown): ModelSelection | undefined {
+  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return undefined
   return Object.fromEntries(
     Object.entries(stored).flatMap(([driverId, model]) => {
       const id = typeof model === 'string' ? model.trim() : ''
@@ -116,32 +85,45 @@ export function readModelSelectionByDriver(): ModelSelection {
   )
 }
 
+const modelSelection = keptValue('corvana:agent-model-selection', modelSelectionOf, {})
+const reasoningEffort = keptText(
+  'corvana:codex-reasoning-effort-selection',
+  stored => (isReasoningEffort(stored) ? stored : undefined),
+  DEFAULT_REASONING_EFFORT,
+)
+const defaultDriver = keptText<AgentDriverId | undefined>(
+  'corvana:agent-default-driver',
+  stored => (isAgentDriverId(stored) ? stored : undefined),
+  undefined,
+)
+
+const tellSelection = () => queueMicrotask(() => sendWindowEvent('corvana:agent-model-selection-change'))
+
+export const readModelSelectionByDriver = (): ModelSelection => modelSelection.read()
+
 export function writeModelSelectionByDriver(selection: ModelSelection): void {
-  writeStored(MODEL_SELECTION_KEY, JSON.stringify(selection))
+  modelSelection.write(selection)
+  tellSelection()
 }
 
 /** One effort for all agents. */
 export function readCodexReasoningEffort(): ReasoningEffort {
-  const stored = readStored(REASONING_EFFORT_KEY)
-  return isReasoningEffort(stored) ? stored : DEFAULT_REASONING_EFFORT
+  return reasoningEffort.read()
 }
 
 export function writeCodexReasoningEffort(effort: ReasoningEffort): void {
-  if (effort !== readCodexReasoningEffort()) writeStored(REASONING_EFFORT_KEY, effort)
+  if (effort === readCodexReasoningEffort()) return
+  reasoningEffort.write(effort)
+  tellSelection()
 }
 
 export function readDefaultAgentDriver(): AgentDriverId | undefined {
-  const stored = readStored(DEFAULT_DRIVER_KEY)
-  return isAgentDriverId(stored) ? stored : undefined
+  return defaultDriver.read()
 }
 
 /** For new chats, also in those that are open and have nothing said yet. */
 export function writeDefaultAgentDriver(driverId: AgentDriverId): void {
-  try {
-    localStorage.setItem(DEFAULT_DRIVER_KEY, driverId)
-  } catch {
-    // It then holds for the chats that are open.
-  }
+  defaultDriver.write(driverId)
   sendWindowEvent('corvana:agent-default-driver-change', driverId)
 }
 
@@ -202,8 +184,10 @@ export function effortOptionsForModel(
   driverId: AgentDriverId,
 ): readonly EffortOption[] {
   const listed = model?.reasoningEfforts
-  if (!listed?.length) return driverId === 'codex' ? REASONING_EFFORT_OPTIONS.slice(0, 4) : []
-  return listed.flatMap(({ id }) => REASONING_EFFORT_OPTIONS.find(option => option.id === id) ?? [])
+  const offered = listed?.length
+    ? listed.map(({ id }) => id)
+    : (AGENT_DRIVERS[driverId].effort?.unlisted ?? [])
+  return offered.flatMap(id => REASONING_EFFORT_OPTIONS.find(option => option.id === id) ?? [])
 }
 
 /** The effort to go on with after a change to this model. Undefined: the current one holds. */
@@ -227,23 +211,16 @@ export function resolveReasoningEffort(
   stored: ReasoningEffort,
   model: ModelCatalogEntry | undefined,
 ): ReasoningEffort | undefined {
+  const { effort: rule } = AGENT_DRIVERS[driverId]
+  if (!rule) return undefined
+  const known = (effort: ReasoningEffort) => (rule.known.includes(effort) ? effort : DEFAULT_REASONING_EFFORT)
+  if (requested) return known(requested)
+  if (requested === null) return rule.unlisted && DEFAULT_REASONING_EFFORT
   const listed = model?.reasoningEfforts?.map(({ id }) => id) ?? []
-  const modelDefault = model?.defaultReasoningEffort ?? DEFAULT_REASONING_EFFORT
-  if (driverId === 'codex') {
-    if (requested !== undefined) return requested ?? DEFAULT_REASONING_EFFORT
-    return listed.length === 0 || listed.includes(stored) ? stored : modelDefault
-  }
-  if (driverId === 'claude-code') {
-    if (requested === null) return undefined
-    if (requested !== undefined) return claudeEffort(requested)
-    if (listed.length === 0) return undefined
-    return listed.includes(claudeEffort(stored)) ? claudeEffort(stored) : claudeEffort(modelDefault)
-  }
-  return undefined
-}
-
-function claudeEffort(effort: ReasoningEffort): ReasoningEffort {
-  return isClaudeReasoningEffort(effort) ? effort : DEFAULT_REASONING_EFFORT
+  if (listed.length === 0) return rule.unlisted && known(stored)
+  return listed.includes(known(stored))
+    ? known(stored)
+    : known(model?.defaultReasoningEffort ?? DEFAULT_REASONING_EFFORT)
 }
 
 export type AvailabilityBadge =

@@ -1,4 +1,4 @@
-import type { AgentDriverId, RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { type AgentDriverId, needsProgram, type RuntimeReadiness } from '../../shared/agent-drivers.ts'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 
 const LOGIN_POLL_MS = 1500
@@ -8,7 +8,7 @@ const DRIVER_READINESS_CACHE = new Map<AgentDriverId, RuntimeReadiness>()
 
 /** What is known of an agent without asking. */
 export function driverReadiness(driverId: AgentDriverId): RuntimeReadiness {
-  if (driverId === 'pi') return { driverId, state: 'ready' }
+  if (!needsProgram(driverId)) return { driverId, state: 'ready' }
   return DRIVER_READINESS_CACHE.get(driverId) ?? { driverId, state: 'checking' }
 }
 
@@ -92,7 +92,7 @@ export class AgentReadinessController {
   /** An interactive check shows that it runs, and opens the set-up window when something is missing. */
   readonly refresh = async (interactive = false): Promise<RuntimeReadiness> => {
     const driverId = this.#driverId
-    if (driverId === 'pi') {
+    if (!needsProgram(driverId)) {
       const result = driverReadiness(driverId)
       this.#change({ result, dialogOpen: false })
       return result
@@ -123,7 +123,7 @@ export class AgentReadinessController {
   /** Starts the agent's own sign-in; the checks that follow find out how it ended. */
   readonly login = async (): Promise<void> => {
     const driverId = this.#driverId
-    if (driverId === 'pi' || this.#signingIn === driverId) return
+    if (!needsProgram(driverId) || this.#signingIn === driverId) return
     DRIVER_READINESS_CACHE.delete(driverId)
     this.#signingIn = driverId
     const isCurrent = this.#begin(driverId)
@@ -141,7 +141,7 @@ export class AgentReadinessController {
 
   readonly cancel = async (): Promise<void> => {
     const driverId = this.#driverId
-    if (driverId === 'pi') return
+    if (!needsProgram(driverId)) return
     this.#generation += 1
     this.#signingIn = undefined
     try {
@@ -156,7 +156,7 @@ export class AgentReadinessController {
 
   /** Whether this agent may run now. For the view's own one the set-up window opens when it may not. */
   readonly ensure = async (driverId: AgentDriverId): Promise<boolean> => {
-    if (driverId === 'pi') return true
+    if (!needsProgram(driverId)) return true
     if (driverId === this.#driverId) {
       const { state } = await this.refresh(true)
       return state === 'ready' && driverId === this.#driverId

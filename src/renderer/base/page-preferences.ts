@@ -1,8 +1,11 @@
+import { isMac } from '../controls/is-mac.ts'
+import { keptText } from './kept-value.ts'
+
 export const STORAGE_KEYS = { language: 'lang', theme: 'theme' } as const
 
 /** The screens carry their texts themselves; the language only tells the browser how to read and hyphenate them. */
 export function applyStoredLanguage(): void {
-  const language = localStorage.getItem(STORAGE_KEYS.language)
+  const language = keptText(STORAGE_KEYS.language, stored => stored, '').read()
   if (language) document.documentElement.lang = language
 }
 
@@ -12,6 +15,11 @@ export function followColorScheme(): void {
   const apply = () => document.documentElement.classList.toggle('dark', dark.matches)
   dark.addEventListener('change', apply)
   apply()
+}
+
+/** Style sheets can't ask for the system, and scroll bars differ. */
+export function markPlatform(): void {
+  document.documentElement.toggleAttribute('data-mac', isMac)
 }
 
 /** For what is drawn in colours that no style sheet changes. */

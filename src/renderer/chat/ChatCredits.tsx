@@ -1,8 +1,9 @@
+import { AGENT_DRIVERS } from '../../shared/agent-drivers.ts'
 import { CreditsButton } from '../account/CreditsAndPlansPanel.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import type { ChatController, ChatSnapshot } from './messages/types.ts'
 
-const usesCredits = (chat: ChatSnapshot) => chat.effectiveDriverId === 'pi'
+const usesCredits = (chat: ChatSnapshot) => AGENT_DRIVERS[chat.effectiveDriverId].costsCredits === true
 /** Each answer is a run of its own. */
 const currentRun = (chat: ChatSnapshot) =>
   chat.status === 'streaming' ? (chat.messages.at(-1)?.id ?? 'starting') : undefined

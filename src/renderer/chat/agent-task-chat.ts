@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
@@ -20,6 +20,7 @@ import { isDefaultTabTitle } from './messages/conversation-title.ts'
 import { takeFirstFiles } from './messages/first-files.ts'
 import type { ChatMessage, ComposedMessage } from './messages/types.ts'
 import { readUnsent, writeUnsent } from './messages/unsent.ts'
+import { choicesOfSchedule } from './model-choices.ts'
 import { bindAgentTask } from './run/run-tools.ts'
 import { offerTaskChat } from './task-chats.ts'
 
@@ -62,6 +63,10 @@ export class AgentTaskChat {
       awaitsFirstMessage: loaded => loaded || isBegunHere || isDefaultTabTitle(this.#tab.title),
       // A group that nobody has named is named from what is said in its chats.
       begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
+      choices:
+        tab.projectId && tab.scheduledTaskId
+          ? choicesOfSchedule(tab.projectId, tab.scheduledTaskId)
+          : undefined,
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
       driverChanged: driverId => {
@@ -195,7 +200,7 @@ export class AgentTaskChat {
 }
 
 function placeholderOf(driverId: AgentDriverId): string {
-  return driverId === 'pi'
-    ? "Tell Corvana Agent what you'd like to accomplish…"
-    : "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+  return AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
+    ? "Tell the Agent what you'd like to accomplish, or / to use a Skill…"
+    : `Tell ${AGENT_DRIVERS[driverId].name} what you'd like to accomplish…`
 }

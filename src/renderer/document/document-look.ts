@@ -1,4 +1,5 @@
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { keptValue } from '../base/kept-value.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 import { titleDraftKey, titleTargetOf } from '../workspace/title-drafts.ts'
 
@@ -17,19 +18,16 @@ export const DOCUMENT_FONTS: readonly { font: DocumentFont; label: string }[] = 
   { font: 'mono', label: 'Mono' },
 ]
 
-const STORAGE_KEY = 'document-looks'
 const DEFAULT_LOOK: DocumentLook = { font: 'default', isWide: false }
 
-function readLooks(): Readonly<Record<string, DocumentLook>> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
-    return typeof stored === 'object' && stored !== null ? (stored as Record<string, DocumentLook>) : {}
-  } catch {
-    return {}
-  }
-}
+type Looks = Readonly<Record<string, DocumentLook>>
 
-const looks = new ValueStore(readLooks())
+const keptLooks = keptValue<Looks>(
+  'document-looks',
+  stored => (typeof stored === 'object' && stored !== null ? (stored as Looks) : undefined),
+  {},
+)
+const looks = new ValueStore(keptLooks.read())
 
 const keyOf = (tab: WorkspaceTab) => titleDraftKey(titleTargetOf(tab))
 
@@ -42,7 +40,7 @@ export function setDocumentLook(tab: WorkspaceTab, look: DocumentLook): void {
   const { [keyOf(tab)]: _, ...others } = looks.get()
   const isDefault = look.font === 'default' && !look.isWide
   looks.set(isDefault ? others : { ...others, [keyOf(tab)]: look })
-  localStorage.setItem(STORAGE_KEY, JSON.stringify(looks.get()))
+  keptLooks.write(looks.get())
 }
 
 /** A renamed file goes on looking as it did. */
@@ -50,5 +48,5 @@ export function moveDocumentLook(oldPath: string, newPath: string): void {
   const { [`file:${oldPath}`]: look, ...others } = looks.get()
   if (!look) return
   looks.set({ ...others, [`file:${newPath}`]: look })
-  localStorage.setItem(STORAGE_KEY, JSON.stringify(looks.get()))
+  keptLooks.write(looks.get())
 }

@@ -1,4 +1,5 @@
 import { BlockNoteEditor, BlockNoteSchema, createHeadingBlockSpec, defaultBlockSpecs } from '@blocknote/core'
+import type { BlockType } from '../../shared/document/index.ts'
 import { indexBlocks } from './block-index.ts'
 import { createCalloutBlockSpec } from './blocks/callout-block.ts'
 import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
@@ -40,7 +41,7 @@ export const documentSchema = BlockNoteSchema.create({
     pdf: createPdfBlockSpec(),
     table: createDocumentTableBlockSpec(),
     video: createDocumentVideoBlockSpec(),
-  },
+  } satisfies Record<BlockType, unknown>,
   inlineContentSpecs: {
     text: { config: 'text', implementation: {} as never },
     link: { config: 'link', implementation: {} as never },

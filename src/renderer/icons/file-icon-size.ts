@@ -1,7 +1,8 @@
+import { keptText } from '../base/kept-value.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 export type FileIconSize = 16 | 18
-export const FILE_ICON_SIZE_KEY = 'corvana:workspace-file-icon-size'
+const FILE_ICON_SIZE_KEY = 'corvana:workspace-file-icon-size'
 
 const fileIconSize = new ValueStore<FileIconSize>(16)
 
@@ -12,11 +13,7 @@ export function useFileIconSize(): FileIconSize {
 
 export function setFileIconSize(next: FileIconSize): void {
   if (next === fileIconSize.get()) return
-  try {
-    localStorage.setItem(FILE_ICON_SIZE_KEY, String(next))
-  } catch {
-    // The size still holds for this page.
-  }
+  keptText(FILE_ICON_SIZE_KEY, stored => stored, '').write(String(next))
   fileIconSize.set(next)
 }
 

@@ -1,6 +1,6 @@
 import { ArrowUpIcon, BotIcon, GlobeIcon, MicIcon, PlusIcon, ShieldCheckIcon } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import {
   fallbackInstalledDriver,
   onDefaultDriverChange,
@@ -15,7 +15,7 @@ import { toast } from '../controls/toast.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { parseTypedAddress } from '../new-task/index.ts'
 import { searchUrlsForQuery } from '../tasks/web-search-sources.ts'
-import { AccessPanel, AgentPanel, CreatePanel, NEW_TAB_AGENT_NAMES, SourcesPanel } from './panels.tsx'
+import { AccessPanel, AgentPanel, CreatePanel, SourcesPanel } from './panels.tsx'
 import { sourcesLabel, useWebSources } from './web-sources.ts'
 
 type Mode = 'agent' | 'search'
@@ -152,7 +152,9 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
               variant="ghost"
               onClick={() => toggle('settings')}
             >
-              <span className="truncate">{mode === 'search' ? sources : NEW_TAB_AGENT_NAMES[driverId]}</span>
+              <span className="truncate">
+                {mode === 'search' ? sources : AGENT_DRIVERS[driverId].product.name}
+              </span>
             </Button>
             <span className="ml-auto" />
             {mode === 'agent' && (

@@ -1,6 +1,6 @@
 import { CheckIcon } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { AgentDriverOption } from '../agents/agent-choice.ts'
 import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Button } from '../controls/button.tsx'
@@ -48,12 +48,6 @@ export function AccessPanel() {
   )
 }
 
-export const NEW_TAB_AGENT_NAMES: Record<AgentDriverId, string> = {
-  codex: 'Codex',
-  'claude-code': 'Claude Code',
-  pi: 'Corvana Agent',
-}
-
 export function AgentPanel({
   chosen,
   drivers,
@@ -77,7 +71,7 @@ export function AgentPanel({
         onClick={() => onChoose(id)}
       >
         <AgentSymbol driverId={id} />
-        <span className="mr-auto">{NEW_TAB_AGENT_NAMES[id]}</span>
+        <span className="mr-auto">{AGENT_DRIVERS[id].product.name}</span>
         {state && <span className="text-muted-foreground text-xs">{state}</span>}
         {!state && id === chosen && <CheckIcon aria-hidden />}
       </button>
@@ -164,7 +158,7 @@ export function SourcesPanel({ web }: { web: WebSources }) {
         </Button>
       )}
       {!web.isDefault && (
-        <Button className="mt-2 w-full" variant="secondary" onClick={web.saveAsDefault}>
+        <Button className="mt-2 w-full" variant="outline" onClick={web.saveAsDefault}>
           设为默认
         </Button>
       )}

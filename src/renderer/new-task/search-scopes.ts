@@ -1,24 +1,22 @@
+import { keptValue } from '../base/kept-value.ts'
+
 /** What the search field looks through, beside the web. */
 export interface NewTaskSearchScopes {
   files: boolean
   tasks: boolean
 }
 
-const STORAGE_KEY = 'corvana:new-task-search-scopes'
-
-export function readNewTaskSearchScopes(): NewTaskSearchScopes {
-  try {
-    const { files, tasks } = { ...JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}') }
+const searchScopes = keptValue<NewTaskSearchScopes>(
+  'corvana:new-task-search-scopes',
+  stored => {
+    const { files, tasks } = { ...(stored as Partial<NewTaskSearchScopes>) }
     return { files: files !== false, tasks: tasks !== false }
-  } catch {
-    return { files: true, tasks: true }
-  }
-}
+  },
+  { files: true, tasks: true },
+)
+
+export const readNewTaskSearchScopes = (): NewTaskSearchScopes => searchScopes.read()
 
 export function saveNewTaskSearchScopes(scopes: NewTaskSearchScopes): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(scopes))
-  } catch {
-    // The choice then lasts as long as the page.
-  }
+  searchScopes.write(scopes)
 }

@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
 import { ipc } from '../base/ipc.ts'
 import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Badge } from '../controls/badge.tsx'
@@ -49,10 +49,7 @@ function AgentCard({ agent, statuses }: { agent: AgentChoice; statuses: AgentSta
       data-agent-id={id}
       data-disabled={!isInstalled}
     >
-      <span
-        className="[grid-area:icon]"
-        data-product-icon={{ pi: 'corvana', codex: 'codex', 'claude-code': 'claude' }[id]}
-      >
+      <span className="[grid-area:icon]" data-product-icon={AGENT_DRIVERS[id].product.icon}>
         <AgentSymbol className="size-8" driverId={id} />
       </span>
       <Badge className="[grid-area:badge]" variant={badge === 'Ready' ? 'secondary' : 'outline'}>

@@ -1,4 +1,10 @@
-import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import {
+  AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
+  type AgentDriverId,
+  needsProgram,
+  PROGRAM_AGENT_IDS,
+} from '../../shared/agent-drivers.ts'
 
 const ONBOARDING_ENTRIES = ['auto', 'settings', 'create-workspace', 'sign-in'] as const
 /** Why the screens are shown; whatever else an address names is a first run. */
@@ -46,22 +52,11 @@ export interface AgentChoice {
   installUrl?: string
 }
 
+/** Whoever needs no program comes first: nothing has to be installed for it. */
 export const ONBOARDING_AGENT_CHOICES: readonly AgentChoice[] = [
-  {
-    id: 'pi',
-    name: 'Corvana Agent',
-    description: 'Corvana models and tools, using your credits. No CLI account needed.',
-  },
-  {
-    id: 'codex',
-    name: 'Codex',
-    description: 'OpenAI coding agent.',
-    installUrl: 'https://developers.openai.com/codex/cli',
-  },
-  {
-    id: 'claude-code',
-    name: 'Claude Code',
-    description: "Anthropic's coding agent for the terminal.",
-    installUrl: 'https://code.claude.com/docs/en/quickstart',
-  },
-]
+  ...AGENT_DRIVER_IDS.filter(id => !needsProgram(id)),
+  ...PROGRAM_AGENT_IDS,
+].map(id => {
+  const { product, program } = AGENT_DRIVERS[id]
+  return { id, name: product.name, description: product.welcome, installUrl: program?.installationPage }
+})

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
-import { readScheduledTasks, saveScheduledTasks } from '../tools/schedules/schedule-store.ts'
+import {
+  onScheduledTasksChange,
+  readScheduledTasks,
+  saveScheduledTasks,
+} from '../tools/schedules/schedule-store.ts'
 import { newScheduleDraft, recordOfDraft } from './schedule-draft.ts'
 import { noteTimingReview, runScheduledTasksDue, START_FAILED, type StartedTask } from './scheduler.ts'
 
@@ -51,6 +55,15 @@ test('a busy chat keeps it due, a failed start for five minutes', async () => {
   expect(only().lastError).toBeUndefined()
 })
 
+test('while its chat is busy nothing is written, or each change would have it tried again', async () => {
+  schedule()
+  const changed = vi.fn()
+  const stop = onScheduledTasksChange(changed)
+  await runScheduledTasksDue('atlas', start, () => true)
+  stop()
+  expect([start.mock.calls, changed.mock.calls]).toEqual([[], []])
+})
+
 test('what can’t be written down doesn’t start', async () => {
   schedule()
   const getItem = localStorage.getItem.bind(localStorage)
@@ -58,7 +71,7 @@ test('what can’t be written down doesn’t start', async () => {
     throw new Error('Full.')
   }
   vi.stubGlobal('localStorage', { getItem, setItem })
-  await expect(tick()).rejects.toThrow('Full.')
+  await expect(tick()).rejects.toThrow('The scheduled tasks could not be stored.')
   expect(start).not.toHaveBeenCalled()
 })
 

@@ -1,33 +1,21 @@
-import type { DriverStatus, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import type { AgentDriverOption } from '../agents/agent-choice.ts'
-import { APPLE_PLATFORM_PATTERN } from './shortcut-names.ts'
+import {
+  AGENT_DRIVER_IDS,
+  AGENT_DRIVERS,
+  type AgentDriverId,
+  type DriverStatus,
+  type ReasoningEffort,
+} from '../../shared/agent-drivers.ts'
+import { isMac } from '../controls/is-mac.ts'
 
-const COMPUTER = APPLE_PLATFORM_PATTERN.test(navigator.platform) ? 'Mac' : 'computer'
-
-interface Provider {
-  name: string
-  description: string
-  productIcon: string
-}
+const COMPUTER = isMac ? 'Mac' : 'computer'
 
 /** How this page presents the agents. */
-export const PROVIDER_OPTIONS: Record<AgentDriverOption['id'], Provider> = {
-  codex: {
-    name: 'Codex',
-    description: `Runs on your ${COMPUTER} with the Codex CLI you installed.`,
-    productIcon: 'codex',
-  },
-  'claude-code': {
-    name: 'Claude Code',
-    description: `Runs on your ${COMPUTER} with your own Claude Code sign-in.`,
-    productIcon: 'claude',
-  },
-  pi: {
-    name: 'Corvana Agent',
-    description: 'Use Corvana models and tools with your credit balance.',
-    productIcon: 'corvana',
-  },
-}
+export const PROVIDER_OPTIONS = Object.fromEntries(
+  AGENT_DRIVER_IDS.map(id => {
+    const { icon, name, settings } = AGENT_DRIVERS[id].product
+    return [id, { description: settings(COMPUTER), name, productIcon: icon }]
+  }),
+) as Record<AgentDriverId, { description: string; name: string; productIcon: string }>
 
 export const REASONING_EFFORT_LABELS: Record<ReasoningEffort, string> = {
   low: 'Low',

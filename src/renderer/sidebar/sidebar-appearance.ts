@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { keptText, keptValue } from '../base/kept-value.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 import {
   CUSTOM_SIDEBAR_THEME_ID,
@@ -68,17 +69,16 @@ const CHANGED_DEFAULTS: [flag: string, field: keyof SidebarAppearance, from: num
 const isRecord = (value: unknown): value is AppearanceValues =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-function readStored(storage: Storage, key: string): StoredAppearance | undefined {
-  try {
-    const stored = JSON.parse(storage.getItem(key) ?? 'null')
-    if (!isRecord(stored) || stored.version !== 1 || !isRecord(stored.values)) return undefined
-    const baseValues = isRecord(stored.baseValues) ? stored.baseValues : stored.values
-    const activePresetId = typeof stored.activePresetId === 'string' ? stored.activePresetId : null
-    return { version: 1, values: stored.values, baseValues, activePresetId }
-  } catch {
-    return undefined
-  }
+function appearanceOf(stored: unknown): StoredAppearance | undefined {
+  if (!isRecord(stored) || stored.version !== 1 || !isRecord(stored.values)) return undefined
+  const baseValues = isRecord(stored.baseValues) ? stored.baseValues : stored.values
+  const activePresetId = typeof stored.activePresetId === 'string' ? stored.activePresetId : null
+  return { version: 1, values: stored.values, baseValues, activePresetId }
 }
+
+const keptAppearance = keptValue(SIDEBAR_APPEARANCE_KEY, appearanceOf, undefined)
+const earlierAppearance = keptValue(EARLIER_KEY, appearanceOf, undefined)
+const keptFlag = (flag: string) => keptText<string | undefined>(flag, stored => stored, undefined)
 
 /** Changes the live values and those that a reset goes back to. */
 function change(stored: StoredAppearance, update: (values: AppearanceValues) => AppearanceValues) {
@@ -116,11 +116,11 @@ function isCurrentForm(values: AppearanceValues): boolean {
 }
 
 /** What is stored, brought up to date. Everyone who never had this version starts with its defaults. */
-function migrate(storage: Storage): StoredAppearance {
-  const isFlagged = (flag: string) => storage.getItem(flag) !== null
-  const resetDone = isFlagged(RESET_FLAG) && storage.getItem(RESET_FLAG) !== 'pending'
-  const current = readStored(storage, SIDEBAR_APPEARANCE_KEY)
-  const found = current ?? readStored(storage, EARLIER_KEY)
+function migrate(): StoredAppearance {
+  const isFlagged = (flag: string) => keptFlag(flag).read() !== undefined
+  const resetDone = isFlagged(RESET_FLAG) && keptFlag(RESET_FLAG).read() !== 'pending'
+  const current = keptAppearance.read()
+  const found = current ?? earlierAppearance.read()
   let stored: StoredAppearance = {
     version: 1,
     values: { ...DEFAULTS },
@@ -149,9 +149,9 @@ function migrate(storage: Storage): StoredAppearance {
       return wasNeverChosen ? { ...values, 'dezGlass.theme': DEFAULT_SIDEBAR_THEME_ID } : values
     })
   }
-  storage.setItem(SIDEBAR_APPEARANCE_KEY, JSON.stringify(stored))
+  keptAppearance.write(stored)
   for (const flag of [RESET_FLAG, WHITE_DEFAULT_FLAG, ...CHANGED_DEFAULTS.map(([name]) => name)]) {
-    if (!isFlagged(flag) || flag === RESET_FLAG) storage.setItem(flag, '1')
+    if (!isFlagged(flag) || flag === RESET_FLAG) keptFlag(flag).write('1')
   }
   return stored
 }
@@ -164,13 +164,7 @@ function usableAppearance(values: AppearanceValues): SidebarAppearance {
   return { ...DEFAULTS, ...Object.fromEntries(usable) }
 }
 
-export function readSidebarAppearance(): SidebarAppearance {
-  try {
-    return usableAppearance(migrate(localStorage).values)
-  } catch {
-    return { ...DEFAULTS }
-  }
-}
+export const readSidebarAppearance = (): SidebarAppearance => usableAppearance(migrate().values)
 
 export function sidebarStyleOf(appearance: SidebarAppearance): SidebarStyle {
   const customColor = normalizeHexColor(appearance['dezGlass.customColor'])
@@ -222,15 +216,10 @@ export function useSidebarStyle(): SidebarStyle {
 function changeAppearance(changes: Partial<SidebarAppearance>, isOwnColor: boolean): void {
   const store = appearanceStore()
   store.set({ ...store.get(), ...changes })
-  try {
-    const stored = readStored(localStorage, SIDEBAR_APPEARANCE_KEY)
-    const record = { version: 1, activePresetId: null, baseValues: DEFAULTS, ...stored, values: store.get() }
-    localStorage.setItem(SIDEBAR_APPEARANCE_KEY, JSON.stringify(record))
-    if (isOwnColor) localStorage.setItem(EXPLICIT_CUSTOM_FLAG, '1')
-    else localStorage.removeItem(EXPLICIT_CUSTOM_FLAG)
-  } catch {
-    // It then holds for this page.
-  }
+  const stored = keptAppearance.read()
+  const others = { version: 1 as const, activePresetId: null, baseValues: DEFAULTS, ...stored }
+  keptAppearance.write({ ...others, values: store.get() })
+  keptFlag(EXPLICIT_CUSTOM_FLAG).write(isOwnColor ? '1' : undefined)
 }
 
 /** The sidebar's theme, for the page on which it is chosen. */

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MacWindowControls } from '../../shared/window-records.ts'
+import { keptValue } from '../base/kept-value.ts'
 import { changeChatFrame, chatFrame, fitChatWidth } from '../surface/chat-frame.ts'
 import {
   chatAutoCollapse,
@@ -9,7 +10,6 @@ import {
   sidebarWidthBounds,
 } from '../surface/panel-widths.ts'
 
-const STORAGE_KEY = 'corvana:workspace-sidebar'
 const TOGGLE_SIZE = 32
 const TOGGLE_GAP = 8
 
@@ -18,15 +18,15 @@ interface Frame {
   width: number
 }
 
-function storedFrame(): Frame {
-  try {
-    const { open, width } = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
+const keptFrame = keptValue<Frame>(
+  'corvana:workspace-sidebar',
+  stored => {
+    const { open, width } = stored as Partial<Frame>
     const isWidth = typeof width === 'number' && width >= SIDEBAR.min && width <= SIDEBAR.max
     return { open: open !== false, width: isWidth ? width : SIDEBAR.default }
-  } catch {
-    return { open: true, width: SIDEBAR.default }
-  }
-}
+  },
+  { open: true, width: SIDEBAR.default },
+)
 
 /** Where the controls at the top left begin: behind the window buttons of macOS while these show. */
 export function sidebarHeaderInset(isMac: boolean, sidebarOpen: boolean, metrics: MacWindowControls): number {
@@ -48,17 +48,13 @@ export function headerInsetBesideToggle(toggleLeft: number): number {
 
 /** Whether the sidebar shows and how wide it is. A window that is too narrow for it hides it for that long. */
 export function useSidebarFrame() {
-  const [frame, setFrame] = useState(storedFrame)
+  const [frame, setFrame] = useState(keptFrame.read)
   const [collapsed, setCollapsed] = useState(false)
   const drag = useRef({ hasReachedMinimum: false, startWidth: 0 })
   const isOpen = frame.open && !collapsed
 
   useEffect(() => {
-    try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify(frame))
-    } catch {
-      // It then starts with its default width.
-    }
+    keptFrame.write(frame)
   }, [frame])
 
   // Only a change of the window's size hides or shows it: whoever opens it in a narrow window wants to see it.

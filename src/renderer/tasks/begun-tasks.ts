@@ -1,5 +1,6 @@
 import { fileExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { keptValue } from '../base/kept-value.ts'
 import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /*
@@ -8,32 +9,23 @@ import { useStoreValue, ValueStore } from '../controls/value-store.ts'
  * at it, and an HTML file sends away what lies beside it. Only a Task that was begun here starts by itself when it is shown.
  */
 
-const STORAGE_KEY = 'corvana:begun-tasks'
-
 /** Far more than anybody keeps. Those that were started last stay. */
 const MOST_TASKS = 2000
 
-function readStored(): readonly string[] {
-  try {
-    const ids: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
-  } catch {
-    return []
-  }
-}
-
-const begun = new ValueStore(readStored())
+const keptIds = keptValue<readonly string[]>(
+  'corvana:begun-tasks',
+  stored => (Array.isArray(stored) ? stored.filter(id => typeof id === 'string') : undefined),
+  [],
+)
+const begun = new ValueStore(keptIds.read())
 
 /** Remembers that the user began the Task here, or agreed that it starts. */
 export function markBegunOnThisComputer(tabId: string): void {
   if (begun.get().at(-1) === tabId) return
   const ids = [...begun.get().filter(id => id !== tabId), tabId].slice(-MOST_TASKS)
   begun.set(ids)
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(ids))
-  } catch {
-    // Without room the Task asks again after a restart.
-  }
+  // Without room the Task asks again after a restart.
+  keptIds.write(ids)
 }
 
 /** The same for a Task of any kind, since most have nothing to start. */

@@ -1,4 +1,5 @@
 import { terminalSessionIds, type WorkspaceTab } from '../../shared/workspace-record.ts'
+import { keptValue } from '../base/kept-value.ts'
 import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
 
 /*
@@ -6,15 +7,19 @@ import { getWorkspace, subscribeWorkspace } from '../workspace/workspace-store.t
  * ended with it. Shells outlive the page, though, so a page that is loaded anew finds them in its session's storage.
  */
 
-const STORAGE_KEY = 'corvana:running-terminals'
-
-const running = new Set<string>(JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '[]'))
+const keptIds = keptValue<string[]>(
+  'corvana:running-terminals',
+  stored => (Array.isArray(stored) ? stored : undefined),
+  [],
+  () => sessionStorage,
+)
+const running = new Set(keptIds.read())
 
 export function setTerminalRunning(sessionId: string, isRunning: boolean): void {
   if (running.has(sessionId) === isRunning) return
   if (isRunning) running.add(sessionId)
   else running.delete(sessionId)
-  sessionStorage.setItem(STORAGE_KEY, JSON.stringify([...running]))
+  keptIds.write([...running])
 }
 
 /** Whether closing the Task would end a shell. */

@@ -1,3 +1,5 @@
+import { keptValue } from '../base/kept-value.ts'
+
 /** Where a web search goes: nine built-in engines, and sources that the user adds by an address with a gap. */
 
 export interface WebSearchSource {
@@ -45,23 +47,10 @@ export const WEB_SEARCH_SOURCES: readonly WebSearchSource[] = [
   builtIn('yahoo', 'Yahoo', 'https://search.yahoo.com/search?p='),
 ]
 
-/** Storage may be full, switched off or hold what another version wrote: then there simply is no list. */
-function readList(key: string): unknown[] | undefined {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
-    return Array.isArray(stored) ? stored : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function writeList(key: string, list: readonly unknown[]): void {
-  try {
-    localStorage.setItem(key, JSON.stringify(list))
-  } catch {
-    // The choice then lasts until the page is closed or not at all; searching works either way.
-  }
-}
+const keptList = (key: string) =>
+  keptValue<readonly unknown[]>(key, stored => (Array.isArray(stored) ? stored : undefined), [])
+const keptCustomSources = keptList(WEB_SEARCH_STORAGE_KEYS.custom)
+const keptDefaults = keptList(WEB_SEARCH_STORAGE_KEYS.defaults)
 
 function isValidSearchUrlTemplate(template: string): boolean {
   const url = URL.parse(template.replaceAll(SEARCH_QUERY_PLACEHOLDER, 'query'))
@@ -88,7 +77,7 @@ function isCustomSource(value: unknown): value is CustomWebSearchSource {
 }
 
 function readCustomSources(): CustomWebSearchSource[] {
-  return readList(WEB_SEARCH_STORAGE_KEYS.custom)?.filter(isCustomSource) ?? []
+  return keptCustomSources.read().filter(isCustomSource)
 }
 
 function customSource({ id, label, urlTemplate }: CustomWebSearchSource): WebSearchSource {
@@ -117,16 +106,13 @@ export function addCustomSearchSource(label: string, urlTemplate: string): WebSe
     urlTemplate: urlTemplate.trim(),
   }
   if (!isCustomSource(record)) return undefined
-  writeList(WEB_SEARCH_STORAGE_KEYS.custom, [...readCustomSources(), record])
+  keptCustomSources.write([...readCustomSources(), record])
   return customSource(record)
 }
 
 export function removeCustomSearchSource(id: string): void {
   if (!id.startsWith(CUSTOM_ID_PREFIX)) return
-  writeList(
-    WEB_SEARCH_STORAGE_KEYS.custom,
-    readCustomSources().filter(source => source.id !== id),
-  )
+  keptCustomSources.write(readCustomSources().filter(source => source.id !== id))
 }
 
 function knownSources(ids: readonly unknown[]): WebSearchSource[] {
@@ -135,7 +121,7 @@ function knownSources(ids: readonly unknown[]): WebSearchSource[] {
 }
 
 export function readDefaultSearchSources(): string[] | undefined {
-  const known = knownSources(readList(WEB_SEARCH_STORAGE_KEYS.defaults) ?? [])
+  const known = knownSources(keptDefaults.read())
   return known.length > 0 ? known.map(source => source.id) : undefined
 }
 
@@ -145,7 +131,7 @@ export function defaultSearchSourceIds(): string[] {
 
 export function saveDefaultSearchSources(ids: readonly string[]): void {
   const known = knownSources(ids).map(source => source.id)
-  if (known.length > 0) writeList(WEB_SEARCH_STORAGE_KEYS.defaults, known)
+  if (known.length > 0) keptDefaults.write(known)
 }
 
 /** The results pages to open, one a source. */

@@ -54,6 +54,8 @@ function terminalColors(surroundings: Element | null): ITheme {
     ...(isDark() ? DARK : LIGHT),
     background,
     cursor: foreground,
+    // The letter that the cursor stands on.
+    cursorAccent: background,
     foreground,
     overviewRulerBorder: background,
   }

@@ -1,6 +1,5 @@
 import { FitAddon } from '@xterm/addon-fit'
 import { Unicode11Addon } from '@xterm/addon-unicode11'
-import { WebLinksAddon } from '@xterm/addon-web-links'
 import { type IDisposable, Terminal } from '@xterm/xterm'
 import type { TerminalSession as StartedTerminal } from '../../shared/bridge-api.ts'
 import { disposeAll } from '../../shared/disposers.ts'
@@ -11,6 +10,8 @@ import { setTerminalRunning } from '../tasks/running-terminals.ts'
 import { takeTypedText } from '../tasks/typed-ahead.ts'
 import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
+import { limitTerminalCommands } from './terminal-limits.ts'
+import { openTerminalLinks, type PointedLink } from './terminal-links.ts'
 import {
   createTerminalResizeScheduler,
   finishTerminalWrite,
@@ -20,6 +21,7 @@ import {
   syncPtySize,
   type TerminalSize,
 } from './terminal-size.ts'
+import { scrollFullScreenPrograms } from './terminal-wheel.ts'
 
 /** An emulator and the shell behind it. They live on while no element shows them. */
 interface TerminalSession extends SizedSession {
@@ -43,6 +45,8 @@ export interface TerminalSessionEvents {
   ended(sessionId: string): void
   /** The user wants to leave the terminal by keyboard. */
   left(sessionId: string): void
+  /** The pointer has come to an address, or has left it. */
+  pointed(sessionId: string, link: PointedLink | undefined): void
 }
 
 const DEFAULT_TERMINAL_COLUMNS = 80
@@ -52,8 +56,6 @@ const SCROLLBACK_LINES = 10_000
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
-const openLink = (_event: MouseEvent, url: string): void => void window.open(url, '_blank', 'noreferrer')
-
 function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon: FitAddon } {
   const terminal = new Terminal({
     // For the widths of characters, which the kit's first version takes from before there were emoji.
@@ -61,8 +63,6 @@ function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon:
     cursorBlink: true,
     fontFamily: 'ui-monospace, SFMono-Regular, monospace',
     fontSize: 13,
-    // Those that a program marks as links; the others are found by their form.
-    linkHandler: { activate: openLink },
     // Programs choose colours for a dark screen or a light one and can't know which this is.
     minimumContrastRatio: 4.5,
     overviewRuler: { width: TERMINAL_OVERVIEW_RULER_WIDTH },
@@ -70,9 +70,10 @@ function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon:
   })
   const fitAddon = new FitAddon()
   terminal.loadAddon(fitAddon)
-  terminal.loadAddon(new WebLinksAddon(openLink))
   terminal.loadAddon(new Unicode11Addon())
   terminal.unicode.activeVersion = '11'
+  limitTerminalCommands(terminal)
+  scrollFullScreenPrograms(terminal)
   terminal.open(container)
   colorTerminal(terminal, container.parentElement)
   return { fitAddon, terminal }
@@ -149,6 +150,7 @@ export class TerminalSessions {
 
   #create(id: string, container: HTMLElement): TerminalSession {
     const { fitAddon, terminal } = createEmulator(container)
+    openTerminalLinks(terminal, link => this.#events.pointed(id, link))
     const session: TerminalSession = {
       container,
       dataDisposable: terminal.onData(input => {

@@ -1,4 +1,5 @@
 import { XIcon } from 'lucide-react'
+import { takesKey } from '../../shared/agent-drivers.ts'
 import { AGENT_READINESS_STATE_DESCRIPTIONS, agentReadinessLine } from '../../shared/agent-readiness-texts.ts'
 import type { AgentReadinessDialogAction } from '../../shared/window-records.ts'
 import { useCopy } from '../base/use-copy.ts'
@@ -57,14 +58,14 @@ export function AgentReadinessDialogWindow() {
               Open setup guide
             </Button>
           )}
-          {driverId === 'claude-code' && state === 'notInstalled' && canConfigure && (
+          {takesKey(driverId) && state === 'notInstalled' && canConfigure && (
             <Button variant="ghost" onClick={() => send('configure')}>
               Use API key
             </Button>
           )}
           {state === 'loggingIn' && link && <CopyLink link={link} />}
           {state === 'loggingIn' ? (
-            <Button variant="secondary" onClick={() => send('cancel')}>
+            <Button variant="outline" onClick={() => send('cancel')}>
               Cancel
             </Button>
           ) : (

@@ -1,5 +1,6 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
+import { keptValue } from '../base/kept-value.ts'
 import { type AgentSessionStatus, onWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import { getWorkspace, subscribeWorkspace } from './workspace-store.ts'
@@ -37,29 +38,19 @@ function change(changed: Partial<{ scopes: Statuses; sessions: Statuses }>): voi
 }
 
 /** Answers that nobody has looked at are still marked when the project is opened again. */
-const unreadKey = (projectId: string) => `corvana:unread-chats:${projectId}`
-
-function readUnread(projectId: string | undefined): Statuses {
-  try {
-    const stored = (projectId && localStorage.getItem(unreadKey(projectId))) || '[]'
-    return new Map(
-      (JSON.parse(stored) as [string, AgentSessionStatus][]).filter(([, one]) => isFinished(one)),
-    )
-  } catch {
-    return new Map()
-  }
-}
+const keptUnread = (projectId: string) =>
+  keptValue<[string, AgentSessionStatus][]>(
+    `corvana:unread-chats:${projectId}`,
+    stored => (stored as [string, AgentSessionStatus][]).filter(([, status]) => isFinished(status)),
+    [],
+  )
 
 function writeUnread(sessions: Statuses): void {
   const projectId = getWorkspace()?.projectId
   if (projectId === undefined) return
   const unread = [...sessions].filter(([, status]) => isFinished(status))
-  try {
-    if (unread.length === 0) localStorage.removeItem(unreadKey(projectId))
-    else localStorage.setItem(unreadKey(projectId), JSON.stringify(unread))
-  } catch {
-    // They are marked for as long as the page is there.
-  }
+  // Without storage they are marked for as long as the page is there.
+  keptUnread(projectId).write(unread.length > 0 ? unread : undefined)
 }
 
 /** Forgets chats that are gone, and what the user sees by looking at its Task. */
@@ -73,7 +64,7 @@ function followWorkspace(): () => void {
 
     const { tabs = [] } = workspace ?? {}
     let { scopes, sessions } = agentStatuses.get()
-    if (isOther) sessions = readUnread(workspace?.projectId)
+    if (isOther) sessions = new Map(workspace ? keptUnread(workspace.projectId).read() : [])
     for (const tabId of sessions.keys()) {
       if (findTask(tabs, tabId)?.kind !== 'agent') sessions = withStatus(sessions, tabId, 'stopped')
     }

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import {
   AGENT_DRIVER_IDS,
-  isClaudeReasoningEffort,
+  AGENT_DRIVERS,
+  KEY_AGENT_IDS,
   MODEL_ID_PATTERN,
   REASONING_EFFORTS,
 } from '../agent-drivers.ts'
@@ -89,12 +90,9 @@ function checkRunSetup(setup: RunSetup, issue: Issue): void {
   if (!isSurfaceSupported(setup.toolHost, setup.toolSurface)) {
     issue(`${setup.toolHost} does not support the ${setup.toolSurface} tool surface.`, ['toolSurface'])
   }
-  if (
-    setup.driverId === 'claude-code' &&
-    setup.reasoningEffort &&
-    !isClaudeReasoningEffort(setup.reasoningEffort)
-  ) {
-    issue('This reasoning effort is not supported by the Claude Agent.', ['reasoningEffort'])
+  const { effort, name } = AGENT_DRIVERS[setup.driverId]
+  if (effort && setup.reasoningEffort && !effort.known.includes(setup.reasoningEffort)) {
+    issue(`This reasoning effort is not supported by the ${name}.`, ['reasoningEffort'])
   }
 }
 
@@ -150,9 +148,10 @@ export const AgentRunRequestSchema = z
       request.pdfAssetRefs,
       request.fileAttachmentRefs,
     ].some(list => list && list.length > 0)
-    if (request.driverId === 'pi' && (request.reasoningEffort || attached)) {
+    const { attachments, effort, name } = AGENT_DRIVERS[request.driverId]
+    if ((!effort && request.reasoningEffort) || (attachments?.mediaTypes.length === 0 && attached)) {
       issue(
-        'Corvana Agent accepts text and Corvana workspace tools; attachments and reasoning presets are unavailable.',
+        `${name} accepts text and Corvana workspace tools; attachments and reasoning presets are unavailable.`,
         ['driverId'],
       )
     }
@@ -239,8 +238,8 @@ const credential = z
   .min(1, 'Agent credentials must not be empty.')
   .max(MAX_CREDENTIAL_LENGTH, `Agent credentials must not exceed ${MAX_CREDENTIAL_LENGTH} characters.`)
   .regex(/^[^\0-\x1f\x7f-\x9f]*$/, 'Agent credentials must not contain control characters.')
-export const SetCredentialRequestSchema = z.object({ driverId: z.literal('claude-code'), credential })
-export const ClearCredentialRequestSchema = z.object({ driverId: z.literal('claude-code') })
+export const SetCredentialRequestSchema = z.object({ driverId: z.enum(KEY_AGENT_IDS), credential })
+export const ClearCredentialRequestSchema = z.object({ driverId: z.enum(KEY_AGENT_IDS) })
 
 const uploads = <T extends z.ZodType<string>>(mediaType: T) =>
   z

@@ -1,4 +1,5 @@
 export * from './agent-blocks.ts'
+export type { BlockType } from './block-types.ts'
 export {
   type FrontMatterParts,
   joinFrontMatter,

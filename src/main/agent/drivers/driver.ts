@@ -36,7 +36,7 @@ export interface DriverRunRequest
   extends Omit<AgentRunRequest, 'driverId' | 'permissionMode' | AttachmentField>,
     ResolvedAttachments {
   policy: RunAccessPolicy
-  /** The model to use when the request names none; only for `codex` and `pi`. */
+  /** The model to use when the request names none, unless the agent picks its own. */
   providerDefaultModel?: string
   /** Aborts when the user stops the run or its page goes away. End the stream soon after; no event is needed. */
   signal: AbortSignal
@@ -55,7 +55,8 @@ export interface DriverTitleRequest {
 }
 
 /**
- * One agent behind Corvana. To plug one in, write `drivers/<name>.ts` and name it in `agents.ts`.
+ * One agent behind Corvana. What it is and can do stands in its entry of `shared/agent-drivers.ts`; the driver is a
+ * folder of its own in `drivers/`, named in `agents.ts`.
  *
  * - `stream` yields the run's events in order and ends the run with `done` or `error`; the router shows the page
  *   nothing after that, but keeps the conversation's turn until the stream itself ends, so store the session
@@ -67,7 +68,7 @@ export interface DriverTitleRequest {
  * - Questions of the agent or its tool servers go through `requestUserInput`.
  * - The system prompt comes from `system-prompt.ts`, the record by which a conversation is resumed is kept in
  *   `session-index.ts`.
- * - The agent's program and the environment that it needs are found by `login-shell.ts`.
+ * - The agent's program and the environment that it needs are found by `findAgent`.
  * - Load heavy libraries inside `stream`, not at the top of the module: every start of the application pays for that.
  */
 export interface AgentDriver {

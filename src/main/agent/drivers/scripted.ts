@@ -3,9 +3,10 @@ import { readFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
   AGENT_DRIVER_CAPABILITIES,
+  AGENT_DRIVERS,
   type AgentDriverId,
-  BUILTIN_AGENT_MODELS,
   type ModelCatalogEntry,
+  needsProgram,
 } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent, SlashCommand, SteerResult } from '../../../shared/agent-tools/agent-run.ts'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
@@ -268,7 +269,7 @@ export function scriptedDriver(id: AgentDriverId): AgentDriver {
     },
     respondToToolCall: answerToolCall,
     listCommands: async () => (await readScript()).commands ?? [],
-    listModels: async () => (await readScript()).models ?? [...BUILTIN_AGENT_MODELS[id]],
+    listModels: async () => (await readScript()).models ?? [...AGENT_DRIVERS[id].models],
     releaseSessions: async () => 0,
     releaseSessionMappings: () => {},
     async generateTitle({ prompt }) {
@@ -305,7 +306,7 @@ async function perform(
 /** The stand-ins are always ready; the managed agent stays out of it. */
 export const scriptedReadiness: AgentReadiness = {
   async driverStatus(id) {
-    const installed = id !== 'pi'
+    const installed = needsProgram(id)
     return { id, installed, isConfigured: installed, loggedIn: installed, credentialSource: 'local-cli' }
   },
   check: async driverId => ({ driverId, state: 'ready', version: '0.0.0' }),

@@ -1,19 +1,30 @@
 import path from 'node:path'
+import type { ProgramAgentId } from '../../../shared/agent-drivers.ts'
+import type { AgentProgram } from '../../base/login-shell.ts'
 import { runAgentProgram } from './agent-process.ts'
 import { findAgent, type InstalledAgent } from './agent-program.ts'
 import { localClaudeEnvironment } from './claude-environment.ts'
 
 type Environment = Record<string, string>
 
-/** The agents that run as a program of the user's own. */
-export const CLI_AGENTS = {
+interface CliAgent {
+  program: AgentProgram
+  name: string
+  minimumVersion: string
+  loginStatus: readonly string[]
+  login: readonly string[]
+  signInFile: (environment: Environment, home: string) => string
+}
+
+/** How the agents that run as a program of the user's own are asked and signed in. */
+export const CLI_AGENTS: Record<ProgramAgentId, CliAgent> = {
   codex: {
     program: 'codex',
     name: 'Codex CLI',
     minimumVersion: '0.125.0',
     loginStatus: ['login', 'status'],
     login: ['login'],
-    signInFile: (environment: Environment, home: string) =>
+    signInFile: (environment, home) =>
       path.join(environment.CODEX_HOME?.trim() || path.join(home, '.codex'), 'auth.json'),
   },
   'claude-code': {
@@ -23,11 +34,10 @@ export const CLI_AGENTS = {
     minimumVersion: '2.1.300',
     loginStatus: ['auth', 'status'],
     login: ['auth', 'login'],
-    signInFile: (environment: Environment, home: string) =>
+    signInFile: (environment, home) =>
       path.join(environment.CLAUDE_CONFIG_DIR || path.join(home, '.claude'), '.credentials.json'),
   },
-} as const
-export type CliAgentId = keyof typeof CLI_AGENTS
+}
 
 const PROBE_LIMIT_MS = 12_000
 
@@ -38,7 +48,7 @@ export type AgentProbe =
   | { state: 'outdated'; version: string }
   | { state: 'signed-in' | 'signed-out'; version: string }
 
-export async function probeAgent(id: CliAgentId): Promise<AgentProbe> {
+export async function probeAgent(id: ProgramAgentId): Promise<AgentProbe> {
   const { program } = CLI_AGENTS[id]
   const known = await findAgent(program)
   const probe = await probeProgram(id, known)
@@ -49,7 +59,7 @@ export async function probeAgent(id: CliAgentId): Promise<AgentProbe> {
   return isSame && found.found === known.found ? probe : probeProgram(id, found)
 }
 
-async function probeProgram(id: CliAgentId, agent: InstalledAgent): Promise<AgentProbe> {
+async function probeProgram(id: ProgramAgentId, agent: InstalledAgent): Promise<AgentProbe> {
   if (!agent.found) return { state: 'missing' }
   const { minimumVersion, loginStatus, name } = CLI_AGENTS[id]
   // Signed in is who is so for the runs too.

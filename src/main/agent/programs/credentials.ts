@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { z } from 'zod'
+import { KEY_AGENT_IDS, type KeyAgentId } from '../../../shared/agent-drivers.ts'
 import { KeyedQueue } from '../../../shared/queue.ts'
 import { userDataPath } from '../../base/app-paths.ts'
 import { writeJsonAtomically } from '../../base/atomic-write.ts'
@@ -18,9 +19,8 @@ export interface SecureStorage {
 
 const CredentialFileSchema = z.object({
   schemaVersion: z.literal(1),
-  credentials: z.partialRecord(z.enum(['claude-code']), z.string().min(1)),
+  credentials: z.partialRecord(z.enum(KEY_AGENT_IDS), z.string().min(1)),
 })
-type StoredDriver = 'claude-code'
 
 const UNAVAILABLE =
   'Secure credential storage is not available on this device. Set ANTHROPIC_API_KEY in the environment before starting Corvana instead.'
@@ -55,7 +55,7 @@ export function secureStorageIssue(): string | undefined {
 }
 
 /** The key leaves this process only in the environment of the agent that it is for. */
-export async function readCredential(driverId: StoredDriver): Promise<StoredCredential> {
+export async function readCredential(driverId: KeyAgentId): Promise<StoredCredential> {
   let encrypted: string | undefined
   try {
     encrypted = (await readStoredJson(credentialFile(), CredentialFileSchema))?.credentials[driverId]
@@ -73,7 +73,7 @@ export async function readCredential(driverId: StoredDriver): Promise<StoredCred
   }
 }
 
-export function storeCredential(driverId: StoredDriver, credential: string): Promise<void> {
+export function storeCredential(driverId: KeyAgentId, credential: string): Promise<void> {
   return changes.run(credentialFile(), async () => {
     const secureStorage = availableStorage()
     if (!secureStorage) throw new UserError(UNAVAILABLE, { code: 'PRECONDITION_FAILED' })
@@ -82,7 +82,7 @@ export function storeCredential(driverId: StoredDriver, credential: string): Pro
   })
 }
 
-export function deleteCredential(driverId: StoredDriver): Promise<void> {
+export function deleteCredential(driverId: KeyAgentId): Promise<void> {
   return changes.run(credentialFile(), async () => {
     const { [driverId]: _removed, ...others } = await readCredentials()
     if (Object.keys(others).length > 0) await writeCredentials(others)
@@ -101,7 +101,7 @@ async function readCredentials(): Promise<z.infer<typeof CredentialFileSchema>['
   return stored?.credentials ?? {}
 }
 
-function writeCredentials(credentials: Partial<Record<StoredDriver, string>>): Promise<void> {
+function writeCredentials(credentials: Partial<Record<KeyAgentId, string>>): Promise<void> {
   return writeJsonAtomically(
     credentialFile(),
     { schemaVersion: 1, credentials },

@@ -1,8 +1,16 @@
-import type { AgentDriverId, DriverStatus, RuntimeReadiness } from '../../../shared/agent-drivers.ts'
+import {
+  type AgentDriverId,
+  type DriverStatus,
+  needsProgram,
+  PROGRAM_AGENT_IDS,
+  type ProgramAgentId,
+  type RuntimeReadiness,
+  takesKey,
+} from '../../../shared/agent-drivers.ts'
 import { fileVersion } from '../../base/file-version.ts'
 import { homeOf } from '../../base/login-shell.ts'
 import { UserError } from '../../base/user-error.ts'
-import { type AgentProbe, CLI_AGENTS, type CliAgentId, probeAgent } from './agent-probes.ts'
+import { type AgentProbe, CLI_AGENTS, probeAgent } from './agent-probes.ts'
 import { findAgent } from './agent-program.ts'
 import {
   claudeApiKey,
@@ -25,15 +33,15 @@ export interface AgentReadiness {
   clearCredential(driverId: AgentDriverId): Promise<void>
 }
 
-const logins: Record<CliAgentId, RuntimeLogin> = {
-  codex: new RuntimeLogin('codex'),
-  'claude-code': new RuntimeLogin('claude-code'),
-}
-const knownProbes = new Map<CliAgentId, Promise<AgentProbe>>()
-const runningProbes = new Map<CliAgentId, Promise<AgentProbe>>()
+const logins = Object.fromEntries(PROGRAM_AGENT_IDS.map(id => [id, new RuntimeLogin(id)])) as Record<
+  ProgramAgentId,
+  RuntimeLogin
+>
+const knownProbes = new Map<ProgramAgentId, Promise<AgentProbe>>()
+const runningProbes = new Map<ProgramAgentId, Promise<AgentProbe>>()
 
 /** Several views ask at once, when the window gains the focus; the program is asked once. */
-function probe(id: CliAgentId): Promise<AgentProbe> {
+function probe(id: ProgramAgentId): Promise<AgentProbe> {
   let running = runningProbes.get(id)
   if (!running) {
     running = probeAgent(id).finally(() => runningProbes.delete(id))
@@ -48,9 +56,9 @@ function probe(id: CliAgentId): Promise<AgentProbe> {
  * long time. Asking takes up to a second, and the user has just pressed Enter.
  */
 const READY_FOR_MS = 30 * 60 * 1000
-const readyAgents = new Map<CliAgentId, { at: number; probe: AgentProbe; traces: string }>()
+const readyAgents = new Map<ProgramAgentId, { at: number; probe: AgentProbe; traces: string }>()
 
-async function askUnlessReady(id: CliAgentId): Promise<AgentProbe> {
+async function askUnlessReady(id: ProgramAgentId): Promise<AgentProbe> {
   const known = readyAgents.get(id)
   const traces = await tracesOf(id)
   if (known && known.traces === traces && Date.now() - known.at < READY_FOR_MS) return known.probe
@@ -61,7 +69,7 @@ async function askUnlessReady(id: CliAgentId): Promise<AgentProbe> {
 }
 
 /** Changes with the agent's program and its sign-in, as far as that is a file. */
-async function tracesOf(id: CliAgentId): Promise<string> {
+async function tracesOf(id: ProgramAgentId): Promise<string> {
   const { program, signInFile } = CLI_AGENTS[id]
   const { environment, executable } = await findAgent(program)
   const files = [executable, signInFile(environment, homeOf(environment))]
@@ -71,17 +79,17 @@ async function tracesOf(id: CliAgentId): Promise<string> {
 
 /** A run has failed, perhaps because its agent isn't ready any more: the next check asks. */
 export function doubtReadiness(driverId: AgentDriverId): void {
-  if (driverId !== 'pi') readyAgents.delete(driverId)
+  if (needsProgram(driverId)) readyAgents.delete(driverId)
 }
 
 export const machineReadiness: AgentReadiness = {
   async driverStatus(id, { refresh } = { refresh: false }) {
     // The managed agent has no program; its model service decides whether it can run.
-    if (id === 'pi') return { id, installed: true, isConfigured: false, loggedIn: null }
+    if (!needsProgram(id)) return { id, installed: true, isConfigured: false, loggedIn: null }
     try {
       const found = await ((!refresh && knownProbes.get(id)) || probe(id))
       const status = statusOf(id, found)
-      return id === 'claude-code' ? await withCredential(status) : status
+      return takesKey(id) ? await withCredential(status) : status
     } catch (error) {
       console.warn(`The state of ${id} could not be read:`, error)
       return { id, installed: false, isConfigured: false, loggedIn: null }
@@ -89,21 +97,21 @@ export const machineReadiness: AgentReadiness = {
   },
 
   async check(driverId) {
-    if (driverId === 'pi') return { driverId, state: 'ready' }
+    if (!needsProgram(driverId)) return { driverId, state: 'ready' }
     const login = logins[driverId]
     if (login.isRunning) return { driverId, link: login.link, state: 'loggingIn' }
     if (login.takeFailure()) {
       return { driverId, state: 'checkFailed', detail: 'Login did not complete. Please try again.' }
     }
     const found = await askUnlessReady(driverId)
-    if (found.state === 'missing' && driverId === 'claude-code' && (await claudeApiKey())) {
+    if (found.state === 'missing' && takesKey(driverId) && (await claudeApiKey())) {
       return { driverId, state: 'ready' }
     }
     return readinessOf(driverId, found)
   },
 
   async login(driverId) {
-    if (driverId === 'pi') return { driverId, state: 'ready' }
+    if (!needsProgram(driverId)) return { driverId, state: 'ready' }
     const login = logins[driverId]
     if (login.isRunning) return { driverId, state: 'loggingIn' }
     const { cancels } = login
@@ -117,20 +125,20 @@ export const machineReadiness: AgentReadiness = {
   },
 
   cancelLogin(driverId) {
-    if (driverId !== 'pi') logins[driverId].cancel()
+    if (needsProgram(driverId)) logins[driverId].cancel()
   },
 
   async setCredential(driverId, credential) {
-    if (driverId !== 'claude-code') throw new UserError('This Agent does not take a credential.')
+    if (!takesKey(driverId)) throw new UserError('This Agent does not take a credential.')
     await storeCredential(driverId, credential)
   },
 
   async clearCredential(driverId) {
-    if (driverId === 'claude-code') await deleteCredential(driverId)
+    if (takesKey(driverId)) await deleteCredential(driverId)
   },
 }
 
-function readinessOf(driverId: CliAgentId, found: AgentProbe): RuntimeReadiness {
+function readinessOf(driverId: ProgramAgentId, found: AgentProbe): RuntimeReadiness {
   const { name, minimumVersion } = CLI_AGENTS[driverId]
   const known = {
     driverId,
@@ -151,7 +159,7 @@ function readinessOf(driverId: CliAgentId, found: AgentProbe): RuntimeReadiness 
   }
 }
 
-function statusOf(id: CliAgentId, found: AgentProbe): DriverStatus {
+function statusOf(id: ProgramAgentId, found: AgentProbe): DriverStatus {
   const installed = found.state !== 'missing'
   const answer: Partial<Record<AgentProbe['state'], boolean>> = { 'signed-in': true, 'signed-out': false }
   return {

@@ -1,5 +1,6 @@
 import { stripVTControlCharacters } from 'node:util'
-import { CLI_AGENTS, type CliAgentId } from './agent-probes.ts'
+import type { ProgramAgentId } from '../../../shared/agent-drivers.ts'
+import { CLI_AGENTS } from './agent-probes.ts'
 import { AgentProcess } from './agent-process.ts'
 import { findAgent } from './agent-program.ts'
 
@@ -10,14 +11,14 @@ const LINK = /https:\/\/\S{1,2000}/
 
 /** One agent's own sign-in, which opens the browser and ends when the user is through. */
 export class RuntimeLogin {
-  readonly #agentId: CliAgentId
+  readonly #agentId: ProgramAgentId
   #process: AgentProcess | undefined
   #failed = false
   #output = ''
   /** Counts the cancels, so that a sign-in which was still being prepared doesn't start after one. */
   #cancels = 0
 
-  constructor(agentId: CliAgentId) {
+  constructor(agentId: ProgramAgentId) {
     this.#agentId = agentId
   }
 

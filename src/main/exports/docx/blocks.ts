@@ -8,6 +8,7 @@ import {
   Table,
   TextRun,
 } from 'docx'
+import type { BlockType } from '../../../shared/document/index.ts'
 import { CODE_FONT, colorOf, fill, fontOf, HEADING_SIZES, LINK_COLOR, TEXT_SIZE } from './looks.ts'
 import {
   inlineRuns,
@@ -61,9 +62,11 @@ export function convertBlocks(blocks: unknown, source: DocxSource, depth = 0, pr
       number = block.type === 'numberedListItem' ? start : 0
       const place = { depth, isFirst: depth === 0 && index === 0, number, prefix: mark }
       mark = ''
-      const isCallout = block.type === 'callout'
-      const element = isCallout ? calloutBox(block, source, depth) : convertBlock(block, props, source, place)
-      const nested = isCallout ? [] : convertBlocks(block.children, source, depth + 1)
+      const type = textOf(block.type)
+      const convert = Object.hasOwn(CONVERTERS, type) ? CONVERTERS[type as BlockType] : fileName
+      const element = convert(block, props, source, place)
+      // A callout's box has its blocks in it.
+      const nested = type === 'callout' ? [] : convertBlocks(block.children, source, depth + 1)
       return [...(element instanceof Table ? [element, gap()] : element ? [element] : []), ...nested]
     })
 }
@@ -79,42 +82,45 @@ interface Place {
   prefix: string
 }
 
-function convertBlock(block: Members, props: Members, source: DocxSource, place: Place): Element | undefined {
-  switch (block.type) {
-    case 'paragraph':
-    case 'heading':
-    case 'bulletListItem':
-    case 'numberedListItem':
-    case 'checkListItem':
-    case 'toggleListItem':
-    case 'quote':
-      return textParagraph(block, props, source, place)
-    case 'table':
-      return documentTable(block)
-    case 'multiTable':
-      return embeddedTable(block)
-    case 'linkPreview':
-      return linkPreview(props)
-    case 'image':
-      return picture(block, props, source)
-    case 'codeBlock': {
-      const code =
-        typeof block.content === 'string'
-          ? block.content
-          : listOf(block.content)
-              .map(item => itemText(membersOf(item)))
-              .join('')
-      const children = textRuns(code, { font: fontOf(CODE_FONT), size: 20 })
-      return boxOf([new Paragraph({ children, spacing: { after: 0, line: 300 } })], 'F5F5F5')
-    }
-    case 'divider':
-      return new Paragraph({
-        border: { bottom: { color: 'D9D9D9', size: 6, space: 1, style: BorderStyle.SINGLE } },
-        spacing: { after: 120, before: 120 },
-      })
-    default:
-      return new Paragraph(nameOf(props) || textOf(block.content))
-  }
+type Convert = (block: Members, props: Members, source: DocxSource, place: Place) => Element | undefined
+
+const fileName: Convert = ({ content }, props) => new Paragraph(nameOf(props) || textOf(content))
+
+/** What each block becomes in a Word file, but for what is nested in it. */
+const CONVERTERS: Readonly<Record<BlockType, Convert>> = {
+  audio: fileName,
+  bulletListItem: textParagraph,
+  callout: (block, _, source, { depth }) => calloutBox(block, source, depth),
+  checkListItem: textParagraph,
+  codeBlock,
+  divider: () =>
+    new Paragraph({
+      border: { bottom: { color: 'D9D9D9', size: 6, space: 1, style: BorderStyle.SINGLE } },
+      spacing: { after: 120, before: 120 },
+    }),
+  file: fileName,
+  heading: textParagraph,
+  image: picture,
+  linkPreview: (_, props) => linkPreview(props),
+  multiTable: embeddedTable,
+  numberedListItem: textParagraph,
+  paragraph: textParagraph,
+  pdf: fileName,
+  quote: textParagraph,
+  table: documentTable,
+  toggleListItem: textParagraph,
+  video: fileName,
+}
+
+function codeBlock({ content }: Members): Table {
+  const code =
+    typeof content === 'string'
+      ? content
+      : listOf(content)
+          .map(item => itemText(membersOf(item)))
+          .join('')
+  const children = textRuns(code, { font: fontOf(CODE_FONT), size: 20 })
+  return boxOf([new Paragraph({ children, spacing: { after: 0, line: 300 } })], 'F5F5F5')
 }
 
 const nameOf = ({ caption, name }: Members) => textOf(name) || textOf(caption)

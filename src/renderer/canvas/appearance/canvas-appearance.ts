@@ -1,4 +1,5 @@
 import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { keptText } from '../../base/kept-value.ts'
 
 /** The ground that a canvas is drawn on. It is stored in the canvas's own document record. */
 export interface CanvasAppearance {
@@ -83,9 +84,9 @@ export function resolveCanvasAppearance(
   meta: Record<string, unknown>,
   key: string,
   hadGrid: boolean,
-  storage: Pick<Storage, 'getItem'> = localStorage,
 ): { appearance: CanvasAppearance; isMigrated: boolean } {
-  const read = (name: string) => storage.getItem(`corvana:canvas-${name}:${key}`)
+  const read = (name: string) =>
+    keptText<string | null>(`corvana:canvas-${name}:${key}`, stored => stored, null).read()
   const grid = read('grid')
   const hasDots = grid === 'true' || (grid === null && hadGrid)
   const appearance = storedAppearanceOf(meta) ?? {

@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId, takesKey } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import { ipc } from '../../base/ipc.ts'
 
@@ -73,13 +73,14 @@ function withEvent(text: string, event: AgentRunEvent): string {
     .join('\n\n')
 }
 
-/** Codex says by itself what it lacks. */
+/** An agent that takes no key says by itself what it lacks. */
 async function checkFlowNodeDriver(driverId: AgentDriverId): Promise<void> {
-  if (driverId !== 'claude-code') return
+  if (!takesKey(driverId)) return
   const statuses = await ipc.client.agent.getDriverStatuses()
   const status = statuses.find(({ id }) => id === driverId)
   if (status?.isConfigured) return
   throw new Error(
-    status?.configurationError ?? 'Configure Claude Agent in Workspace Chat before using it in a Flow Node.',
+    status?.configurationError ??
+      `Configure ${AGENT_DRIVERS[driverId].name} in Workspace Chat before using it in a Flow Node.`,
   )
 }

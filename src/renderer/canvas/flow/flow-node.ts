@@ -1,5 +1,5 @@
 import type { TLShape } from 'tldraw'
-import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, PROGRAM_AGENT_IDS } from '../../../shared/agent-drivers.ts'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
 import { type ComponentTree, parseComponentTree } from '../../../shared/design-system/component-tree.ts'
 
@@ -21,10 +21,10 @@ export const FLOW_NODE_KINDS = {
 
 export const FLOW_NODE_CONTENT_LABELS = { file: 'File', prompt: 'Text' } as const
 
-export const FLOW_NODE_MODELS: readonly { driverId: AgentDriverId; name: string }[] = [
-  { driverId: 'codex', name: 'Codex' },
-  { driverId: 'claude-code', name: 'Claude Agent' },
-]
+export const FLOW_NODE_MODELS = PROGRAM_AGENT_IDS.map(driverId => ({
+  driverId,
+  name: AGENT_DRIVERS[driverId].name,
+}))
 
 /** Some cards were stored with it as their request. */
 export const PROMPT_PLACEHOLDER = 'Enter text…'

@@ -1,3 +1,5 @@
+import { keptValue } from '../../base/kept-value.ts'
+
 /** Of what the bar at the bottom left opens, one is open at a time. */
 export type NavigationPanel = 'layers' | 'minimap' | 'style' | 'zoom'
 
@@ -7,14 +9,14 @@ export const CANVAS_ZOOM_PRESETS = [
   { label: 'Zoom to 200%', zoom: 2 },
 ] as const
 
-const MINIMAP_KEY = 'corvana-minimap-open'
+const isMinimapOpen = keptValue('corvana-minimap-open', stored => stored === true, false)
 
 /** The map is open again in the next canvas that is opened. */
 export const initialCanvasSidePanel = (): NavigationPanel | undefined =>
-  localStorage.getItem(MINIMAP_KEY) === 'true' ? 'minimap' : undefined
+  isMinimapOpen.read() ? 'minimap' : undefined
 
 export function rememberMinimap(open: NavigationPanel | undefined): void {
-  localStorage.setItem(MINIMAP_KEY, String(open === 'minimap'))
+  isMinimapOpen.write(open === 'minimap')
 }
 
 /** A panel that closes leaves alone what has taken its place meanwhile. */

@@ -1,17 +1,10 @@
+import { keptValue } from '../../base/kept-value.ts'
 import { isValidColorText } from './color-values.ts'
 
-const RECENT_COLORS_KEY = 'corvana:canvas-color-history'
 const LIMIT = 5
 
-/** The colours that were mixed last, on whichever canvas, newest first. */
-export function readRecentColors(): string[] {
-  let stored: unknown
-  try {
-    stored = JSON.parse(localStorage.getItem(RECENT_COLORS_KEY) ?? '[]')
-  } catch {
-    return []
-  }
-  if (!Array.isArray(stored)) return []
+function colorsOf(stored: unknown): string[] | undefined {
+  if (!Array.isArray(stored)) return undefined
   return stored
     .filter(color => typeof color === 'string')
     .map(color => color.trim().toLowerCase())
@@ -19,16 +12,17 @@ export function readRecentColors(): string[] {
     .slice(0, LIMIT)
 }
 
+const recentColors = keptValue<string[]>('corvana:canvas-color-history', colorsOf, [])
+
+/** The colours that were mixed last, on whichever canvas, newest first. */
+export const readRecentColors = (): string[] => recentColors.read()
+
 /** Answers the new list. Names are no colours that somebody has mixed. */
 export function pushRecentColor(text: string): string[] {
   const color = text.trim().toLowerCase()
   const colors = readRecentColors()
   if (!isValidColorText(color)) return colors
   const next = [color, ...colors.filter(other => other !== color)].slice(0, LIMIT)
-  try {
-    localStorage.setItem(RECENT_COLORS_KEY, JSON.stringify(next))
-  } catch {
-    // They are a convenience: the colour itself was applied.
-  }
+  recentColors.write(next)
   return next
 }

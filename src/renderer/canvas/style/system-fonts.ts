@@ -1,7 +1,6 @@
+import { keptValue } from '../../base/kept-value.ts'
 import { ValueStore } from '../../controls/value-store.ts'
 import { addCanvasFonts } from '../canvas-fonts.ts'
-
-const SYSTEM_FONTS_KEY = 'corvana:canvas-system-fonts'
 
 /** The browser answers every face of a family. */
 type QueryLocalFonts = () => Promise<{ family: string }[]>
@@ -11,17 +10,14 @@ function normalizeFontNames(names: readonly unknown[]): string[] {
   return [...new Set(trimmed)].sort(new Intl.Collator('zh-Hans-CN').compare)
 }
 
-function readStored(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(SYSTEM_FONTS_KEY) ?? '[]')
-    return Array.isArray(stored) ? normalizeFontNames(stored) : []
-  } catch {
-    return []
-  }
-}
+const keptFonts = keptValue<readonly string[]>(
+  'corvana:canvas-system-fonts',
+  stored => (Array.isArray(stored) ? normalizeFontNames(stored) : undefined),
+  [],
+)
 
 /** The fonts of this machine, once somebody has asked for them. */
-export const systemFonts = new ValueStore<readonly string[]>(readStored())
+export const systemFonts = new ValueStore(keptFonts.read())
 addCanvasFonts(systemFonts.get())
 
 let isLoaded = systemFonts.get().length > 0
@@ -44,7 +40,7 @@ async function askSystem(query: QueryLocalFonts): Promise<readonly string[]> {
     isLoaded = true
     addCanvasFonts(families)
     systemFonts.set(families)
-    localStorage.setItem(SYSTEM_FONTS_KEY, JSON.stringify(families))
+    keptFonts.write(families)
   } catch (error) {
     console.warn('The fonts of the system could not be listed.', error)
   }

@@ -1,4 +1,5 @@
 import { CheckIcon, ChevronDownIcon } from 'lucide-react'
+import { takesKey } from '../../../shared/agent-drivers.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
 import { driverAvailabilityBadge, findSelectedModel } from '../../agents/agent-choice.ts'
 import { claudeCredentialSummary } from '../../agents/claude-credential-summary.ts'
@@ -26,7 +27,7 @@ export function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onTo
   const isLocked = driverSelectionDisabled && !isSelected
   const catalog = modelCatalogs.find(({ driverId }) => driverId === driver.id)
   const badge = driverAvailabilityBadge(catalog, driver)
-  const needsKey = driver.id === 'claude-code' && driver.status?.installed === false
+  const needsKey = takesKey(driver.id) && driver.status?.installed === false
   const selectedId = isSelected && findSelectedModel(modelCatalogs, driver.id, selectedModel)?.id
   return (
     <Collapsible open={isExpanded}>

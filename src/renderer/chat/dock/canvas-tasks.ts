@@ -1,4 +1,5 @@
 import type { MessageArtifact } from '../../../shared/conversation.ts'
+import { type KeptValue, keptValue } from '../../base/kept-value.ts'
 import { ValueStore } from '../../controls/value-store.ts'
 import { artifactOf } from '../messages/message-files.ts'
 import { isArtifactFilePart, joinTexts } from '../messages/message-parts.ts'
@@ -17,16 +18,12 @@ export interface CanvasTask {
 }
 
 const HISTORY_LIMIT = 50
-const keyOf = (workspacePath: string) => `corvana:canvas-task-history:${workspacePath}`
-
-function readHistory(workspacePath: string): CanvasTask[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(keyOf(workspacePath)) ?? '[]')
-    return Array.isArray(stored) ? stored.filter(isCanvasTask) : []
-  } catch {
-    return []
-  }
-}
+const historyOf = (workspacePath: string) =>
+  keptValue<CanvasTask[]>(
+    `corvana:canvas-task-history:${workspacePath}`,
+    stored => (Array.isArray(stored) ? stored.filter(isCanvasTask) : undefined),
+    [],
+  )
 
 function isCanvasTask(value: unknown): value is CanvasTask {
   if (typeof value !== 'object' || value === null) return false
@@ -43,10 +40,10 @@ function isCanvasTask(value: unknown): value is CanvasTask {
 export class CanvasTasks {
   /** Of this start. */
   readonly shown = new ValueStore<readonly CanvasTask[]>([])
-  readonly #workspacePath: string
+  readonly #history: KeptValue<CanvasTask[]>
 
   constructor(workspacePath: string) {
-    this.#workspacePath = workspacePath
+    this.#history = historyOf(workspacePath)
   }
 
   set(task: CanvasTask): void {
@@ -54,13 +51,8 @@ export class CanvasTasks {
     const isKnown = shown.some(({ id }) => id === task.id)
     this.shown.set(isKnown ? shown.map(other => (other.id === task.id ? task : other)) : [task, ...shown])
     if (isKnown && task.status === 'running') return
-    const others = readHistory(this.#workspacePath).filter(({ id }) => id !== task.id)
-    const history = JSON.stringify([task, ...others].slice(0, HISTORY_LIMIT))
-    try {
-      localStorage.setItem(keyOf(this.#workspacePath), history)
-    } catch {
-      // It is still shown for as long as the page is there.
-    }
+    const others = this.#history.read().filter(({ id }) => id !== task.id)
+    this.#history.write([task, ...others].slice(0, HISTORY_LIMIT))
   }
 
   /** Takes the finished ones of a conversation away. */

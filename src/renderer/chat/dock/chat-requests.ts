@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { type AgentDriverId, needsProgram } from '../../../shared/agent-drivers.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { ipc } from '../../base/ipc.ts'
@@ -53,7 +53,7 @@ export class ChatRequests {
   }
 
   async #isReady(driverId: AgentDriverId): Promise<boolean> {
-    if (driverId === 'pi') return true
+    if (!needsProgram(driverId)) return true
     const { state } = await ipc.client.agent.checkRuntime({ driverId })
     if (state !== 'ready') this.unreadyAgent.set(driverId)
     return state === 'ready'

@@ -1,22 +1,19 @@
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { keptText } from '../../base/kept-value.ts'
 
 /** Which conversation a page showed last. This machine keeps it; without it the page begins with a new one. */
 
-const keyOf = (workspacePath: string, scope: ChatScopeKey) =>
-  `corvana:last-opened-conversation:${workspacePath}:${scope}`
+const lastOpened = (workspacePath: string, scope: ChatScopeKey) =>
+  keptText<string | undefined>(
+    `corvana:last-opened-conversation:${workspacePath}:${scope}`,
+    stored => stored,
+    undefined,
+  )
 
 export function readLastOpenedConversation(workspacePath: string, scope: ChatScopeKey): string | undefined {
-  try {
-    return localStorage.getItem(keyOf(workspacePath, scope)) ?? undefined
-  } catch {
-    return undefined
-  }
+  return lastOpened(workspacePath, scope).read()
 }
 
 export function writeLastOpenedConversation(workspacePath: string, scope: ChatScopeKey, id: string): void {
-  try {
-    localStorage.setItem(keyOf(workspacePath, scope), id)
-  } catch {
-    // The conversation is still found in the history.
-  }
+  lastOpened(workspacePath, scope).write(id)
 }

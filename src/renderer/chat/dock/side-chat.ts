@@ -1,3 +1,4 @@
+import { AGENT_DRIVER_CAPABILITIES } from '../../../shared/agent-drivers.ts'
 import type { AgentConversation, SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import type { AgentDirectory } from '../../agents/agent-directory.ts'
@@ -67,11 +68,12 @@ export class SideChat {
       driverChanged: driverId => reportChatDriver(host.scopeOf(this), driverId),
       id,
       isNew,
+      keepsItsOwn: true,
       loaded: record => this.#loaded(record),
       placeholderOf: driverId =>
-        driverId === 'pi'
-          ? 'Ask about the current tab or files'
-          : 'Ask about the current tab or files, / to run a skill',
+        AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
+          ? 'Ask about the current tab or files, / to run a skill'
+          : 'Ask about the current tab or files',
       readMarks: () => ({ scopeId: this.scopeId, unread: this.isUnread }),
       saved: saved => {
         this.isUnsaved = saved === undefined

@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../../shared/agent-drivers.ts'
 import { type AgentStreamRequest, RUN_REQUEST_LIMITS } from '../../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import { MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
@@ -35,13 +35,8 @@ export function acceptFiles<Chosen extends { size: number }>(
   return isTooMany ? { files, problem: TOO_MANY_ATTACHMENTS } : { files }
 }
 
-const CLAUDE_IMAGE_TYPES = ['image/gif', 'image/jpeg', 'image/png', 'image/webp']
-const CLAUDE_REFUSAL =
-  'Claude Agent can use PNG, JPEG, GIF, or WebP images and PDFs, but not other files yet. Remove those attachments or choose Codex.'
-
 const isImage = ({ mediaType }: FilePart) => mediaType.startsWith('image/')
 const isPdf = ({ mediaType }: FilePart) => mediaType === 'application/pdf'
-const isUnreadableForClaude = (file: FilePart) => !CLAUDE_IMAGE_TYPES.includes(file.mediaType) && !isPdf(file)
 
 /** Why an agent can't take these files, for the user. */
 export function attachmentCheckError(
@@ -52,10 +47,7 @@ export function attachmentCheckError(
   if (files.length > MAX_ATTACHMENTS) {
     return `Choose at most ${MAX_ATTACHMENTS} attachments, including selected canvas images.`
   }
-  if (driverId === 'claude-code') return files.some(isUnreadableForClaude) ? CLAUDE_REFUSAL : undefined
-  return driverId === 'codex'
-    ? undefined
-    : 'This Agent cannot use attachments in this conversation yet. Remove current attachments or choose Codex.'
+  return refusalOf(driverId, files)?.refusal
 }
 
 /** The same for all that was ever attached in a conversation. */
@@ -63,8 +55,12 @@ export function conversationAttachmentError(
   driverId: AgentDriverId,
   messages: readonly ChatMessage[],
 ): string | undefined {
-  const isRefused = driverId === 'claude-code' && messages.flatMap(attachmentsOf).some(isUnreadableForClaude)
-  return isRefused ? CLAUDE_REFUSAL : undefined
+  return refusalOf(driverId, messages.flatMap(attachmentsOf))?.refusalOfEarlier
+}
+
+function refusalOf(driverId: AgentDriverId, files: readonly FilePart[]) {
+  const { attachments } = AGENT_DRIVERS[driverId]
+  return files.some(({ mediaType }) => !attachments?.mediaTypes.includes(mediaType)) ? attachments : undefined
 }
 
 /** The files of a message that no agent made. */

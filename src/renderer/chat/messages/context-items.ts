@@ -1,4 +1,4 @@
-import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId } from '../../../shared/agent-drivers.ts'
 import {
   CODEX_REQUEST_HEADING,
   type ContextItem,
@@ -104,8 +104,9 @@ export function canSteerWithContext(
 
 /** Why an agent can't work with this context, for the user. */
 export function contextRefusal(driverId: AgentDriverId, items: readonly ContextItem[]): string | undefined {
-  return driverId === 'pi' && items.some(({ kind }) => kind === 'file')
-    ? 'Corvana Agent cannot read workspace file paths. Remove the file context and use the workspace tools.'
+  const { contextFiles, name } = AGENT_DRIVERS[driverId]
+  return contextFiles === 'none' && items.some(({ kind }) => kind === 'file')
+    ? `${name} cannot read workspace file paths. Remove the file context and use the workspace tools.`
     : undefined
 }
 
@@ -114,6 +115,6 @@ export function contextWithoutCurrentFile(
   items: readonly ContextItem[],
   driverId: AgentDriverId,
 ): readonly ContextItem[] {
-  if (driverId === 'codex') return items
+  if (AGENT_DRIVERS[driverId].contextFiles === 'all') return items
   return items.filter(({ isCurrentContext, kind }) => kind !== 'file' || !isCurrentContext)
 }

@@ -1,4 +1,4 @@
-import { ipc } from '../../base/ipc.ts'
+import { keptKeys, keptValue } from '../../base/kept-value.ts'
 
 /**
  * What was written in a chat and hasn't been sent: drafts, and what waits for the end of a turn. This machine keeps it,
@@ -15,27 +15,17 @@ interface Kept {
   value: unknown
 }
 
+const keptAt = (key: string) => keptValue<Kept | undefined>(key, stored => stored as Kept, undefined)
+
 export function readUnsent<Value>(key: string): Value | undefined {
-  try {
-    dropOutdated()
-    const kept = localStorage.getItem(PREFIX + key)
-    return kept === null ? undefined : ((JSON.parse(kept) as Kept).value as Value)
-  } catch {
-    return undefined
-  }
+  dropOutdated()
+  return keptAt(PREFIX + key).read()?.value as Value | undefined
 }
 
 /** Undefined: there is nothing left to keep. */
 export function writeUnsent(key: string, value: unknown): void {
-  try {
-    if (value === undefined) localStorage.removeItem(PREFIX + key)
-    else localStorage.setItem(PREFIX + key, JSON.stringify({ at: Date.now(), value } satisfies Kept))
-    ipc.client.window.flushStorage().catch(() => {
-      // The page is going, and the browser writes it all the same.
-    })
-  } catch {
-    // Storage is off or full: the words are still there for as long as the page is.
-  }
+  // Without storage the words are still there for as long as the page is.
+  keptAt(PREFIX + key).write(value === undefined ? undefined : { at: Date.now(), value })
 }
 
 let isTidy = false
@@ -43,9 +33,8 @@ let isTidy = false
 function dropOutdated(): void {
   if (isTidy) return
   isTidy = true
-  for (const key of Object.keys(localStorage)) {
-    if (!key.startsWith(PREFIX)) continue
-    const { at } = JSON.parse(localStorage.getItem(key)!) as Kept
-    if (Date.now() - at > LIFETIME_MS) localStorage.removeItem(key)
+  for (const key of keptKeys(PREFIX)) {
+    const kept = keptAt(key)
+    if (Date.now() - (kept.read()?.at ?? 0) > LIFETIME_MS) kept.write(undefined)
   }
 }

@@ -2,13 +2,12 @@ import { createBlockSpec } from '@blocknote/core'
 import { codeElementLanguage, codeElementOf, findCodeElement } from './code-element.ts'
 import {
   LINK_PREVIEW_DISPLAYS,
+  LINK_PREVIEW_LANGUAGE,
   type LinkPreviewDisplay,
   parseLinkPreviewJson,
   writeLinkPreviewJson,
 } from './link-preview.ts'
 import { linkPreviewView } from './link-preview-view.ts'
-
-export const LINK_PREVIEW_LANGUAGE = 'link-preview'
 
 export const createLinkPreviewBlockSpec = createBlockSpec(
   {

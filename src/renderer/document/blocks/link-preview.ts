@@ -1,5 +1,6 @@
 import { isRecord } from './block-record.ts'
 
+export const LINK_PREVIEW_LANGUAGE = 'link-preview'
 export const LINK_PREVIEW_DISPLAYS = ['mention', 'link', 'card'] as const
 export type LinkPreviewDisplay = (typeof LINK_PREVIEW_DISPLAYS)[number]
 

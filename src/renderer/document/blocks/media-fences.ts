@@ -26,10 +26,6 @@ export interface PreviewProps {
   textAlignment: 'left' | 'center' | 'right' | 'justify'
 }
 
-export function mediaTypeOfFence(language: string): FencedMediaType | undefined {
-  return (Object.keys(MEDIA_FENCES) as FencedMediaType[]).find(type => MEDIA_FENCES[type] === language)
-}
-
 /** The props of a stored media block, or undefined when the text is no such block. */
 export function readMediaFence(type: FencedMediaType, text: string): Record<string, unknown> | undefined {
   let stored: unknown

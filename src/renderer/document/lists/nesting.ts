@@ -1,9 +1,11 @@
 import { createExtension } from '@blocknote/core'
 import { type EditorState, Plugin } from 'prosemirror-state'
+import { fenceOf } from '../blocks/block-kinds.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
 
 /** Markdown keeps what is nested in these. Below anything else it would stand beside it after the next opening. */
-const hasPlaceInside = (type: string) => isListItemType(type) || type === 'callout' || type === 'quote'
+const hasPlaceInside = (type: string) =>
+  isListItemType(type) || type === 'quote' || fenceOf(type)?.holdsBlocks === true
 
 export function canNestSelection({ selection: { $from, $to } }: EditorState): boolean {
   const range = $from.blockRange($to, node => node.type.name === 'blockGroup')

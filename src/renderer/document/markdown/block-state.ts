@@ -1,4 +1,5 @@
 import { type ColumnWidth, isColumnWidth } from '../../../shared/document/index.ts'
+import { fenceOf } from '../blocks/block-kinds.ts'
 import {
   type BlockRecord,
   type InlineItem,
@@ -61,8 +62,8 @@ export function colorsOf(value: unknown, isStoredWhole = false): unknown {
     return sparseList(value.map(item => colorsOf(item, isStoredWhole)))
   }
   if (!isRecord(value)) return null
-  // These two come back exactly as they were, down to how their text is divided.
-  const isWhole = isStoredWhole || value.type === 'callout' || value.type === 'toggleListItem'
+  // These come back exactly as they were, down to how their text is divided.
+  const isWhole = isStoredWhole || fenceOf(value.type)?.holdsBlocks
   let kept: Record<string, unknown> | null = null
   for (const key in value) {
     const child = value[key]

@@ -1,4 +1,5 @@
 import { parseMultiTableDocument, serializeMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { fenceOfLanguage } from '../blocks/block-kinds.ts'
 import {
   type BlockMaker,
   type BlockRecord,
@@ -9,8 +10,6 @@ import {
 import { canonicalCodeLanguage, DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
 import { readGalleryDocument } from '../blocks/gallery.ts'
 import { linkPreviewDisplay, parseLinkPreviewJson, toLinkPreviewProps } from '../blocks/link-preview.ts'
-import { mediaTypeOfFence, readMediaFence } from '../blocks/media-fences.ts'
-import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from '../blocks/multi-table-text.ts'
 import { readFencePayload } from './fence-payload.ts'
 import type { ReaderContext } from './reader-context.ts'
 
@@ -40,22 +39,11 @@ function readStoredBlock(
   source: BlockSchemaSource,
   make: BlockMaker,
 ): BlockRecord | undefined {
-  if (language === 'callout') return readFencePayload(text, 'callout', source, make)
-  if (language === 'toggle' || text.trimStart().startsWith('%7B%22')) {
-    return readFencePayload(text, 'toggleListItem', source, make)
-  }
-  if (language === MULTI_TABLE_LANGUAGE)
-    return make('multiTable', { document: canonicalMultiTableText(text) })
-  const mediaType = mediaTypeOfFence(language)
-  if (mediaType) {
-    const props = readMediaFence(mediaType, text)
-    return props && make(mediaType, props)
-  }
-  if (language === 'link-preview') {
-    const props = parseLinkPreviewJson(text)
-    return props && make('linkPreview', { ...props })
-  }
-  return readJsonBlock(text, make)
+  const fence = fenceOfLanguage(language)
+  // Toggles are known by their text, too.
+  const isToggle = !fence?.holdsBlocks && text.trimStart().startsWith('%7B%22')
+  if (isToggle) return readFencePayload(text, 'toggleListItem', source, make)
+  return fence ? fence.read(text, { make, source }) : readJsonBlock(text, make)
 }
 
 /** Agents write tables and link previews into code blocks of any language; their keys tell them. */

@@ -1,3 +1,4 @@
+import type { BlockType } from '../../../shared/document/index.ts'
 import {
   type BlockMaker,
   type BlockRecord,
@@ -11,7 +12,7 @@ import {
 } from '../blocks/block-record.ts'
 import { isAllowedLinkAddress } from '../blocks/link-address.ts'
 
-/** Callouts and toggles keep their whole block, children included, in one line of a code block. */
+/** A whole block, with what is in it, in one line of a code block. */
 
 const PAYLOAD_VERSION = 1
 
@@ -21,7 +22,7 @@ export function writeFencePayload(block: BlockRecord): string {
 
 export function readFencePayload(
   text: string,
-  type: 'callout' | 'toggleListItem',
+  type: BlockType,
   source: BlockSchemaSource,
   make: BlockMaker,
 ): BlockRecord | undefined {

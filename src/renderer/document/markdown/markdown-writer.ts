@@ -1,4 +1,5 @@
 import { ASSET_URL_PREFIX, appendTrailers, joinFrontMatter } from '../../../shared/document/index.ts'
+import { fenceOf, isBlockType, type MarkdownBlockType } from '../blocks/block-kinds.ts'
 import {
   type BlockRecord,
   type BlockSchemaSource,
@@ -8,12 +9,9 @@ import {
 } from '../blocks/block-record.ts'
 import { DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
-import { type LinkPreviewProps, writeLinkPreviewJson } from '../blocks/link-preview.ts'
-import { MEDIA_FENCES, VIDEO_NAME, writeMediaFence } from '../blocks/media-fences.ts'
-import { MULTI_TABLE_LANGUAGE } from '../blocks/multi-table-text.ts'
+import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { colorsOf, tableWidthsOf } from './block-state.ts'
 import { DocumentLexer } from './document-lexer.ts'
-import { writeFencePayload } from './fence-payload.ts'
 import { linkedLineCount } from './inline-reader.ts'
 import { InlineWriter } from './inline-writer.ts'
 import { storedForm } from './stored-form.ts'
@@ -79,8 +77,14 @@ export class BlockWriter {
 
   #write(block: BlockRecord, number: number): string {
     const { props, type } = block
+    // An empty line in its place would be all that is left of it.
+    if (!isBlockType(type)) throw new Error(`The document has a block that can’t be stored: ${type}`)
+    const fence = fenceOf(type)
+    if (fence) return writeFence(fence.language, fence.write(block))
     const content = Array.isArray(block.content) ? block.content : []
-    switch (type) {
+    switch (type as MarkdownBlockType) {
+      case 'paragraph':
+        return this.#writeParagraph(content)
       case 'heading':
         return afterMarker(`${'#'.repeat(Number(props.level) || 1)} `, this.#inline.write(content, 'heading'))
       case 'bulletListItem':
@@ -99,21 +103,6 @@ export class BlockWriter {
         return '---'
       case 'image':
         return this.#writeImage(props)
-      case 'callout':
-        return writeFence('callout', writeFencePayload(block))
-      case 'toggleListItem':
-        return writeFence('toggle', writeFencePayload(block))
-      case 'multiTable':
-        return writeFence(MULTI_TABLE_LANGUAGE, String(props.document))
-      case 'linkPreview':
-        return writeFence('link-preview', writeLinkPreviewJson(props as unknown as LinkPreviewProps))
-      case 'audio':
-      case 'file':
-      case 'pdf':
-      case 'video':
-        return writeFence(MEDIA_FENCES[type], writeMediaFence(type, props))
-      default:
-        return this.#writeParagraph(content)
     }
   }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { BLOCK_KINDS } from '../blocks/block-kinds.ts'
 import { type BlockRecord, createBlockMaker, inlineText } from '../blocks/block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
@@ -34,6 +35,12 @@ function textsOf(blocks: readonly BlockRecord[]): string[] {
     return [...texts.map(text => inlineText(text).replace(/\s+/g, '')), ...textsOf(children)]
   })
 }
+
+test('every kind of block is tried', () => {
+  const document = createRandomDocument(1, 500, make)
+  const tried = new Set(document.map(({ type }) => type))
+  expect(Object.keys(BLOCK_KINDS).filter(type => !tried.has(type))).toEqual([])
+})
 
 test('documents made of Markdown marks come back equal and are written the same again', { timeout }, () => {
   for (const { document, seed } of randomDocuments(documentCount)) {

@@ -1,4 +1,5 @@
 import { ASSET_URL_PREFIX, isSupportedMediaUrl } from '../../../shared/document/index.ts'
+import { fenceOf } from '../blocks/block-kinds.ts'
 import {
   type BlockMaker,
   type BlockRecord,
@@ -61,8 +62,7 @@ export function withFirstNumbers(blocks: readonly BlockRecord[]): BlockRecord[] 
 }
 
 function storedBlock(block: BlockRecord, make: BlockMaker, isTop: boolean): BlockRecord[] {
-  // These are stored whole.
-  if (block.type === 'callout' || block.type === 'toggleListItem') return [block]
+  if (fenceOf(block.type)?.holdsBlocks) return [block]
   const children = storedSiblings(
     block.children,
     make,

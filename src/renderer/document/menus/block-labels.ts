@@ -1,28 +1,10 @@
 import { type DocumentBlock, isConvertibleBlock } from '../block-actions.ts'
-
-const BLOCK_TYPE_LABELS: Readonly<Record<string, string>> = {
-  bulletListItem: 'Bulleted list',
-  callout: 'Callout',
-  checkListItem: 'To-do list',
-  codeBlock: 'Code',
-  divider: 'Divider',
-  file: 'File',
-  image: 'Image',
-  linkPreview: 'Link preview',
-  multiTable: 'Database',
-  numberedListItem: 'Numbered list',
-  paragraph: 'Text',
-  pdf: 'PDF',
-  quote: 'Quote',
-  table: 'Table',
-  toggleListItem: 'Toggle',
-  video: 'Video',
-}
+import { BLOCK_KINDS } from '../blocks/block-kinds.ts'
 
 /** What a block's menu calls it. */
 export function blockLabel({ props, type }: Pick<DocumentBlock, 'props' | 'type'>): string {
   if (type === 'heading') return `Heading ${(props as { level: number }).level}`
-  return BLOCK_TYPE_LABELS[type] ?? type
+  return BLOCK_KINDS[type].label
 }
 
 export const isTextLikeBlock = isConvertibleBlock

@@ -1,3 +1,5 @@
+import { keptKeys, keptText, keptValue } from '../../base/kept-value.ts'
+
 /** The colours that text and blocks can have, and which of them were used lately. */
 
 export const DOCUMENT_COLOR_NAMES = [
@@ -20,61 +22,43 @@ export interface RecentColor {
   kind: 'background' | 'text'
 }
 
-const KEYS = {
-  highlight: 'corvana:document-highlight-color',
-  /** An older form of the recent ones. */
-  last: 'corvana:document-last-used-color',
-  recent: 'corvana:document-recent-colors',
-}
 const RECENT_COUNT = 5
 const FIRST_HIGHLIGHT = 'yellow'
 
 export const COLOR_STYLES = { background: 'backgroundColor', text: 'textColor' } as const
-
-/** The page may be forbidden to store anything; colours work all the same. */
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-function write(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {}
-}
 
 function isRecentColor(value: unknown): value is RecentColor {
   const { color, kind } = (value ?? {}) as Partial<RecentColor>
   return typeof color === 'string' && (kind === 'text' || kind === 'background')
 }
 
-export function readRecentDocumentColors(): RecentColor[] {
-  try {
-    const stored: unknown = JSON.parse(read(KEYS.recent) ?? read(KEYS.last) ?? '[]')
-    return [stored].flat().filter(isRecentColor).slice(0, RECENT_COUNT)
-  } catch {
-    return []
-  }
-}
+const recentColorsOf = (stored: unknown): RecentColor[] =>
+  [stored].flat().filter(isRecentColor).slice(0, RECENT_COUNT)
+
+const highlight = keptText<string | null>('corvana:document-highlight-color', stored => stored, null)
+const RECENT_KEY = 'corvana:document-recent-colors'
+const recentColors = keptValue(RECENT_KEY, recentColorsOf, [])
+/** An older form of the recent ones. */
+const lastColor = keptValue('corvana:document-last-used-color', recentColorsOf, [])
+
+export const readRecentDocumentColors = (): RecentColor[] =>
+  (keptKeys(RECENT_KEY).length > 0 ? recentColors : lastColor).read()
 
 export function rememberRecentColor(used: RecentColor): RecentColor[] {
   const others = readRecentDocumentColors().filter(
     ({ color, kind }) => color !== used.color || kind !== used.kind,
   )
   const recent = [used, ...others].slice(0, RECENT_COUNT)
-  write(KEYS.recent, JSON.stringify(recent))
+  recentColors.write(recent)
   return recent
 }
 
-export const readHighlightColor = (): string | null => read(KEYS.highlight)
+export const readHighlightColor = (): string | null => highlight.read()
 
 /** Answers the colour that the highlight key uses from now on. */
 export function rememberHighlightColor(color: string): string | null {
   if (!color || color === 'default') return readHighlightColor()
-  write(KEYS.highlight, color)
+  highlight.write(color)
   return color
 }
 

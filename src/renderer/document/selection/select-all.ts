@@ -9,6 +9,7 @@ import {
   TextSelection,
 } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
+import { BLOCK_KINDS, isBlockType } from '../blocks/block-kinds.ts'
 import { isInTitle, titleBlockEnd, titleOf } from '../headings/title-info.ts'
 import { BodySelection } from './body-selection.ts'
 
@@ -63,27 +64,14 @@ export function progressiveSelectAllSteps({ doc, selection }: EditorState): Sele
   return steps.length === 2 && isSameRange(first!, body!) ? [body!] : steps
 }
 
-/** Their own ground would cover the tint. */
-const GROUNDED_TYPES = new Set([
-  'audio',
-  'callout',
-  'codeBlock',
-  'file',
-  'image',
-  'linkPreview',
-  'multiTable',
-  'pdf',
-  'table',
-  'video',
-])
-
 function tintBlocks({ doc, selection }: EditorState): DecorationSet | null {
   if (!(selection instanceof BodySelection)) return null
   const tints: Decoration[] = []
   doc.nodesBetween(selection.from, selection.to, (node, position) => {
     const end = position + node.nodeSize
     if (node.type.name === 'blockContainer' && position >= selection.from && end <= selection.to) {
-      const ground = GROUNDED_TYPES.has(node.firstChild!.type.name) ? { 'data-has-ground': '' } : {}
+      const type = node.firstChild!.type.name
+      const ground = isBlockType(type) && BLOCK_KINDS[type].hasGround ? { 'data-has-ground': '' } : {}
       tints.push(Decoration.node(position, end, { class: 'corvana-body-select-all-block', ...ground }))
     }
     return !node.isTextblock
@@ -100,6 +88,14 @@ export const progressiveSelectAll = createExtension(() => ({
       props: {
         decorations: tintBlocks,
         handleKeyDown(view, { altKey, ctrlKey, key, metaKey, shiftKey }) {
+          if (
+            view.state.selection instanceof BodySelection &&
+            ['Backspace', 'Delete', 'Enter'].includes(key)
+          ) {
+            // The kit's own way leaves nothing to write on.
+            view.dispatch(view.state.tr.deleteSelection().scrollIntoView())
+            return true
+          }
           if (key.toLowerCase() !== 'a' || altKey || shiftKey || ctrlKey === metaKey) return false
           const { selection, tr } = view.state
           const steps = progressiveSelectAllSteps(view.state)

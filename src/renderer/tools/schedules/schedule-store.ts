@@ -1,3 +1,4 @@
+import { keptText, keptValue } from '../../base/kept-value.ts'
 import { onWindowEvent, sendWindowEvent } from '../../base/window-events.ts'
 import { SCHEDULED_TASK_SCHEMA, type ScheduledTaskRecord } from './schedule-record.ts'
 
@@ -6,18 +7,18 @@ import { SCHEDULED_TASK_SCHEMA, type ScheduledTaskRecord } from './schedule-reco
  * along. All windows share them.
  */
 
-const keyOf = (projectId: string) => `corvana:scheduled-tasks:v1:${projectId}`
+const keptTasks = (projectId: string) =>
+  keptValue<ScheduledTaskRecord[]>(
+    `corvana:scheduled-tasks:v1:${projectId}`,
+    stored =>
+      Array.isArray(stored)
+        ? stored.flatMap(value => SCHEDULED_TASK_SCHEMA.safeParse(value).data ?? [])
+        : undefined,
+    [],
+  )
 
 /** What can't be read is left out, and goes with the next change. */
-export function readScheduledTasks(projectId: string): ScheduledTaskRecord[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(keyOf(projectId)) ?? '[]')
-    if (!Array.isArray(stored)) return []
-    return stored.flatMap(value => SCHEDULED_TASK_SCHEMA.safeParse(value).data ?? [])
-  } catch {
-    return []
-  }
-}
+export const readScheduledTasks = (projectId: string): ScheduledTaskRecord[] => keptTasks(projectId).read()
 
 export function findScheduledTask(
   projectId: string | undefined,
@@ -30,7 +31,7 @@ export function findScheduledTask(
 /** Throws, and changes nothing, when a record is invalid or can't be stored. */
 export function saveScheduledTasks(projectId: string, tasks: readonly ScheduledTaskRecord[]): void {
   const valid = tasks.map(task => SCHEDULED_TASK_SCHEMA.parse(task))
-  localStorage.setItem(keyOf(projectId), JSON.stringify(valid))
+  if (!keptTasks(projectId).write(valid)) throw new Error('The scheduled tasks could not be stored.')
   sendWindowEvent('corvana:scheduled-tasks-change')
 }
 
@@ -110,28 +111,19 @@ export function takePendingScheduledTaskFocus(projectId: string): string | undef
   return taskId
 }
 
-const undoneKeyOf = (taskId: string) => `corvana:scheduled-task-undone:v1:${taskId}`
+const keptUndone = (taskId: string) =>
+  keptText(`corvana:scheduled-task-undone:v1:${taskId}`, stored => stored, '')
 const undone = new Set<string>()
 
 /** The chat that has made the task offers to take it back, and remembers that it was. */
 export function isScheduledTaskUndone(taskId: string): boolean {
-  if (undone.has(taskId)) return true
-  try {
-    return localStorage.getItem(undoneKeyOf(taskId)) === '1'
-  } catch {
-    return false
-  }
+  return undone.has(taskId) || keptUndone(taskId).read() === '1'
 }
 
 /** False: it is known only until the page goes. */
 export function markScheduledTaskUndone(taskId: string): boolean {
   undone.add(taskId)
-  let isStored = true
-  try {
-    localStorage.setItem(undoneKeyOf(taskId), '1')
-  } catch {
-    isStored = false
-  }
+  const isStored = keptUndone(taskId).write('1')
   sendWindowEvent('corvana:scheduled-task-undo-change')
   return isStored
 }

@@ -1,0 +1,34 @@
+import type { Terminal } from '@xterm/xterm'
+
+/** What the kit's types leave out. Its version is pinned. */
+interface ParsingTerminal {
+  _core: {
+    registerCsiHandler(
+      id: { final: string },
+      handler: (parameters: { readonly params: Int32Array }) => boolean,
+    ): void
+  }
+}
+
+/** The commands that the kit carries out as often as their number says: insert and delete lines, scroll, tab, repeat. */
+const BY_LINE = ['L', 'M', 'S', 'T']
+const BY_COLUMN = ['I', 'Z']
+const BY_CELL = ['b']
+
+/**
+ * No command does more than there is room for on the screen. The number in it may be any, in a file as well that somebody
+ * only looks at, and the window would stand still for hours.
+ */
+export function limitTerminalCommands(terminal: Terminal): void {
+  const limit = (finals: string[], most: () => number) => {
+    for (const final of finals)
+      (terminal as unknown as ParsingTerminal)._core.registerCsiHandler({ final }, ({ params }) => {
+        params[0] = Math.min(params[0] ?? 0, most())
+        // The kit's own handler comes next.
+        return false
+      })
+  }
+  limit(BY_LINE, () => terminal.rows)
+  limit(BY_COLUMN, () => terminal.cols)
+  limit(BY_CELL, () => terminal.cols * terminal.rows)
+}

@@ -1,0 +1,33 @@
+import { WebLinksAddon } from '@xterm/addon-web-links'
+import type { Terminal } from '@xterm/xterm'
+import { isMac } from '../controls/is-mac.ts'
+
+/** An address under the pointer. */
+export interface PointedLink {
+  /** Where a click leads. A program may have printed any other text over it. */
+  url: string
+  /** The pointer's place in the terminal, in parts of its size. */
+  x: number
+  y: number
+}
+
+/** Clicks alone select text and place the program's cursor, so an address opens with the key that other terminals ask for. */
+export function openTerminalLinks(
+  terminal: Terminal,
+  pointed: (link: PointedLink | undefined) => void,
+): void {
+  const activate = ({ button, ctrlKey, detail, metaKey }: MouseEvent, url: string) => {
+    const isMeant = button === 0 && detail < 2 && (isMac ? metaKey : ctrlKey)
+    if (isMeant) window.open(url, '_blank', 'noreferrer')
+  }
+  const hover = ({ clientX, clientY }: MouseEvent, url: string) => {
+    const { height, left, top, width } = terminal.element!.getBoundingClientRect()
+    // As the web reads it: letters that only look alike show, and nothing turns the direction of the text.
+    const shown = URL.parse(url)?.href ?? url
+    pointed({ url: shown, x: (clientX - left) / width, y: (clientY - top) / height })
+  }
+  const leave = () => pointed(undefined)
+  // Those that a program marks as links; the others are found by their form.
+  terminal.options.linkHandler = { activate, hover, leave }
+  terminal.loadAddon(new WebLinksAddon(activate, { hover, leave }))
+}
