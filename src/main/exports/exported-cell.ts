@@ -1,24 +1,20 @@
 import {
   cellOf,
-  isLinkFieldType,
+  FIELD_TYPES,
   type MultiTableCellValue,
   type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
-  parseLinkItems,
 } from '../../shared/multi-table/index.ts'
 
-/** A cell as people read it outside the application: of files and links their names. */
+/** A cell as people read it outside the application. Spreadsheets know what numbers and checks are. */
 export function exportedValue(
   field: MultiTableField,
   row: MultiTableRow,
 ): Exclude<MultiTableCellValue, string[]> {
   const value = cellOf(row, field.id) ?? ''
-  if (Array.isArray(value)) return value.join(', ')
-  if (!isLinkFieldType(field.type) || typeof value !== 'string') return value
-  return parseLinkItems(value)
-    .map(({ name }) => name)
-    .join(', ')
+  const isPlain = field.type === 'number' || field.type === 'boolean'
+  return isPlain && !Array.isArray(value) ? value : FIELD_TYPES[field.type].text(value)
 }
 
 /** Lets others have their turn now and then: a large table takes seconds, and calls of the page wait meanwhile. */

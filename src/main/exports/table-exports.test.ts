@@ -73,6 +73,14 @@ test('a spreadsheet has real dates, colours and links, and no text that would da
   expect(sheet.pageSetup).toMatchObject({ orientation: 'landscape', printTitlesRow: '1:1' })
 })
 
+test('a whole number in a spreadsheet has no dot at its end, a long one all its digits', async () => {
+  const book = new excel.Workbook()
+  const numbers = [2501, -99_999_999_999, 100_000_000_000, 0.5]
+  await book.xlsx.load((await buildTableXlsx(tableOf([[{ type: 'number' }, ...numbers]]))) as never)
+  const formats = numbers.map((_, index) => book.getWorksheet('Table')!.getCell(index + 2, 1).numFmt)
+  expect(formats).toEqual([undefined, undefined, '0', '0.############'])
+})
+
 test.each([
   ['Q1: plan/draft.table', 'draft'],
   ['a*b', 'a_b'],

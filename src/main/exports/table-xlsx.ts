@@ -3,10 +3,10 @@ import { buffer } from 'node:stream/consumers'
 import type { Cell, CellValue, Font, Row } from 'exceljs'
 import {
   cellOf,
-  isLinkFieldType,
   type MultiTableCellValue,
   type MultiTableDocument,
   type MultiTableField,
+  type MultiTableFieldType,
   optionColorOf,
   PRINTED_OPTION_COLORS,
   parseLinkItems,
@@ -65,12 +65,12 @@ export async function buildTableXlsx(document: MultiTableDocument): Promise<Buff
   })
   header.commit()
 
-  const links = { count: 0 }
+  const links: SheetLinks = { count: 0 }
   await forEachRow(document, record => {
     const texts = fields.map(field => exportedValue(field, record))
     const row = sheet.addRow(texts.map(value => (typeof value === 'string' ? cut(value) : value)))
     row.height = Math.min(104, 26 * Math.max(1, ...texts.map(lineCount)))
-    eachCell(row, fields, (cell, field) => formatCell(cell, field, cellOf(record, field.id), links))
+    eachCell(row, fields, (cell, field) => FORMATS[field.type](cell, field, cellOf(record, field.id), links))
     row.commit()
   })
   sheet.commit()
@@ -92,37 +92,56 @@ function eachCell(
   }
 }
 
-function formatCell(
+interface SheetLinks {
+  count: number
+}
+
+type CellFormat = (
   cell: Cell,
   field: MultiTableField,
   value: MultiTableCellValue | undefined,
-  links: { count: number },
-): void {
-  if (isLinkFieldType(field.type)) {
-    const link = linkOf(value)
-    if (!link || links.count >= MAX_LINKS) return
-    links.count++
-    cell.value = link
-    cell.font = fontOf('0B6E99', { underline: true })
-    return
-  }
-  switch (field.type) {
-    case 'boolean':
-      cell.alignment = { ...ALIGNMENT, horizontal: 'center' }
-      return
-    case 'number':
-      cell.numFmt = '0.############'
-      cell.alignment = { ...ALIGNMENT, horizontal: 'right' }
-      return
-    case 'date': {
-      const date = typeof value === 'string' ? dateCell(field, value) : undefined
-      if (date) Object.assign(cell, date)
-      return
-    }
-    case 'select':
-    case 'multi-select':
-      formatOptions(cell, field, [value ?? []].flat().map(String))
-  }
+  links: SheetLinks,
+) => void
+
+const asText: CellFormat = () => undefined
+
+const asLink: CellFormat = (cell, _, value, links) => {
+  const link = linkOf(value)
+  if (!link || links.count >= MAX_LINKS) return
+  links.count++
+  cell.value = link
+  cell.font = fontOf('0B6E99', { underline: true })
+}
+
+const asOptions: CellFormat = (cell, field, value) =>
+  formatOptions(cell, field, [value ?? []].flat().map(String))
+
+const FORMATS: Readonly<Record<MultiTableFieldType, CellFormat>> = {
+  boolean: cell => {
+    cell.alignment = { ...ALIGNMENT, horizontal: 'center' }
+  },
+  date: (cell, field, value) => {
+    const date = typeof value === 'string' ? dateCell(field, value) : undefined
+    if (date) Object.assign(cell, date)
+  },
+  files: asLink,
+  link: asLink,
+  'multi-select': asOptions,
+  number: (cell, _, value) => {
+    cell.numFmt = numberFormat(value)
+    cell.alignment = { ...ALIGNMENT, horizontal: 'right' }
+  },
+  person: asText,
+  select: asOptions,
+  superlink: asLink,
+  text: asText,
+}
+
+/** The format for fractions shows a whole number with a dot at its end; the general one writes long ones as "1E+11". */
+function numberFormat(value: MultiTableCellValue | undefined): string {
+  if (typeof value !== 'number') return 'General'
+  if (!Number.isInteger(value)) return '0.############'
+  return Math.abs(value) < 1e11 ? 'General' : '0'
 }
 
 function formatOptions(cell: Cell, field: MultiTableField, options: readonly string[]): void {

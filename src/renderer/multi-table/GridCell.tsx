@@ -10,7 +10,6 @@ import { useStoreValue } from '../controls/value-store.ts'
 import { CELL_KINDS } from './editor-components.ts'
 import type { EditableCellValue, OpenFile } from './editor-types.ts'
 import { gridCellKey } from './grid-cells.ts'
-import { isInlineEditableType } from './grid-input.ts'
 import type { TableEditor } from './table-editor.ts'
 
 export interface GridCellProps {
@@ -28,7 +27,7 @@ export interface GridCellProps {
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
   const { field, isActive, isOpen, isSelected, isTabStop, rowId, value, width } = props
-  const isInline = isInlineEditableType(field.type)
+  const { isInline } = CELL_KINDS[field.type]
   return (
     <td
       aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
@@ -54,9 +53,9 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
 })
 
 const ClosedCell = memo(function ClosedCell({ field, value }: Pick<GridCellProps, 'field' | 'value'>) {
-  const { display: Display } = CELL_KINDS[field.type]
+  const { display: Display, isInline } = CELL_KINDS[field.type]
   const shown = cellValueForEditor(field, value)
-  if (isInlineEditableType(field.type)) return <Display field={field} value={shown} />
+  if (isInline) return <Display field={field} value={shown} />
   return (
     <div className="pointer-events-none" inert>
       <Display field={field} value={shown} />

@@ -1,7 +1,8 @@
 import {
   cellOf,
-  isLinkFieldType,
+  FIELD_TYPES,
   type MultiTableField,
+  type MultiTableFieldType,
   type MultiTableRow,
   parseLinkItems,
   serializeLinkItems,
@@ -131,30 +132,33 @@ export function placePastedCells(
     const { id: rowId } = rows[firstRow + lineIndex]!
     return line.slice(0, fields.length - firstField).map((text, index) => {
       const field = fields[firstField + index]!
-      return { fieldId: field.id, rowId, value: pastedValue(field, text) }
+      return { fieldId: field.id, rowId, value: PASTE_READERS[field.type](text, field) }
     })
   })
   return { changes, rowCount: lines.length }
 }
 
-/** What the cell could not show empties it. */
-function pastedValue(field: MultiTableField, text: string): unknown {
-  if (isLinkFieldType(field.type)) {
-    const shownType = field.type === 'files' ? 'file' : 'link'
-    return serializeLinkItems(parseLinkItems(text).filter(({ type }) => type === shownType))
-  }
-  switch (field.type) {
-    case 'boolean':
-      return text.trim().toLowerCase()
-    case 'date':
-      return readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT)
-    case 'multi-select':
-      return text.split(',')
-    case 'number':
-      return text.trim() === '' ? undefined : ungrouped(text.trim())
-    default:
-      return text
-  }
+type PasteReader = (text: string, field: MultiTableField) => unknown
+
+const asText: PasteReader = text => text
+
+function asAttachments(text: string, { type }: MultiTableField): string {
+  const shown = FIELD_TYPES[type].attachments
+  return serializeLinkItems(parseLinkItems(text).filter(item => item.type === shown))
+}
+
+/** What a cell gets of a pasted text. What it could not show empties it. */
+const PASTE_READERS: Readonly<Record<MultiTableFieldType, PasteReader>> = {
+  boolean: text => text.trim().toLowerCase(),
+  date: (text, field) => readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT),
+  files: asAttachments,
+  link: asAttachments,
+  'multi-select': text => text.split(','),
+  number: text => (text.trim() === '' ? undefined : ungrouped(text.trim())),
+  person: asText,
+  select: asText,
+  superlink: asAttachments,
+  text: asText,
 }
 
 /** Spreadsheets copy numbers as they show them. */

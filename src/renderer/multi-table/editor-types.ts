@@ -58,9 +58,14 @@ export interface OpenCell {
   store: () => void
 }
 
+/** How the cells of one type are drawn and edited. */
 export interface CellKind {
   display: ComponentType<CellDisplayProps>
   editor: ComponentType<CellEditorProps>
+  /** Its text can be selected in place, so that it opens on a click that selected none. */
+  isInline?: true
+  /** A key on the cell is the first of its new text. The others take it up in their own way. */
+  isTypedOver?: true
 }
 
 export interface ColumnHeaderProps {

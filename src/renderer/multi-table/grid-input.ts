@@ -1,5 +1,5 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
-import type { MultiTableFieldType } from '../../shared/multi-table/index.ts'
+import { CELL_KINDS } from './editor-components.ts'
 import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import { followPointer, type Point } from './pointer-gesture.ts'
@@ -8,11 +8,6 @@ import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
 const RANGE_STEP_MS = 40
-
-/** Their text can be selected in place, so that they open on a click that selected none. */
-export function isInlineEditableType(type: MultiTableFieldType): boolean {
-  return type === 'date' || type === 'number' || type === 'text'
-}
 
 function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
@@ -131,7 +126,7 @@ export class GridInput {
       if (event.shiftKey && activeCell) editor.extendRange(cell)
       else editor.selectAndFocusCell(cell)
       this.#followRange(event)
-    } else if (isInlineEditableType(field.type)) {
+    } else if (CELL_KINDS[field.type].isInline) {
       this.#pressedCell = cell
     } else {
       event.preventDefault()

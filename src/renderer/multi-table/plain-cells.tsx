@@ -5,8 +5,13 @@ import type { CellDisplayProps, CellEditorProps, CellKind } from './editor-types
 
 /** The cells that need no more than a line of text or a box. */
 
-export const TEXT_CELL: CellKind = { display: LineDisplay, editor: TextLineEditor }
-export const NUMBER_CELL: CellKind = { display: LineDisplay, editor: NumberEditor }
+export const TEXT_CELL: CellKind = { display: LineDisplay, editor: TextLineEditor, isTypedOver: true }
+export const NUMBER_CELL: CellKind = {
+  display: LineDisplay,
+  editor: NumberEditor,
+  isInline: true,
+  isTypedOver: true,
+}
 export const CHECKBOX_CELL: CellKind = { display: CheckboxDisplay, editor: CheckboxEditor }
 
 function LineDisplay({ value }: CellDisplayProps) {

@@ -1,13 +1,12 @@
 import {
   cellOf,
-  isLinkFieldType,
+  FIELD_TYPES,
   isSelectOrMultiSelect,
   type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
   optionColorOf,
   PRINTED_OPTION_COLORS,
-  parseLinkItems,
 } from '../../shared/multi-table/index.ts'
 import { createPrintRoot, waitForPrintMedia } from '../surface/print-root.ts'
 import { formatDateCell } from './cells/date-values.ts'
@@ -61,14 +60,8 @@ function printedCell(field: MultiTableField, row: MultiTableRow): (Node | string
   if (field.type === 'boolean') return value === true ? ['✓'] : []
   if (isSelectOrMultiSelect(field.type))
     return [value].flat().map(option => printedOption(field, String(option)))
-  if (Array.isArray(value)) return [value.join(', ')]
-  if (field.type === 'date') return [formatDateCell(field, String(value)) || String(value)]
-  if (!isLinkFieldType(field.type)) return [String(value)]
-  return [
-    parseLinkItems(String(value))
-      .map(({ name }) => name)
-      .join(', '),
-  ]
+  const text = FIELD_TYPES[field.type].text(value)
+  return [(field.type === 'date' && formatDateCell(field, text)) || text]
 }
 
 /** In the colours of paper, whatever the page's own are. */

@@ -15,6 +15,7 @@ import { ValueStore } from '../controls/value-store.ts'
 import { type CellChange, isSameValue, writeCells } from './cell-changes.ts'
 import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
 import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
+import { CELL_KINDS } from './editor-components.ts'
 import { type EditorState, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
 import type { CellsByField, EditableCellValue, OpenCell } from './editor-types.ts'
 import { addField, insertField } from './field-changes.ts'
@@ -452,12 +453,9 @@ function checked(rows: ShownCells['rows']): EditorState['checkedRows'] {
   return Object.fromEntries(rows.map(({ id }) => [id, true as const]))
 }
 
-/** A key on such a cell is the first of its new text. The others take it up in their own way. */
-const TYPED_OVER = new Set<MultiTableFieldType>(['number', 'person', 'text'])
-
 function draftOf(field: MultiTableField, value: EditableCellValue, typed?: string): EditableCellValue {
   if (field.type === 'boolean') return value === 'true' ? '' : 'true'
-  return typed !== undefined && TYPED_OVER.has(field.type) ? typed : value
+  return typed !== undefined && CELL_KINDS[field.type].isTypedOver ? typed : value
 }
 
 const stepOf = ({ id }: CellEdit) => `cell ${id}`

@@ -1,6 +1,7 @@
 import {
   canAddViewType,
   createPrefixedId,
+  FIELD_TYPES,
   getFilterOperatorsForField,
   type MultiTableDocument,
   type MultiTableFilterCondition,
@@ -83,7 +84,7 @@ export function addView(
   type: MultiTableViewType,
 ): MultiTableDocument {
   if (!canAddViewType(document, type)) return document
-  const groupBy = document.fields.find(field => field.type === 'select' || field.type === 'person')
+  const groupBy = document.fields.find(field => FIELD_TYPES[field.type].isGroupable)
   const view: MultiTableView = {
     ...(type === 'kanban' && groupBy && { groupByFieldId: groupBy.id }),
     id,

@@ -1,4 +1,9 @@
-import { FIELD_ROLES, FIELD_TYPES, MULTI_TABLE_FILTER_OPERATORS, VIEW_TYPES } from '../multi-table/index.ts'
+import {
+  FIELD_ROLES,
+  FIELD_TYPE_NAMES,
+  MULTI_TABLE_FILTER_OPERATORS,
+  VIEW_TYPES,
+} from '../multi-table/index.ts'
 import type { JsonSchema } from './schema-check.ts'
 import {
   ADDS,
@@ -18,7 +23,7 @@ import {
 
 /** What a column can be made into, and the names by which older agents and tables know some of those types. */
 export const READABLE_COLUMN_TYPES = [
-  ...FIELD_TYPES,
+  ...FIELD_TYPE_NAMES,
   'checkbox',
   'created-time',
   'file',

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { FIELD_TYPES } from './field-types.ts'
+import { FIELD_TYPE_NAMES } from './field-types.ts'
 import { idText } from './id-text.ts'
 import { OPTION_COLOR_MAP_SCHEMA } from './option-colors.ts'
 
@@ -64,7 +64,7 @@ export const MULTI_TABLE_FIELD_SCHEMA = z.strictObject({
   source: FieldSourceSchema,
   timeFormat: z.enum(TIME_FORMATS).optional(),
   width: z.number().optional(),
-  type: z.enum(FIELD_TYPES),
+  type: z.enum(FIELD_TYPE_NAMES),
 })
 export type MultiTableField = z.infer<typeof MULTI_TABLE_FIELD_SCHEMA>
 

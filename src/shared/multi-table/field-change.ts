@@ -1,6 +1,5 @@
-import { linkItemsToPlainText, parseLinkItems, serializeLinkItems } from './attachment-list.ts'
+import { linkItemsToPlainText } from './attachment-list.ts'
 import { cellValueForEditor, coerceCellValue } from './cell-value.ts'
-import { readDate } from './date-reading.ts'
 import {
   cellOf,
   type MultiTableCellValue,
@@ -11,7 +10,12 @@ import {
   type MultiTableViewType,
 } from './document.ts'
 import { checkMultiTableDocument } from './document-check.ts'
-import { isLinkFieldType, isSelectOrMultiSelect, type MultiTableFieldType } from './field-types.ts'
+import {
+  FIELD_TYPES,
+  isLinkFieldType,
+  isSelectOrMultiSelect,
+  type MultiTableFieldType,
+} from './field-types.ts'
 import { assignOptionColors } from './option-colors.ts'
 import { mergeUniqueOptions } from './options.ts'
 
@@ -73,9 +77,8 @@ export function normalizeConvertedCell(
   type: MultiTableFieldType,
   value: MultiTableCellValue | undefined,
 ): MultiTableCellValue | undefined {
-  if (typeof value !== 'string') return value
-  if (type === 'date') return readDate(value) === undefined ? undefined : value
-  return isLinkFieldType(type) ? serializeLinkItems(parseLinkItems(value)) || undefined : value
+  const { convert } = FIELD_TYPES[type]
+  return typeof value === 'string' && convert ? convert(value) : value
 }
 
 /** A table shows its grid once; every other layout can be added again. */
@@ -123,12 +126,13 @@ function convertCell(
   field: MultiTableField,
   type: MultiTableFieldType,
 ): MultiTableCellValue | undefined {
-  if (Array.isArray(value) && type !== 'multi-select') return undefined
+  const takesList = FIELD_TYPES[type].options === 'several'
+  if (Array.isArray(value) && !takesList) return undefined
   let converted = cellValueForEditor(field, value)
   if (typeof converted === 'string') {
     if (isLinkFieldType(field.type) && !isLinkFieldType(type))
       converted = linkItemsToPlainText(converted).trim()
-    if (type === 'multi-select') converted = [converted]
+    if (takesList) converted = [converted]
   }
   return normalizeConvertedCell(type, coerceCellValue({ type }, converted))
 }

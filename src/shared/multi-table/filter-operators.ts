@@ -1,41 +1,16 @@
 import type { MultiTableField } from './document.ts'
-import { isSelectOrMultiSelect, type MultiTableFieldType } from './field-types.ts'
+import {
+  FIELD_TYPE_NAMES,
+  FIELD_TYPES,
+  isSelectOrMultiSelect,
+  type MultiTableFieldType,
+} from './field-types.ts'
 import { fieldOptionsOf } from './options.ts'
 
-const TEXT_OPERATORS = [
-  'equals',
-  'not-equals',
-  'contains',
-  'not-contains',
-  'starts-with',
-  'ends-with',
-  'blank',
-  'not-blank',
-] as const
-const CONTAINS_OPERATORS = ['contains', 'not-contains', 'blank', 'not-blank'] as const
-
 /** In the order offered; the first is the one that a new condition starts with. */
-export const MULTI_TABLE_FILTER_OPERATORS: Readonly<Record<MultiTableFieldType, readonly string[]>> = {
-  text: TEXT_OPERATORS,
-  person: TEXT_OPERATORS,
-  number: [
-    'equals',
-    'not-equals',
-    'greater-than',
-    'greater-than-or-equal',
-    'less-than',
-    'less-than-or-equal',
-    'blank',
-    'not-blank',
-  ],
-  select: ['equals', 'not-equals', 'blank', 'not-blank'],
-  'multi-select': CONTAINS_OPERATORS,
-  files: CONTAINS_OPERATORS,
-  link: CONTAINS_OPERATORS,
-  superlink: CONTAINS_OPERATORS,
-  date: ['equals', 'not-equals', 'before', 'after', 'on-or-before', 'on-or-after', 'blank', 'not-blank'],
-  boolean: ['checked', 'unchecked'],
-}
+export const MULTI_TABLE_FILTER_OPERATORS = Object.fromEntries(
+  FIELD_TYPE_NAMES.map(type => [type, FIELD_TYPES[type].operators]),
+) as Readonly<Record<MultiTableFieldType, readonly string[]>>
 
 const OPERATOR_LABELS = new Map([
   ['equals', 'is'],
@@ -77,7 +52,7 @@ export function filterOperatorLabel(operator: string): string {
 }
 
 export function filterValueInputKind(field: MultiTableField | undefined): 'number' | 'date' | 'text' {
-  return field?.type === 'number' || field?.type === 'date' ? field.type : 'text'
+  return (field && FIELD_TYPES[field.type].compared?.as) ?? 'text'
 }
 
 /** The values to choose from in a condition on this field. */

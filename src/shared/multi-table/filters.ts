@@ -1,12 +1,4 @@
-import {
-  cellSearchText,
-  cellValueText,
-  isTruthyText,
-  normalizeSearchText,
-  parseNumberText,
-} from './cell-text.ts'
-import { normalizeStringList } from './cell-value.ts'
-import { localDayStart } from './date-reading.ts'
+import { cellSearchText, cellValueText, normalizeSearchText } from './cell-text.ts'
 import {
   cellOf,
   type MultiTableCellValue,
@@ -15,23 +7,20 @@ import {
   type MultiTableFilterConjunction,
   type MultiTableRow,
 } from './document.ts'
+import { FIELD_TYPES } from './field-types.ts'
 import { operatorTakesValue } from './filter-operators.ts'
 import { optionKey } from './options.ts'
+import { isTruthyText, normalizeStringList } from './value-reading.ts'
 
 type Comparison = (left: number, right: number) => boolean
 
-const NUMBER_COMPARISONS = new Map<string, Comparison>([
+const COMPARISONS = new Map<string, Comparison>([
   ['equals', (left, right) => left === right],
   ['not-equals', (left, right) => left !== right],
   ['greater-than', (left, right) => left > right],
   ['greater-than-or-equal', (left, right) => left >= right],
   ['less-than', (left, right) => left < right],
   ['less-than-or-equal', (left, right) => left <= right],
-])
-
-const DATE_COMPARISONS = new Map<string, Comparison>([
-  ['equals', (left, right) => left === right],
-  ['not-equals', (left, right) => left !== right],
   ['before', (left, right) => left < right],
   ['after', (left, right) => left > right],
   ['on-or-before', (left, right) => left <= right],
@@ -133,14 +122,12 @@ function cellTest(
     case 'unchecked':
       return value => !isTruthyText(cellValueText(value))
   }
-  if (field.type === 'number' && NUMBER_COMPARISONS.has(operator)) {
-    return comparisonTest(parseNumberText, NUMBER_COMPARISONS.get(operator)!, wanted)
-  }
-  if (field.type === 'date' && DATE_COMPARISONS.has(operator)) {
-    return comparisonTest(localDayStart, DATE_COMPARISONS.get(operator)!, wanted)
-  }
-  if (field.type === 'multi-select') return entriesTest(operator, optionKey(wanted))
-  const keyOf = field.type === 'select' ? optionKey : normalizeSearchText
+  const { compared, operators, options } = FIELD_TYPES[field.type]
+  // A condition may be older than the type of its column, and have an operator of another one.
+  const comparison = operators.includes(operator) ? COMPARISONS.get(operator) : undefined
+  if (compared && comparison) return comparisonTest(compared.read, comparison, wanted)
+  if (options === 'several') return entriesTest(operator, optionKey(wanted))
+  const keyOf = options ? optionKey : normalizeSearchText
   const test = textTest(operator, keyOf(wanted))
   return value => test(keyOf(cellSearchText(field, value)))
 }

@@ -17,7 +17,7 @@ export function mergeUniqueOptions(...lists: (readonly string[])[]): string[] {
   return [...options.values()]
 }
 
-interface FieldWithOptions {
+export interface FieldWithOptions {
   options?: string[]
 }
 

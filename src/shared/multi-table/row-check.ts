@@ -1,4 +1,5 @@
 import type { MultiTableCellValue, MultiTableField, MultiTableRow } from './document.ts'
+import { FIELD_TYPES, type FieldType } from './field-types.ts'
 import { optionKey } from './options.ts'
 import type { ProblemList } from './problem-list.ts'
 import { isRecord } from './record.ts'
@@ -81,42 +82,37 @@ function readIdText(value: unknown): string | undefined {
 /** What the cells of one field may hold. */
 class Column {
   readonly #type: MultiTableField['type']
-  readonly #optionKeys: ReadonlySet<string>
+  readonly #accepts: FieldType['accepts']
+  /** Only of a column whose cells hold options. */
+  readonly #optionKeys: ReadonlySet<string> | undefined
   /** The key of every text met so far: normalising a text takes far longer than finding it again. */
   readonly #keys = new Map<string, string>()
 
   constructor(field: MultiTableField) {
+    const { accepts, options } = FIELD_TYPES[field.type]
     this.#type = field.type
-    this.#optionKeys = new Set((field.options ?? []).map(optionKey))
+    this.#accepts = accepts
+    this.#optionKeys = options && new Set((field.options ?? []).map(optionKey))
   }
 
   accepts(value: MultiTableCellValue): boolean {
-    switch (this.#type) {
-      case 'boolean':
-        return typeof value === 'boolean'
-      case 'number':
-        return typeof value === 'number'
-      case 'multi-select':
-        return Array.isArray(value) && this.#invalidEntries(value).length === 0
-      case 'select':
-        return typeof value === 'string' && (value === '' || this.#optionKeys.has(this.#keyOf(value)))
-      default:
-        return typeof value === 'string'
-    }
+    if (!this.#accepts(value)) return false
+    if (!this.#optionKeys || value === '') return true
+    return Array.isArray(value)
+      ? this.#invalidEntries(value).length === 0
+      : this.#optionKeys.has(this.#keyOf(String(value)))
   }
 
   problems(value: MultiTableCellValue): string[] {
-    if (this.#type === 'multi-select' && Array.isArray(value)) {
-      return this.#invalidEntries(value).map(entry => `Invalid multi-select option: ${entry}`)
-    }
-    if (this.#type === 'select' && typeof value === 'string') return [`Unknown option: ${value}`]
-    return [`Invalid ${this.#type} cell value.`]
+    if (!this.#accepts(value)) return [`Invalid ${this.#type} cell value.`]
+    if (!Array.isArray(value)) return [`Unknown option: ${value}`]
+    return this.#invalidEntries(value).map(entry => `Invalid ${this.#type} option: ${entry}`)
   }
 
   #invalidEntries(entries: readonly string[]): string[] {
     const keys = entries.map(entry => this.#keyOf(entry))
     return entries.filter(
-      (_, index) => !this.#optionKeys.has(keys[index]!) || keys.indexOf(keys[index]!) !== index,
+      (_, index) => !this.#optionKeys?.has(keys[index]!) || keys.indexOf(keys[index]!) !== index,
     )
   }
 

@@ -1,6 +1,4 @@
-import { cellSearchText, cellValueText, isTruthyText, parseNumberText } from './cell-text.ts'
-import { normalizeStringList } from './cell-value.ts'
-import { readDate } from './date-reading.ts'
+import { cellSearchText, cellValueText } from './cell-text.ts'
 import {
   cellOf,
   type MultiTableCellValue,
@@ -8,7 +6,7 @@ import {
   type MultiTableRow,
   type MultiTableSortRule,
 } from './document.ts'
-import { fieldOptionsOf, optionKey } from './options.ts'
+import { FIELD_TYPES } from './field-types.ts'
 
 /** "item 2" before "item 10"; letter case and accents don't count. */
 const CELL_COLLATOR = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
@@ -70,36 +68,12 @@ const READERS = new WeakMap<MultiTableField, SortKeyReader>()
 function sortKeyReader(field: MultiTableField): SortKeyReader {
   const known = READERS.get(field)
   if (known) return known
-  const positionOf = positionReader(field)
-  const read: SortKeyReader = value => {
-    const text = cellValueText(value)
-    return {
-      isBlank: text.trim() === '',
-      position: positionOf(value, text),
-      text: cellSearchText(field, value),
-    }
-  }
+  const positionOf = FIELD_TYPES[field.type].order(field)
+  const read: SortKeyReader = value => ({
+    isBlank: cellValueText(value).trim() === '',
+    position: positionOf(value),
+    text: cellSearchText(field, value),
+  })
   READERS.set(field, read)
   return read
-}
-
-function positionReader(field: MultiTableField): (value: MultiTableCellValue, text: string) => number {
-  switch (field.type) {
-    case 'boolean':
-      return (_, text) => Number(isTruthyText(text))
-    case 'number':
-      return (_, text) => parseNumberText(text) ?? Number.NaN
-    case 'date':
-      return (_, text) => readDate(text) ?? Number.NaN
-    case 'select':
-    case 'multi-select': {
-      const positions = new Map(fieldOptionsOf(field).map((option, index) => [optionKey(option), index]))
-      // Texts that are no option stand behind all options; between two of them the difference is NaN.
-      return (value, text) =>
-        positions.get(optionKey(Array.isArray(value) ? (normalizeStringList(value)[0] ?? '') : text)) ??
-        Number.POSITIVE_INFINITY
-    }
-    default:
-      return () => Number.NaN
-  }
 }

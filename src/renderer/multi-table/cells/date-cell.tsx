@@ -17,7 +17,7 @@ import {
   toTimeValue,
 } from './date-values.ts'
 
-export const DATE_CELL: CellKind = { display: DateCellDisplay, editor: DateTimeCellEditor }
+export const DATE_CELL: CellKind = { display: DateCellDisplay, editor: DateTimeCellEditor, isInline: true }
 
 const NO_TIME = '00:00'
 

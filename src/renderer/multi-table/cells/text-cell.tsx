@@ -6,7 +6,12 @@ import { isLinkOpenable, openCellLink } from './cell-links.ts'
 import { cellTextClass } from './cell-look.ts'
 import { type InlineMarkdownPart, parseInlineMarkdown, parseMarkdownSubset } from './markdown-subset.ts'
 
-export const MARKDOWN_TEXT_CELL: CellKind = { display: MarkdownTextDisplay, editor: MarkdownTextEditor }
+export const MARKDOWN_TEXT_CELL: CellKind = {
+  display: MarkdownTextDisplay,
+  editor: MarkdownTextEditor,
+  isInline: true,
+  isTypedOver: true,
+}
 
 /** A cell is as high as its text: one that goes on for hundreds of pages would hold up the whole page. */
 const MAX_SHOWN_LENGTH = 50_000

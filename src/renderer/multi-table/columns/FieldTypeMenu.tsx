@@ -1,5 +1,9 @@
 import { CheckIcon, type LucideIcon } from 'lucide-react'
-import { FIELD_TYPE_LABELS, type MultiTableFieldType } from '../../../shared/multi-table/index.ts'
+import {
+  FIELD_TYPE_LABELS,
+  FIELD_TYPES,
+  type MultiTableFieldType,
+} from '../../../shared/multi-table/index.ts'
 import {
   DropdownMenuContent,
   DropdownMenuItem,
@@ -11,17 +15,9 @@ import type { FieldTypeMenuContentProps } from '../editor-types.ts'
 import { fieldTypeIcon } from './field-type-icon.ts'
 
 /** The types that a person can give a column. Checkboxes come from agents and from files. */
-export const FIELD_TYPE_CHOICES: readonly MultiTableFieldType[] = [
-  'text',
-  'select',
-  'multi-select',
-  'number',
-  'date',
-  'files',
-  'link',
-  'person',
-  'superlink',
-]
+export const FIELD_TYPE_CHOICES = (Object.keys(FIELD_TYPES) as MultiTableFieldType[]).filter(
+  type => FIELD_TYPES[type].isOffered,
+)
 
 export function FieldTypeMenuItems({
   onSelect,

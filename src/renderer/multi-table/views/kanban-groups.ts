@@ -1,5 +1,6 @@
 import {
   cellOf,
+  FIELD_TYPES,
   fieldOptionsOf,
   type MultiTableField,
   type MultiTableRow,
@@ -19,7 +20,7 @@ export function kanbanGroupField(
   fields: readonly MultiTableField[],
   { groupByFieldId }: MultiTableView,
 ): MultiTableField | undefined {
-  const groupable = fields.filter(({ type }) => type === 'person' || type === 'select')
+  const groupable = fields.filter(({ type }) => FIELD_TYPES[type].isGroupable)
   return groupable.find(({ id }) => id === groupByFieldId) ?? groupable[0]
 }
 

@@ -1,10 +1,11 @@
 import {
   cellOf,
-  linkItemsToReadableText,
+  cellSearchText,
+  FIELD_TYPES,
+  isLinkFieldType,
   type MultiTableCellValue,
   type MultiTableField,
   type MultiTableRow,
-  normalizeStringList,
 } from '../../../shared/multi-table/index.ts'
 
 /** How a record is told in a few words, wherever it has no row of its own. */
@@ -27,18 +28,10 @@ export function recordTitle(row: MultiTableRow, titleField: MultiTableField | un
 
 export function propertyText(field: MultiTableField, value: MultiTableCellValue | undefined): string {
   if (value === undefined) return ''
-  switch (field.type) {
-    case 'boolean':
-      return value === true ? 'Checked' : ''
-    case 'files':
-    case 'link':
-    case 'superlink':
-      return typeof value === 'string' ? linkItemsToReadableText(value) : ''
-    case 'multi-select':
-      return normalizeStringList(value).join(', ')
-    default:
-      return Array.isArray(value) ? value.join(', ') : String(value)
-  }
+  if (field.type === 'boolean') return value === true ? 'Checked' : ''
+  // Of links and files the addresses, too.
+  if (isLinkFieldType(field.type)) return cellSearchText(field, value)
+  return FIELD_TYPES[field.type].text(value)
 }
 
 /** What is told of a record beside its title. */
