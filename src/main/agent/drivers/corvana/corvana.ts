@@ -14,7 +14,7 @@ export function createCorvanaDriver(cloudOf: () => Promise<ModelCloud>): AgentDr
   let models: CloudModels = []
 
   async function listModels(signal?: AbortSignal): Promise<CloudModels> {
-    models = await (await cloudOf()).api.models(signal)
+    models = await (await cloudOf()).models(signal)
     return models
   }
 
