@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import path from 'node:path'
@@ -207,17 +207,38 @@ test('menus, questions and the choice of files are the desktop’s part', async 
 
   const { home } = application
   writeFileSync(path.join(home, 'other.txt'), '')
+  mkdirSync(path.join(home, 'user-data/project-store'), { recursive: true })
   const files = application.main(async ({ dialog }, defaultPath) => {
     const folder = await dialog.showOpenDialog({ defaultPath, properties: ['openDirectory'] })
     const file = await dialog.showSaveDialog({ defaultPath: `${defaultPath}/new.txt` })
     return [...folder.filePaths, file.filePath]
   }, home)
+  // What is typed is taken, whatever is still listed, once it exists.
+  const folder = viewer.getByRole('textbox', { name: 'Folder' })
   await viewer.getByRole('listbox', { name: 'Files' }).selectOption('user-data')
+  await folder.fill(`${home}/nowhere`)
+  await viewer.getByRole('button', { name: 'Open' }).click()
+  await viewer.getByText('There is no such folder.').waitFor()
+  await folder.fill('~/user-data/project-store')
   await viewer.getByRole('button', { name: 'Open' }).click()
   await viewer.getByRole('textbox', { name: 'Name' }).fill('other.txt')
   await viewer.getByRole('button', { name: 'Save' }).click()
   await viewer.getByRole('button', { name: 'Replace' }).click()
-  expect(await files).toEqual([`${home}/user-data`, `${home}/other.txt`])
+  expect(await files).toEqual([`${home}/user-data/project-store`, `${home}/other.txt`])
+})
+
+test('a file that the application hands over is saved where its user wants it', async () => {
+  await page.evaluate(() => {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(new Blob(['drawn']))
+    link.download = 'Sketch.svg'
+    link.click()
+  })
+  const name = viewer.getByRole('textbox', { name: 'Name' })
+  await expect.poll(() => name.inputValue()).toBe('Sketch.svg')
+  await viewer.getByRole('button', { name: 'Save' }).click()
+  const saved = path.join(application.home, 'Sketch.svg')
+  await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toBe('drawn')
 })
 
 test('a window over another gets its own clicks, and an idle one sends nothing', async () => {

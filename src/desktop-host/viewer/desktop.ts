@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, promises as fs } from 'node:fs'
+import { existsSync, promises as fs, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { BrowserWindow } from '../browser-window.ts'
@@ -121,10 +121,13 @@ export class Desktop {
   }
 
   async list(id: number, place: string, create: boolean): Promise<void> {
-    const folder = path.resolve(place)
+    const named = path.resolve(homedir(), place.replace(/^~(?=\/|$)/, homedir()))
+    const isFile = !create && existsSync(named) && statSync(named).isFile()
+    const folder = isFile ? path.dirname(named) : named
+    const file = isFile ? path.basename(named) : undefined
     try {
       if (create) await fs.mkdir(folder, { recursive: true })
-      this.tell({ type: 'folder', id, listing: await listFolder(folder) })
+      this.tell({ type: 'folder', id, listing: { ...(await listFolder(folder)), file } })
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
       const problem = isMissing ? 'There is no such folder.' : 'This folder can’t be opened.'

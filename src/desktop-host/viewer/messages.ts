@@ -49,6 +49,8 @@ export interface FileQuestion {
 export interface FolderListing {
   folder: string
   parent: string
+  /** The one in it that was named. */
+  file?: string
   /** Why there is nothing to list. */
   problem?: string
   entries: { name: string; isFolder: boolean }[]

@@ -52,7 +52,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   let list = (_listing: FolderListing) => {}
   const askFiles = (id: number, { title, button, folder, name, folders, several }: FileQuestion) => {
     let here = folder
-    const place = create('input', { ariaLabel: 'Folder' })
+    const place = create('input', { ariaLabel: 'Folder', value: folder })
     const nameField = create('input', { ariaLabel: 'Name', value: name ?? '' })
     const entries = create('select', { size: 14, multiple: several, ariaLabel: 'Files' })
     const problem = create('p', { role: 'alert' })
@@ -66,7 +66,11 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       list = () => {}
       answer(id, files)
     }
+    let isConfirmed = false
     const confirm = () => {
+      // What was typed counts, not what is still listed. It may not exist.
+      isConfirmed = place.value !== here
+      if (isConfirmed) return go(place.value)
       const [first] = chosen()
       if (name !== undefined) return nameField.value && finish([join(nameField.value)])
       if (folders) return finish(first ? [first] : [here])
@@ -92,9 +96,10 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       else confirm()
     })
     list = listing => {
+      problem.textContent = listing.problem ?? (listing.file && folders ? 'This is a file.' : '')
+      if (problem.textContent) return
       here = listing.folder
       place.value = here
-      problem.textContent = listing.problem ?? ''
       const up = create('option', { value: listing.parent, className: 'folder' }, '..')
       const options = listing.entries
         .filter(entry => entry.isFolder || !folders)
@@ -104,6 +109,8 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
             : create('option', { value: entry.name }, entry.name),
         )
       entries.replaceChildren(...(listing.parent === here ? [] : [up]), ...options)
+      if (listing.file) nameField.value = entries.value = listing.file
+      if (isConfirmed) confirm()
     }
     go(folder)
     const first = name === undefined ? entries : nameField
