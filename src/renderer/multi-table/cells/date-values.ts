@@ -12,7 +12,7 @@ import {
   formatDateAndTime,
   formatTime,
 } from './date-formats.ts'
-import { parseDateInput, parseTypedTime } from './date-input.ts'
+import { parseDateInput, parseTimeInput, parseTypedTime } from './date-input.ts'
 
 /** Stored dates are plain local texts: a day, a day with its time, or a time. */
 
@@ -128,7 +128,7 @@ export function readDateText(
   formerTime = '00:00',
 ): string {
   const trimmed = text.trim()
-  if (mode === 'time') return parseTypedTime(trimmed) ?? toTimeValue(trimmed)
+  if (mode === 'time') return parseTimeInput(trimmed) ?? parseTypedTime(trimmed) ?? toTimeValue(trimmed)
   if (ISO_DATE_TIME_START.test(trimmed)) {
     const dateTime = toDateTimeValue(trimmed)
     if (!parseLocalDateTime(dateTime)) return ''
