@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -239,7 +239,8 @@ test('files lie in their cell, are shown large and leave it byte for byte; links
   const picture = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
   await cell(page, 'Files').focus()
   await keyboard.press('Enter')
-  const large = { buffer: Buffer.alloc(5 * 1024 * 1024 + 1), mimeType: 'image/png', name: 'large.png' }
+  const large = path.join(folder, '../large.png')
+  writeFileSync(large, Buffer.alloc(5 * 1024 * 1024 + 1))
   await page.getByLabel('Files upload').setInputFiles(large)
   await page.getByText('File upload failed').waitFor()
   await keyboard.press('Escape')

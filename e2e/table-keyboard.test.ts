@@ -36,7 +36,7 @@ async function openFiles(files: Record<string, string>, name: string) {
   const { application, folder, page } = await shared.open({ files })
   await page.getByRole('button', { name: 'Files', exact: true }).click()
   await page.getByRole('treeitem', { name }).click()
-  await page.getByRole('grid').waitFor()
+  await page.locator('[data-multi-table-editor]').waitFor()
   const read = () => readFileSync(path.join(folder, name), 'utf8')
   return { application, folder, page, read }
 }
@@ -177,6 +177,32 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   await page.getByRole('button', { name: 'Row actions' }).first().click()
   await keyboard.press('Delete')
   await expect.poll(names).toEqual(['Ben'])
+})
+
+test('a title that another file has gives way to the name of the own one', async () => {
+  const file = JSON.stringify({ document: tableOf([field('Name', 'text')], [{}]), type: 'table', version: 1 })
+  const { page, read } = await openFiles({ 'Other.table': file, 'Plan.table': file }, 'Plan.table')
+  const title = page.getByLabel('Table title')
+  await title.fill('Other')
+  await title.press('Enter')
+  await page.getByText('The file was not renamed').waitFor()
+  await expect.poll(() => title.inputValue()).toBe('Plan')
+  await expect.poll(() => JSON.parse(read()).document.title).toBe('Plan')
+})
+
+test('a board that was empty keeps its columns when the first card is put there', async () => {
+  const stage = field('Stage', 'select', { optionColors: {}, options: [] })
+  const { page, stored } = await openTable(
+    tableOf([field('Name', 'text'), stage], [{ Name: 'Anna' }], { type: 'kanban' }),
+  )
+  const columns = () => page.locator('section h3 span[title]').allInnerTexts()
+  await page.getByRole('region', { name: 'In progress' }).getByRole('button', { name: 'New record' }).click()
+  await expect.poll(() => stored().rows[1]?.cells).toEqual({ Stage: 'In progress' })
+  expect(await columns()).toEqual(['Open', 'In progress', 'Resolved', 'Unassigned'])
+  expect(stored().fields[1]!.options).toEqual(['Open', 'In progress', 'Resolved'])
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => stored().fields[1]!.options).toEqual([])
+  expect(stored().rows).toHaveLength(1)
 })
 
 test('what is typed in an open cell is there after a crash', async () => {

@@ -78,11 +78,12 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
   const typed = useGatheredSearch(view, document)
   const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
+  const { rows: allRows } = editor.withoutOpenCell(document)
   const isGrid = view.type === 'table'
   // Sorted first, which takes longer: what is typed in a search then only narrows it.
   const sorted = useMemo(
-    () => (isGrid ? sortMultiTableRows(document.rows, document.fields, sorts ?? []) : document.rows),
-    [document.fields, document.rows, isGrid, sorts],
+    () => (isGrid ? sortMultiTableRows(allRows, document.fields, sorts ?? []) : allRows),
+    [allRows, document.fields, isGrid, sorts],
   )
   const rows = useMemo(
     () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),

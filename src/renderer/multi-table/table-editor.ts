@@ -149,7 +149,7 @@ export class TableEditor {
     const edit = this.edit.get()
     if (edit?.id !== editId) return
     this.change(document => {
-      const before = this.#withoutStored(document)
+      const before = this.withoutOpenCell(document)
       const after = this.#withEdit(document, edit)
       if (after !== document) this.#stored = { after, before, edit }
       return after
@@ -159,10 +159,11 @@ export class TableEditor {
   /** Half a word that was stored must not stay behind as an option. */
   #withEdit(document: MultiTableDocument, edit: CellEdit): MultiTableDocument {
     const isStored = document === this.#stored?.after && edit === this.#stored.edit
-    return isStored ? document : storeEdit(this.#withoutStored(document), edit)
+    return isStored ? document : storeEdit(this.withoutOpenCell(document), edit)
   }
 
-  #withoutStored(document: MultiTableDocument): MultiTableDocument {
+  /** The table as it was before the open cell. A record isn't sorted or filtered by half a word. */
+  withoutOpenCell(document: MultiTableDocument): MultiTableDocument {
     return document === this.#stored?.after ? this.#stored.before : document
   }
 
@@ -190,7 +191,7 @@ export class TableEditor {
     const edit = this.edit.get()
     if (!edit) return
     this.edit.set(undefined)
-    this.change(document => this.#withoutStored(document), stepOf(edit))
+    this.change(document => this.withoutOpenCell(document), stepOf(edit))
     this.#endEdit(false)
   }
 

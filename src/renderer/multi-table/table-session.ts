@@ -144,6 +144,12 @@ export class TableSession {
     if (before !== this.document.get() && !this.resource.tab.filePath) this.resource.changed()
   }
 
+  /** The name that was typed is none. The file may have been written with it by now. */
+  #restoreTitle(): void {
+    this.#followTitle(this.#ownTitle)
+    this.resource.changed()
+  }
+
   #connect(): () => void {
     const isOwn = ({ target }: { target: Parameters<typeof titleDraftKey>[0] }) =>
       titleDraftKey(target) === titleDraftKey(titleTargetOf(this.resource.tab))
@@ -156,7 +162,10 @@ export class TableSession {
         if (isOwn(commit)) this.#follow(commit.title.trim() || UNTITLED)
       }),
       onWindowEvent('corvana:workspace-title-cancel', cancel => {
-        if (isOwn(cancel)) this.#follow(this.#ownTitle)
+        if (isOwn(cancel)) this.#restoreTitle()
+      }),
+      onWindowEvent('corvana:workspace-title-conflict', conflict => {
+        if (isOwn(conflict)) this.#restoreTitle()
       }),
     ]
     return () => disposeAll(stops)
