@@ -161,10 +161,18 @@ test("an agent's page runs, reports its height, reaches nothing, and can be copi
         if (blocked.size === 4) parent.postMessage({ type: 'blocked', blocked: [...blocked].sort() }, '*')
       })
       // Calls are a way out, too, also those of a frame that the page makes itself.
-      onmessage = ({ data }) => parent.postMessage({ type: 'calls', page: typeof RTCPeerConnection, frame: data }, '*')
-      const frame = document.createElement('iframe')
-      frame.srcdoc = '<script>parent.postMessage(typeof RTCPeerConnection, "*")</' + 'script>'
-      document.documentElement.append(frame)
+      document.title = typeof RTCPeerConnection
+      const frames = []
+      onmessage = ({ data }) => {
+        frames.push(data)
+        setTimeout(() => parent.postMessage({ type: 'calls', page: eval('typeof RTCPeerConnection'), frames }, '*'), 300)
+      }
+      const ask = 'parent.postMessage(typeof RTCPeerConnection, "*")'
+      for (const [name, value] of [['src', 'javascript:' + ask], ['srcdoc', '<script>' + ask + '</' + 'script>']]) {
+        const frame = document.createElement('iframe')
+        frame[name] = value
+        document.documentElement.append(frame)
+      }
       new Image().src = 'https://example.com/?data'
       fetch('https://example.com/?data').catch(() => {})
       for (const [tag, name] of [['script', 'src'], ['link', 'href']]) {
@@ -182,11 +190,18 @@ test("an agent's page runs, reports its height, reaches nothing, and can be copi
     'script-src-elem',
     'style-src-elem',
   ])
-  expect(await messageOf(url, 'calls')).toMatchObject({ page: 'undefined', frame: 'undefined' })
+  expect(await messageOf(url, 'calls')).toMatchObject({ page: 'undefined', frames: ['undefined'] })
   const { height } = await messageOf(url, 'corvana-visualization-size')
   expect(height).toBeGreaterThan(700)
 
+  // The window that takes the picture is as closed.
+  await application.main(({ app, recorded }) => {
+    app.on('browser-window-created', (_event, window) => {
+      window.webContents.on('page-title-updated', (_event, title) => recorded.opened.push(title))
+    })
+  })
   await rpc.workspace.copyVisualizationPreviewImage({ size: { height: 300, width: 400 }, url })
+  expect(await application.main(({ recorded }) => recorded.opened)).toEqual(['undefined'])
   const copied = await application.main(async ({ clipboard, nativeImage }) => {
     const [item] = await clipboard.read()
     const picture = (await item!.getType('image/png')) as Blob

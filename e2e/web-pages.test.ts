@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type * as Electron from 'electron'
 import type { Page } from 'playwright-core'
@@ -34,8 +34,18 @@ const site = new Site((request, response) => {
     <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
 })
 
-beforeAll(() => site.start())
-afterAll(() => site.stop())
+/** Let in whoever knows the password. */
+const [harbour, pier] = ['Harbour', 'Pier'].map(
+  name =>
+    new Site((request, response) => {
+      const isKnown = request.headers.authorization === `Basic ${btoa('ada:se/cret')}`
+      if (!isKnown) response.writeHead(401, { 'www-authenticate': `Basic realm="${name}"` })
+      response.end(`<title>${isKnown ? name : 'Closed'}</title>`)
+    }),
+) as [Site, Site]
+
+beforeAll(() => Promise.all([site, harbour, pier].map(one => one.start())))
+afterAll(() => Promise.all([site, harbour, pier].map(one => one.stop())))
 beforeEach(() => {
   site.forget()
   site.breaks = false
@@ -175,6 +185,16 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   expect(await popups()).toEqual([`${site.origin}/one`])
   expect(await external()).toHaveLength(1)
   expect(site.requests.filter(url => /spam|two/.test(url))).toEqual([])
+
+  // A click counts for the page in which it was made.
+  await source.click('h1')
+  await source.evaluate(() => location.assign('/next'))
+  await source.waitForURL('**/next')
+  await source.evaluate(() => void window.open('/late', 'late', 'width=300'))
+  await source.click('h1')
+  await source.evaluate(() => void window.open('/in-time', 'late', 'width=300'))
+  await webPage('/in-time')
+  expect(site.requests).not.toContain('/late')
 })
 
 test('who has signed in is still signed in after a restart', async () => {
@@ -183,6 +203,48 @@ test('who has signed in is still signed in after a restart', async () => {
   ;({ application, page } = await shared.startAgain())
   await expect.poll(shownViews).toMatchObject([{ pathname: '/sign-in' }])
   expect(await (await webPage('/sign-in')).textContent('h1')).toBe('Hello ada')
+})
+
+test('a site that wants a name and a password gets them, and nobody else', async () => {
+  await open()
+  const { host } = new URL(harbour.origin)
+  const form = page.getByRole('form', { name: `Sign in to ${host}` })
+  const signIn = async (password: string) => {
+    await expect
+      .poll(() => form.getByLabel('Name').evaluate(input => input === document.activeElement))
+      .toBe(true)
+    await page.keyboard.type('ada')
+    await form.getByLabel('Password').fill(password)
+    await page.keyboard.press('Enter')
+  }
+  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${harbour.origin}/`)
+  await page.keyboard.press('Enter')
+  await form.getByText("The connection isn't secure").waitFor()
+  await signIn('wrong')
+  await form.getByRole('alert').waitFor()
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await row('Closed').waitFor()
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await signIn('se/cret')
+  await row('Harbour').waitFor()
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/' }])
+
+  // In an address they are for the site alone.
+  const typed = pier.origin.replace('//', '//ada:se%2Fcret@')
+  await page.getByRole('button', { exact: true, name: 'New task' }).click()
+  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(typed)
+  await page.keyboard.press('Enter')
+  await row('Pier').waitFor()
+  expect(await field().inputValue()).toBe(`${pier.origin}/`)
+  await field().fill(`${typed}/again`)
+  await field().press('Enter')
+  await expect.poll(() => field().inputValue()).toBe(`${pier.origin}/again`)
+  await expect.poll(() => record().tabs?.map(tab => tab.url)).toContain(`${pier.origin}/again`)
+  await application.quit()
+  const kept = readdirSync(application.home, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
+    .filter(entry => /se(%2F|\/)cret/i.test(readFileSync(path.join(entry.parentPath, entry.name), 'utf8')))
+  expect(kept.map(entry => entry.name)).toEqual([])
 })
 
 test('words are found in the page, and it grows and shrinks by steps', async () => {
@@ -204,6 +266,8 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
   await expect.poll(shown).toBe('1/3')
   await overlay.getByRole('button', { name: 'Find previous match' }).click()
   await expect.poll(shown).toBe('3/3')
+  await query.press('Shift+Enter')
+  await expect.poll(shown).toBe('2/3')
   await query.press('Escape')
   const focused = () =>
     application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
@@ -289,6 +353,28 @@ test('the page fills its place, and makes room for what has to be seen', async (
   await expect.poll(() => web.evaluate(() => innerWidth)).toBe(900)
   await web.keyboard.press('Escape')
   await fills('/docs')
+})
+
+test('a page that never stops changing its title is told of ten times a second', async () => {
+  await open()
+  const web = await openTask('/docs')
+  const told = await page.evaluateHandle(() => {
+    const titles: string[] = []
+    window.browser.onUpdate(({ title }) => titles.push(title))
+    return titles
+  })
+  const start = performance.now()
+  await web.evaluate(async () => {
+    for (let count = 0; count < 200; count++) {
+      for (let more = 0; more < 50; more++) document.title = `${count} ${more}`
+      history.replaceState(null, '', `#${count}`)
+      await new Promise(resolve => setTimeout(resolve, 5))
+    }
+    document.title = 'The end'
+  })
+  await row('The end').waitFor()
+  const seconds = (performance.now() - start) / 1000
+  expect((await told.jsonValue()).length).toBeLessThanOrEqual(10 * (seconds + 1))
 })
 
 test('every shortcut works while the page has the keyboard', async () => {
@@ -386,7 +472,22 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
     expect(await web.evaluate(() => confirm('Sure?'))).toBe(true)
     await web.evaluate(() => location.assign('/report'))
     await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toContain('Page /report')
+    await page.getByText('Download finished').waitFor()
     await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
+
+    // Without a click it doesn't go on asking.
+    await application.main(({ dialog }) => {
+      dialog.showSaveDialog = (async () => ({ canceled: true, filePath: '' })) as never
+    })
+    await web.evaluate(() => location.assign('/report'))
+    await page.getByText('A page wanted to save another file').waitFor()
+
+    // Who opens a file as a Task and doesn't save it is told why nothing is there.
+    await page.getByRole('button', { exact: true, name: 'New task' }).click()
+    await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${site.origin}/report`)
+    await page.keyboard.press('Enter')
+    await page.getByText('There is no page to show').waitFor()
+    await row('Page /docs').click()
   }
   await web.click('input')
   await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))

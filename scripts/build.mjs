@@ -4,7 +4,7 @@
  * script, the pages and the desktop host, each for its own environment. Targets whose sources are unchanged
  * since their last build are left alone.
  *
- *   node scripts/build.mjs [--force] [main] [bridge] [renderer] [host]
+ *   node scripts/build.mjs [--force] [main] [bridge] [closed-page] [renderer] [host]
  */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
@@ -65,6 +65,14 @@ const nodeTarget = (entries, outDir, format, options = {}) => ({
   },
 })
 
+/** A sandboxed preload may require nothing but `electron`, so everything else is bundled in. */
+function preload(entry, out) {
+  const config = nodeTarget(entry, out, 'cjs', { codeSplitting: false })
+  config.build.rollupOptions.external = ['electron']
+  config.ssr = { noExternal: true }
+  return config
+}
+
 const targets = {
   main: {
     sources: ['src/main', 'src/shared', 'prompts', 'package.json'],
@@ -77,13 +85,11 @@ const targets = {
   },
   bridge: {
     sources: ['src/bridge', 'src/shared'],
-    // A sandboxed preload may require nothing but `electron`, so everything else is bundled in.
-    config: out => {
-      const config = nodeTarget({ bridge: 'src/bridge/bridge.ts' }, out, 'cjs', { codeSplitting: false })
-      config.build.rollupOptions.external = ['electron']
-      config.ssr = { noExternal: true }
-      return config
-    },
+    config: out => preload({ bridge: 'src/bridge/bridge.ts' }, out),
+  },
+  'closed-page': {
+    sources: ['src/bridge'],
+    config: out => preload({ 'closed-page': 'src/bridge/closed-page.ts' }, out),
   },
   renderer: {
     // The style sheet holds the classes that agents are told about.
@@ -132,7 +138,7 @@ function fingerprint(sources) {
 /** A build that was cut off has left its half behind. */
 function removeAbandoned(dist) {
   for (const name of existsSync(dist) ? readdirSync(dist) : []) {
-    const [, pid] = /^\.[a-z]+-(\d+)$/.exec(name) ?? []
+    const [, pid] = /^\.[a-z-]+-(\d+)$/.exec(name) ?? []
     if (!pid) continue
     try {
       process.kill(Number(pid), 0)

@@ -34,8 +34,17 @@ function canRun(program) {
   if (process.platform !== 'linux') return true
   const { stdout } = spawnSync('ldd', [program], { encoding: 'utf8' })
   const missing = [...(stdout ?? '').matchAll(/(\S+) => not found/g)].map(([, library]) => library)
+  // It looks for either of these itself while it starts, and ends without them.
+  if (!['libgtk-3.so.0', 'libgtk-4.so.1'].some(canLoad)) missing.push('GTK')
   if (missing.length > 0) console.log(`Electron can't run here without ${missing.join(', ')}.`)
   return missing.length === 0
+}
+
+/** Whether the system finds a library. Node then complains of something else: that it is no module of its own. */
+function canLoad(library) {
+  const attempt = `process.dlopen({ exports: {} }, '${library}')`
+  const { stderr } = spawnSync(process.execPath, ['-e', attempt], { encoding: 'utf8' })
+  return !/cannot open shared object/.test(stderr ?? '')
 }
 
 async function downloaded(hasStandIn) {

@@ -146,7 +146,11 @@ async function find(application: Application, text: string): Promise<Locator> {
           page.getByTitle(text, { exact }),
         ]
         for (const candidate of candidates) {
-          const seen = candidate.filter({ visible: true }).first()
+          // A panel that waits beside the window has the same names as what is in it.
+          const seen = candidate
+            .filter({ visible: true })
+            .and(page.locator(':not([inert], [inert] *)'))
+            .first()
           if ((await seen.count()) > 0) return seen
         }
       }

@@ -9,6 +9,7 @@ import type {
 } from '../shared/bridge-api.ts'
 import { IPC_CHANNELS, type IpcChannel, type RequestOutcome } from '../shared/ipc-channels.ts'
 import type { WorkspaceShortcut } from '../shared/window-records.ts'
+import { closePage } from './close-page.ts'
 import { acceptRpcPortMessage } from './rpc-port-offer.ts'
 import { readMacWindowControls } from './window-controls.ts'
 
@@ -135,6 +136,7 @@ const browser: BrowserBridge = {
   reload: requests(C.BROWSER_RELOAD),
   capture: requests(C.BROWSER_CAPTURE),
   navigate: (tabId, url) => request(C.BROWSER_NAVIGATE, { tabId, url }),
+  logIn: (tabId, login) => request(C.BROWSER_LOGIN, { login, tabId }),
   getPageContext: (tabId, expectedPageIdentity) =>
     request(C.BROWSER_PAGE_CONTEXT, { expectedPageIdentity, tabId }),
   getSelectionForChat: requests(C.BROWSER_SELECTION_FOR_CHAT),
@@ -144,6 +146,7 @@ const browser: BrowserBridge = {
   setVisible: (tabId, visible) => send(C.BROWSER_SET_VISIBLE, { tabId, visible }),
   onUpdate: hears(C.BROWSER_UPDATE),
   onOpenTab: hears(C.BROWSER_OPEN_TAB),
+  onDownload: hears(C.BROWSER_DOWNLOAD),
 
   searchInPage: requests(C.BROWSER_FIND_QUERY),
   closeBrowserFind: asks(C.BROWSER_FIND_CLOSE),
@@ -298,12 +301,4 @@ if (window.top === window) {
   forwardRpcPort()
   // A page that hangs doesn't get here, and that is what the main process wants to know.
   listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
-} else {
-  // No content policy covers this way out of a closed page.
-  contextBridge.executeInMainWorld({
-    func: () => {
-      Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
-      Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
-    },
-  })
-}
+} else closePage()

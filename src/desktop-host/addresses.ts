@@ -9,7 +9,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
  *   file:///a/b.html        http://app.localhost/a/b.html
  *   scheme://place/path     http://place.scheme.localhost/path
  */
-const FILE_ORIGIN = 'http://app.localhost'
+export const FILE_ORIGIN = 'http://app.localhost'
 
 export interface SchemePrivileges {
   standard?: boolean
@@ -79,9 +79,6 @@ export function schemeScript(): string {
 }
 
 function installSchemes(names: string[]) {
-  // On Electron the preload of each frame does this. Here it runs for the top one only.
-  if (window !== window.top)
-    for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name)
   const map = (address: unknown): unknown => {
     const match = /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is.exec(String(address))
     if (!match || !names.includes(match[1]!.toLowerCase())) return address

@@ -161,6 +161,12 @@ export function beforeBrowserEnds(step: () => Promise<void>): void {
   lastSteps.push(step)
 }
 
+/** Runs when the browser has written everything that it keeps. */
+export function afterBrowserEnded(step: () => void): void {
+  finalSteps.push(step)
+}
+const finalSteps: (() => void)[] = []
+
 export async function endBrowser(): Promise<void> {
   ending = true
   const pipe = await opening?.catch(() => undefined)
@@ -173,5 +179,6 @@ export async function endBrowser(): Promise<void> {
   const patience = setTimeout(() => pipe.process.kill('SIGKILL'), 3000)
   await pipe.exited
   clearTimeout(patience)
+  if (pipe.process.exitCode === 0) for (const step of finalSteps) step()
   if (directory) rmSync(path.join(directory, 'DevToolsActivePort'), { force: true })
 }

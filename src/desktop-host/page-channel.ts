@@ -9,8 +9,8 @@ const codec = createValueCodec()
 /** The page does nothing else while it takes one in. */
 const MAX_BATCH = 100
 
-/** A page that hangs has nothing more to say. */
-const LAST_WORDS_MS = 1000
+/** A large table takes seconds on a busy machine. After so long a page hangs, and has nothing more to say. */
+const LAST_WORDS_MS = 10_000
 /** A message to a port takes a turn or two of the page's events until it is here. */
 const TURNS = `(async () => {
   for (let turn = 0; turn < 3; turn++) await new Promise(resolve => {
@@ -35,6 +35,10 @@ export class PageChannel {
   #ports = new Map<number, PortPeer>()
   #lastPort = 0
   #ended = false
+  #tellEnd = () => {}
+  readonly #end = new Promise<void>(resolve => {
+    this.#tellEnd = resolve
+  })
 
   constructor(
     readonly session: DevToolsSession,
@@ -72,7 +76,7 @@ export class PageChannel {
     const expression = isClosing ? `${TELL_OF_CLOSING}; ${TURNS}` : TURNS
     const params = { awaitPromise: true, contextId: this.contextId, expression }
     const said = this.session.send('Runtime.evaluate', params).catch(() => undefined)
-    await Promise.race([said, sleep(LAST_WORDS_MS, undefined, { ref: false })])
+    await Promise.race([said, this.#end, sleep(LAST_WORDS_MS, undefined, { ref: false })])
   }
 
   /** The ports that a page sent along, as ports of this process. */
@@ -98,6 +102,7 @@ export class PageChannel {
 
   end(): void {
     this.#ended = true
+    this.#tellEnd()
     for (const id of [...this.#ports.keys()]) this.portClosed(id)
   }
 

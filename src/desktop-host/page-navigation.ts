@@ -22,6 +22,7 @@ export class PageNavigation {
   #historyReading = 0
   #session: DevToolsSession | undefined
   #frameId = ''
+  #askedForLogin = ''
 
   constructor(
     readonly page: EventEmitter,
@@ -48,6 +49,7 @@ export class PageNavigation {
     const { page } = this
     const isMain = (id: string) => id === frameId
     session.on('Fetch.requestPaused', paused => this.#requestPaused(session, paused))
+    session.on('Fetch.authRequired', paused => this.#askForLogin(session, paused))
     session.on('Page.frameStartedNavigating', ({ frameId: id, url, navigationType }) => {
       if (!this.#started) return
       const address = fromBrowserAddress(url)
@@ -203,6 +205,26 @@ export class PageNavigation {
       this.page.emit(name, event, url, false, isMainFrame)
       return !event.defaultPrevented
     })
+  }
+
+  /** As on Electron, nobody logs in unless the application answers. */
+  #askForLogin(session: DevToolsSession, { authChallenge, request, requestId }: Fields): void {
+    const { hostname: host, port } = new URL(authChallenge.origin)
+    const { realm, scheme, source } = authChallenge
+    const event = new PreventableEvent()
+    const answer = (username?: string, password?: string) => {
+      const response = username === undefined ? 'CancelAuth' : 'ProvideCredentials'
+      session.tell('Fetch.continueWithAuth', {
+        requestId,
+        authChallengeResponse: { response, username, password },
+      })
+    }
+    const firstAuthAttempt = this.#askedForLogin !== requestId
+    this.#askedForLogin = requestId
+    const site = { host, isProxy: source === 'Proxy', port: Number(port), realm, scheme }
+    const details = { firstAuthAttempt, isRequestForNavigation: true, url: request.url }
+    this.page.emit('login', event, details, site, answer)
+    if (!event.defaultPrevented) answer()
   }
 
   #requestPaused(session: DevToolsSession, paused: Fields): void {

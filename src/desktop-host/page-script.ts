@@ -121,9 +121,9 @@ function createWorldLink(own: string, other: string) {
   return { pack, unpack, call, offer: (target: (...args: never[]) => unknown) => pack(target) }
 }
 
-/** In the page's own world: gives what the preload exposes its place on the window. */
-function installPageWorld(linkName: string, createLink: typeof createWorldLink) {
-  if (window !== window.top) return
+/** In the page's own world: gives what the preload exposes its place on the window, and runs what it sends over. */
+function installPageWorld(linkName: string, inFrames: boolean, createLink: typeof createWorldLink) {
+  if (window !== window.top && !inFrames) return
   const link = createLink(`${linkName}-page`, `${linkName}-preload`)
   // The first function of this side: the preload calls it by its number, 1.
   link.offer((name: string, api: unknown) => {
@@ -133,6 +133,15 @@ function installPageWorld(linkName: string, createLink: typeof createWorldLink) 
       configurable: false,
       writable: false,
     })
+  })
+  // The second. A page's policy may demand that a script is more than text.
+  link.offer((source: string, args: unknown[]) => {
+    type Policies = { createPolicy(name: string, rules: object): { createScript(text: string): string } }
+    const { trustedTypes } = window as unknown as { trustedTypes: Policies }
+    const policy = trustedTypes.createPolicy(linkName, { createScript: (text: string) => text })
+    // biome-ignore lint/security/noGlobalEval: as the preload has written it
+    const run = globalThis.eval(policy.createScript(`(${source})`))
+    return run(...args)
   })
 }
 
@@ -187,6 +196,8 @@ interface PreloadSetup {
   /** Known to the preload's world alone: a page's function of that name would be told what isn't meant for it. */
   askName: string
   linkName: string
+  /** The preload runs in the frames of the page as well. */
+  inFrames: boolean
   up: string
   down: string
   process: { argv: string[]; platform: string; arch: string; versions: Record<string, string> }
@@ -313,11 +324,12 @@ function installPreloadWorld(
       },
     ])
   })
-  if (window !== window.top) return
+  const isTop = window === window.top
+  if (!isTop && !setup.inFrames) return
 
-  document.addEventListener('fullscreenchange', () =>
-    up(['full-screen', document.fullscreenElement !== null]),
-  )
+  document.addEventListener('fullscreenchange', () => {
+    if (isTop) up(['full-screen', document.fullscreenElement !== null])
+  })
   let lastHead = ''
   const tellHead = () => {
     const links = document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"][href]')
@@ -327,6 +339,7 @@ function installPreloadWorld(
     up(head)
   }
   document.addEventListener('DOMContentLoaded', () => {
+    if (!isTop) return
     tellHead()
     if (!document.head) return
     const changes = { childList: true, subtree: true, characterData: true, attributes: true }
@@ -446,6 +459,8 @@ function installPreloadWorld(
     ipcRenderer,
     contextBridge: {
       exposeInMainWorld: (name: string, api: unknown) => void link.call(1, [name, api]),
+      executeInMainWorld: ({ args = [], func }: { args?: unknown[]; func: () => unknown }) =>
+        link.call(2, [String(func), args]),
     },
     webUtils: { getPathForFile: (file: File) => askHost({ file }) || '' },
   }
@@ -474,7 +489,7 @@ export function pageScripts(setup: Omit<PreloadSetup, 'up' | 'down'>, preloadSou
     page:
       preloadSource === undefined
         ? undefined
-        : `(${installPageWorld})(${JSON.stringify(setup.linkName)}, ${createWorldLink})`,
+        : `(${installPageWorld})(${JSON.stringify(setup.linkName)}, ${setup.inFrames}, ${createWorldLink})`,
     preload: `(${installPreloadWorld})(${full}, ${createWorldLink}, ${createValueCodec}, ${preload})`,
   }
 }

@@ -1,20 +1,25 @@
 import { EventEmitter } from 'node:events'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { declaredSchemes, declareSchemes } from './addresses.ts'
-import { beforeBrowserEnds, browser, browserDirectory, openTarget } from './browser.ts'
+import { declaredSchemes, declareSchemes, FILE_ORIGIN } from './addresses.ts'
+import { afterBrowserEnded, beforeBrowserEnds, browser, browserDirectory, openTarget } from './browser.ts'
 import type { DevToolsSession } from './devtools-pipe.ts'
 import { receiveDownloads } from './downloads.ts'
 import { KeptCookies } from './kept-cookies.ts'
+import { KeptStorage } from './kept-storage.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
 
-/** Cookies and storage of a group of pages. Named ones live in memory; only the cookies of a lasting one outlive the run. */
+/**
+ * Cookies and storage of a group of pages. Named ones live in memory; only the cookies of a lasting one outlive the run.
+ * The application's own pages also find what they had stored before a crash.
+ */
 export class Session extends EventEmitter {
   /** The application's schemes are answered in its own session and in no other. */
   readonly handlers: Map<string, SchemeHandler> | undefined
   #context: Promise<string | undefined> | undefined
   #cookies: KeptCookies | undefined
+  #storage: Promise<KeptStorage> | undefined
 
   constructor(readonly partition: string | undefined) {
     super()
@@ -46,6 +51,19 @@ export class Session extends EventEmitter {
     this.#cookies?.saveSoon()
   }
 
+  /** For a page of the application that is about to load. */
+  async keepStorageOf(page: DevToolsSession): Promise<void> {
+    this.#storage ??= this.#openStorage()
+    const storage = await this.#storage
+    storage.follow(page)
+  }
+  async #openStorage(): Promise<KeptStorage> {
+    const storage = new KeptStorage(path.join(browserDirectory(), 'page-storage.jsonl'))
+    afterBrowserEnded(() => storage.end())
+    if (storage.hasChanges) await this.#withPage(page => restoreStorage(page, storage.restoreScript()))
+    return storage
+  }
+
   get protocol() {
     return protocolOf(this)
   }
@@ -75,8 +93,10 @@ export class Session extends EventEmitter {
     })
     await this.#cookies?.save()
   }
-  /** Nobody can ask the browser for it. It writes everything when it ends, also after the host was killed. */
+  /** Every change is kept at once already. */
   flushStorageData(): void {}
+  /** Nor for this: names and passwords that sites have asked for live as long as the browser. */
+  async clearAuthCache(): Promise<void> {}
   clearCache = (): Promise<void> => this.#withPage(session => session.send('Network.clearBrowserCache'))
   /** Only a page of the session reaches what the session has stored. */
   async #withPage(run: (session: DevToolsSession) => Promise<unknown>): Promise<void> {
@@ -92,6 +112,17 @@ export class Session extends EventEmitter {
   setDevicePermissionHandler(): void {}
 }
 refuseTheRest(Session)
+
+/** Only a document of the same origin reaches the storage of the application's pages. */
+async function restoreStorage(page: DevToolsSession, script: string): Promise<void> {
+  page.on('Fetch.requestPaused', ({ requestId }) =>
+    page.tell('Fetch.fulfillRequest', { requestId, responseCode: 200 }),
+  )
+  await page.send('Fetch.enable')
+  await page.send('Page.navigate', { url: FILE_ORIGIN })
+  const { exceptionDetails } = await page.send('Runtime.evaluate', { expression: script })
+  if (exceptionDetails) console.warn('What pages had stored could not be restored:', exceptionDetails)
+}
 
 const defaultSession = new Session(undefined)
 const partitions = new Map<string, Session>()

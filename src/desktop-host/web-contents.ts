@@ -6,6 +6,7 @@ import { fromBrowserAddress, schemeScript } from './addresses.ts'
 import { type AttachedTarget, openTarget } from './browser.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { dialog } from './dialog.ts'
+import { beginDownload } from './downloads.ts'
 import { FindInPage } from './find-in-page.ts'
 import { type IpcMainEvent, ipcMain } from './ipc-main.ts'
 import type { MessagePortMain } from './message-port.ts'
@@ -140,6 +141,7 @@ export class WebContents extends EventEmitter {
     const scripts = pageScripts(
       {
         askName,
+        inFrames: this.#preferences.nodeIntegrationInSubFrames === true,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
@@ -161,11 +163,12 @@ export class WebContents extends EventEmitter {
       // Foreign pages fail in more ways than the application's files, and their user is told how.
       !isOurs && session.send('Network.enable'),
       session.send('Runtime.addBinding', { name: UP, executionContextName: PRELOAD_WORLD }),
+      isOurs && this.session.keepStorageOf(session),
       isOurs && start(schemeScript()),
       // The page's half must listen before the preload speaks.
       scripts.page && start(scripts.page),
       start(scripts.preload, PRELOAD_WORLD),
-      session.send('Fetch.enable', { patterns: this.#navigation.patterns() }),
+      session.send('Fetch.enable', { handleAuthRequests: !isOurs, patterns: this.#navigation.patterns() }),
       this.#applyMetrics(session),
       session.send('Runtime.runIfWaitingForDebugger'),
     ])
@@ -206,6 +209,7 @@ export class WebContents extends EventEmitter {
       }
       session.tell('Page.handleJavaScriptDialog', { accept })
     })
+    session.on('Page.downloadWillBegin', download => beginDownload(this, download))
     session.on('detached', () => this.#gone())
   }
 
@@ -564,7 +568,7 @@ refuseTheRest(WebContents)
 
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>
-  /^https?:/.test(url) ? url.replace(/^http:\/\/|(?<=^https?:\/\/[^/]+)\/$/g, '') : ''
+  /^https?:/.test(url) ? url.replace(/^(https?:\/\/[^/]+)\/$/, '$1').replace(/^http:\/\//, '') : ''
 
 const textOf = (argument: Fields): string =>
   argument.type === 'string'

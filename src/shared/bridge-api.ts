@@ -1,5 +1,6 @@
 import type {
   BrowserBounds,
+  BrowserDownload,
   BrowserFindQuery,
   BrowserFindResult,
   BrowserOpenTab,
@@ -95,6 +96,8 @@ export interface BrowserBridge {
   /** A PNG data address, or null when the Task has no page. */
   capture(tabId: string): Promise<string | null>
   navigate(tabId: string, url: string): Promise<void>
+  /** Answers the site's question for a name and a password; null leaves it unanswered. */
+  logIn(tabId: string, login: { username: string; password: string } | null): Promise<void>
   getPageContext(tabId: string, expectedPageIdentity: string): Promise<PageContextRead | null>
   getSelectionForChat(tabId: string): Promise<BrowserSelectionForChat | null>
   setAudioMuted(tabId: string, muted: boolean): Promise<void>
@@ -103,6 +106,7 @@ export interface BrowserBridge {
   setVisible(tabId: string, visible: boolean): void
   onUpdate: Listen<BrowserUpdate>
   onOpenTab: Listen<BrowserOpenTab>
+  onDownload: Listen<BrowserDownload>
 
   searchInPage(query: BrowserFindQuery): Promise<void>
   closeBrowserFind(): Promise<void>

@@ -32,8 +32,17 @@ const ISO_BRANDS: Record<string, string> = {
   'qt  ': 'video/quicktime',
 }
 
-const SVG_START =
-  /^(?:\u00ef\u00bb\u00bf)?\s*(?:<\?xml[^>]*>\s*)?(?:<!--.*?-->\s*)*(?:<!DOCTYPE svg[^>]*>\s*)?<svg[\s>]/is
+/**
+ * What may stand before a drawing's own element, in any order: blanks, instructions, comments and its document type. One
+ * piece at a time, or a file made for it would be tried in every combination.
+ */
+const SVG_PROLOGUE = /\s+|<\?.*?\?>|<!--.*?-->|<!DOCTYPE svg(?:[^[>]|\[[^\]]*\])*>/gisy
+
+function isDrawing(text: string): boolean {
+  const start = text.startsWith('\u00ef\u00bb\u00bf') ? text.slice(3) : text
+  const prologue = Array.from(start.matchAll(SVG_PROLOGUE), ([piece]) => piece).join('')
+  return /^<svg[\s>]/i.test(start.slice(prologue.length))
+}
 
 export function sniffMediaType(start: Uint8Array): string | undefined {
   const bytes = Buffer.from(start.buffer, start.byteOffset, Math.min(start.length, SIGNATURE_LENGTH))
@@ -44,7 +53,7 @@ export function sniffMediaType(start: Uint8Array): string | undefined {
   if (text.startsWith('ftyp', 4)) return ISO_BRANDS[text.slice(8, 12)] ?? 'video/mp4'
   if (digits.startsWith('1a45dfa3')) return text.includes('webm') ? 'video/webm' : 'video/x-matroska'
   if (text.startsWith('OggS')) return text.includes('theora') ? 'video/ogg' : 'audio/ogg'
-  return SVG_START.test(text) ? 'image/svg+xml' : undefined
+  return isDrawing(text) ? 'image/svg+xml' : undefined
 }
 
 const ALIASES: Record<string, string> = {

@@ -5,6 +5,7 @@ import { answerRequest, receiveMessage } from '../windows/window-messages.ts'
 import { pageAddress } from './browser-page.ts'
 import { endPage, goInHistory, hidePage, livePage, pageFor } from './browser-views.ts'
 import { trackNavigation } from './page-events.ts'
+import { keepLogin } from './page-login.ts'
 import { registerOverlayMessages } from './page-overlay.ts'
 
 const mainWindow = () => IPC_CONTEXT.mainWindow
@@ -12,7 +13,10 @@ const mainWindow = () => IPC_CONTEXT.mainWindow
 const tabId = z.string().min(1).max(200)
 const address = z.string().transform((url, context) => {
   const accepted = pageAddress(url)
-  if (accepted !== null) return accepted
+  if (accepted !== null) {
+    keepLogin(url)
+    return accepted
+  }
   context.addIssue('Not an address of the web.')
   return z.NEVER
 })
@@ -69,6 +73,17 @@ export function registerBrowserMessages(): void {
       if (page) goInHistory(page, by)
     })
   }
+  answerRequest(
+    IPC_CHANNELS.BROWSER_LOGIN,
+    {
+      from: mainWindow,
+      payload: z.object({
+        login: z.object({ password: z.string(), username: z.string() }).nullable(),
+        tabId,
+      }),
+    },
+    ({ login, tabId }) => livePage(tabId)?.answerLogin(login ?? undefined),
+  )
   answerRequest(IPC_CHANNELS.BROWSER_RELOAD, { payload: tabId }, id => livePage(id)?.reload())
   answerRequest(IPC_CHANNELS.BROWSER_DESTROY, { payload: tabId }, endPage)
   answerRequest(IPC_CHANNELS.BROWSER_CAPTURE, { payload: tabId, refuse: () => null }, async id => {

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { isDeepStrictEqual } from 'node:util'
 import type { Rectangle, WebContents, WebContentsView } from 'electron'
-import { type BrowserUpdate, PAGE_CLOSED } from '../../shared/browser-records.ts'
+import { type BrowserUpdate, PAGE_CLOSED, PAGE_MISSING } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { clampBrowserTitle, parseHttpUrl } from '../../shared/tasks/browser-address.ts'
@@ -10,21 +10,26 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { pushToWindow } from '../windows/window-messages.ts'
 import { PageFavicon } from './favicons.ts'
 import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
+import { type Login, PageLogin } from './page-login.ts'
 import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
 import { PageReadIdentity } from './page-read-identity.ts'
+import { allowDownload } from './user-gestures.ts'
 
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
 export const ABORTED = -3
 const CORNER_RADIUS = 14
 /** Longer than any page needs that is only busy. */
 const ANSWER_LIMIT_MS = 5000
+/** Some pages change their title or address thousands of times a second. */
+const MOST_UPDATES_A_SECOND = 10
 
 /** The web page of one browser Task: what it loads, where it lies, and what the Task hears of it. */
 export class BrowserPage {
   readonly contents: WebContents
   readonly favicon = new PageFavicon()
   readonly readIdentity = new PageReadIdentity()
+  readonly login = new PageLogin()
   load: PageLoad
   zoomFactor = 1
   /** A film, or whatever the page has made as large as the window. */
@@ -35,6 +40,9 @@ export class BrowserPage {
   #retry: NodeJS.Timeout | undefined
   #leaving: symbol | undefined
   #told: BrowserUpdate | undefined
+  /** When the last updates went out, the oldest first. */
+  readonly #toldAt: number[] = []
+  #nextUpdate: NodeJS.Timeout | undefined
 
   constructor(
     readonly tabId: string,
@@ -43,8 +51,13 @@ export class BrowserPage {
     public projectId: string | undefined,
   ) {
     this.contents = view.webContents
-    this.load = loadedPage(this.contents.getURL())
+    this.load = loadedPage(this.url)
     view.setBorderRadius(CORNER_RADIUS)
+  }
+
+  /** What the page shows now. */
+  get url(): string {
+    return plainAddress(this.contents.getURL())
   }
 
   get isGone(): boolean {
@@ -54,12 +67,12 @@ export class BrowserPage {
   /** Loads an address that the user or the application names. What is shown or on its way already isn't loaded again. */
   open(url: string, { force = false } = {}): void {
     if (this.load.isLoading && this.load.url === url) return
-    if (!force && this.contents.getURL() === url && !this.load.loadError) return
+    if (!force && this.url === url && !this.load.loadError) return
     this.#start(url, { allowed: true, done: 0 })
   }
 
   #start(url: string, retries: PageLoad['retries']): void {
-    const isShownError = this.load.loadError !== null && this.contents.getURL() === url
+    const isShownError = this.load.loadError !== null && this.url === url
     this.begin(url, retries)
     void this.#leave(() => {
       // Another load would leave the error behind in the page's history.
@@ -72,22 +85,34 @@ export class BrowserPage {
   /** The page is on its way to an address. */
   begin(url: string, retries?: PageLoad['retries']): void {
     clearTimeout(this.#retry)
-    this.load = loadingPage(url, retries)
+    this.load = loadingPage(plainAddress(url), retries)
     this.favicon.follow(url)
     this.tell()
   }
 
   /** The way there went on: a redirect, or an address that the page has given itself. */
   moveTo(url: string): void {
-    this.load = { ...this.load, url }
+    this.load = { ...this.load, url: plainAddress(url) }
     this.favicon.follow(url)
+    this.tell()
+  }
+
+  /** The loading is over, also when it has brought nothing new: a download, or somebody stopped it. */
+  settle(): void {
+    const { url } = this.load
+    if (this.isLeaving || pageAddress(this.url) !== null || pageAddress(url) === null) {
+      this.finish()
+      return
+    }
+    // Nothing has been shown here before, and an empty page would tell nobody why.
+    this.load = { ...loadedPage(url), loadError: { code: ABORTED, description: PAGE_MISSING, url } }
     this.tell()
   }
 
   finish(): void {
     if (this.isLeaving) return
     clearTimeout(this.#retry)
-    this.load = loadedPage(this.contents.getURL())
+    this.load = loadedPage(this.url)
     this.favicon.follow(this.load.url)
     this.tell()
   }
@@ -113,7 +138,7 @@ export class BrowserPage {
       this.open(this.load.url, { force: true })
       return
     }
-    this.begin(this.load.url || this.contents.getURL())
+    this.begin(this.load.url || this.url)
     void this.#leave(() => this.contents.reload())
   }
 
@@ -122,6 +147,7 @@ export class BrowserPage {
     const { contents } = this
     const own = Symbol()
     this.#leaving = own
+    allowDownload(contents)
     const hasPage = pageAddress(contents.getURL()) !== null && !contents.isCrashed()
     if (hasPage && !(await givesWay(contents)) && !this.isGone) {
       const gone = once(contents, 'render-process-gone')
@@ -144,11 +170,26 @@ export class BrowserPage {
     void this.#leave(() => this.contents.navigationHistory.goToOffset(by))
   }
 
+  answerLogin(login?: Login): void {
+    this.login.answer(login)
+    this.tell()
+    this.contents.focus()
+  }
+
   /** Tells the main window how the page stands, when that has changed. */
   tell({ force = false } = {}): void {
     if (this.isGone) return
+    const [oldest = 0] = this.#toldAt
+    const pause = this.#toldAt.length < MOST_UPDATES_A_SECOND ? 0 : oldest + 1000 - performance.now()
+    if (pause > 0 && !force) {
+      this.#nextUpdate ??= setTimeout(() => {
+        this.#nextUpdate = undefined
+        this.tell()
+      }, pause)
+      return
+    }
     const { contents, load } = this
-    const url = load.url || contents.getURL()
+    const url = load.url || this.url
     const update: BrowserUpdate = {
       tabId: this.tabId,
       url,
@@ -161,8 +202,9 @@ export class BrowserPage {
       isAudible: contents.isCurrentlyAudible(),
       isMuted: contents.isAudioMuted(),
     }
-    const identity = this.readIdentity.of(contents.getURL())
+    const identity = this.readIdentity.of(this.url)
     if (identity) update.pageReadIdentity = identity
+    if (this.login.question) update.loginQuestion = this.login.question
     if (force || !isDeepStrictEqual(update, this.#told)) this.#push(update)
   }
 
@@ -184,6 +226,8 @@ export class BrowserPage {
 
   #push(update: BrowserUpdate): void {
     this.#told = update
+    this.#toldAt.push(performance.now())
+    if (this.#toldAt.length > MOST_UPDATES_A_SECOND) this.#toldAt.shift()
     pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.BROWSER_UPDATE, update)
   }
 
@@ -233,6 +277,8 @@ export class BrowserPage {
   /** Ends the page, without its being asked. */
   end(): void {
     clearTimeout(this.#retry)
+    clearTimeout(this.#nextUpdate)
+    this.login.answer()
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }
@@ -253,3 +299,6 @@ function contentSize(): { width: number; height: number } {
 
 /** The address that a page may show, or null. */
 export const pageAddress = parseHttpUrl
+
+/** Without a name and a password, as it may be shown and kept. */
+const plainAddress = (url: string): string => pageAddress(url) ?? url

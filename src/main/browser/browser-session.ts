@@ -1,6 +1,7 @@
 import { type Session, session, type WebContents } from 'electron'
 import { isExternalLink } from '../../shared/external-link.ts'
 import { openExternalLink } from '../windows/external-links.ts'
+import { followDownloads } from './downloads.ts'
 import { spendGesture } from './user-gestures.ts'
 
 /** All web pages share their sign-ins, and nothing with the application's own pages. */
@@ -21,6 +22,7 @@ export function guardBrowserSession(): void {
       leaveForProgram(page, details.externalURL ?? '')
   })
   pages.setDevicePermissionHandler(() => false)
+  followDownloads(pages)
 }
 
 /** A mail or phone link leads to the program for it, once for each click. */
@@ -37,6 +39,8 @@ export function webPagePreferences() {
     nodeIntegration: false,
     nodeIntegrationInSubFrames: false,
     partition: BROWSER_SESSION_PARTITION,
+    // The only one left is the browser's own PDF viewer.
+    plugins: true,
     sandbox: true,
     scrollBounce: process.platform === 'darwin',
   }

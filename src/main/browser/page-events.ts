@@ -1,5 +1,6 @@
 import { PAGE_CRASHED } from '../../shared/browser-records.ts'
 import { projectServices } from '../project/project-services.ts'
+import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { ABORTED, type BrowserPage, pageAddress } from './browser-page.ts'
 import { pageMoments } from './page-moments.ts'
 
@@ -16,12 +17,13 @@ export function followPageEvents(page: BrowserPage): void {
   /** The page may also end its loading without showing anything new, by a download or because somebody stopped it. */
   const settle = () =>
     setImmediate(() => {
-      if (!page.isGone && page.load.isLoading && !contents.isLoadingMainFrame()) page.finish()
+      if (!page.isGone && page.load.isLoading && !contents.isLoadingMainFrame()) page.settle()
     })
 
   contents.on('did-start-navigation', ({ isMainFrame, isSameDocument, url }) => {
     if (!isMainFrame) return
     page.readIdentity.advance(contents.getURL())
+    if (!isSameDocument) page.login.answer()
     pageMoments.leaving(page, isSameDocument)
     if (pageAddress(url) === null) return
     if (isSameDocument || page.load.isLoading) page.moveTo(url)
@@ -40,7 +42,7 @@ export function followPageEvents(page: BrowserPage): void {
     page.moveTo(url)
     // The platform is done with the navigation only after it has told of it.
     if (page.zoomFactor !== 1) setImmediate(() => page.applyZoom())
-    if (pageAddress(url) !== null) pageMoments.arrived(page, url)
+    if (pageAddress(url) !== null) pageMoments.arrived(page, page.url)
   })
   contents.on('did-navigate-in-page', (_event, url, isMainFrame) => {
     if (isMainFrame) page.moveTo(url)
@@ -81,6 +83,13 @@ export function followPageEvents(page: BrowserPage): void {
     page.titledOrigin = URL.canParse(url) ? new URL(url).origin : undefined
     pageMoments.titled(page, title)
     page.tell()
+  })
+  contents.on('login', (event, details, site, answer) => {
+    event.preventDefault()
+    page.login.ask(details, site, answer)
+    page.tell()
+    // The question stands in the main window's page.
+    if (page.login.question && contents.isFocused()) IPC_CONTEXT.mainWindow?.webContents.focus()
   })
   contents.on('audio-state-changed', () => page.tell())
 }

@@ -6,12 +6,15 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { askBeforeLeaving } from '../windows/leave-question.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
+import { keepLogin } from './page-login.ts'
 import { followGestures, spendGesture } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
 
 /** Frames are also made of what the page itself has written. */
 const MADE_BY_PAGE = /^(?:about|blob|data):/i
+/** Chromium shows a PDF by an extension of its own, in a frame. */
+const PDF_VIEWER = 'chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/'
 
 export const opensTask = (disposition: string): boolean => /^(?:back|fore)ground-tab$/.test(disposition)
 
@@ -23,7 +26,8 @@ export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): v
   followGestures(page)
   const keepToWeb = (event: { isMainFrame: boolean; preventDefault(): void; url: string }) => {
     const { isMainFrame, url } = event
-    if (pageAddress(url) !== null || url === 'about:blank' || (!isMainFrame && MADE_BY_PAGE.test(url))) return
+    const isFrameContent = !isMainFrame && (MADE_BY_PAGE.test(url) || url.startsWith(PDF_VIEWER))
+    if (pageAddress(url) !== null || url === 'about:blank' || isFrameContent) return
     event.preventDefault()
     leaveForProgram(page, url)
   }
@@ -59,6 +63,7 @@ function answerWindowOpen(
   if (address === null && !isOwn && !isExternalLink(url)) return deny
   if (!spendGesture(page, referrer.url)) return deny
   if (address !== null && opensTask(disposition)) {
+    keepLogin(url)
     openAsTask(address, disposition === 'background-tab')
     return deny
   }

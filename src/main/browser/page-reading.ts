@@ -116,7 +116,7 @@ function selectionForChat(page: BrowserPage): BrowserSelectionForChat | null {
   selections.delete(page)
   if (!selected || page.isGone) return null
   const { capturedAt, ...selection } = selected
-  const pageUrl = page.contents.getURL()
+  const pageUrl = page.url
   const age = Date.now() - capturedAt
   if (age < 0 || age > SELECTION_LIFE_MS) return null
   if (page.readIdentity.of(pageUrl) !== selection.pageReadIdentity) return null

@@ -46,7 +46,7 @@ export function recordVisitedPages(): void {
     titled: (page, title) => {
       const waiting = titles.get(page) ?? {}
       titles.set(page, waiting)
-      waiting.last = { title, url: page.contents.getURL() }
+      waiting.last = { title, url: page.url }
       if (waiting.timer) return
       writeTitle(page)
       waiting.timer = setTimeout(() => {
@@ -67,6 +67,7 @@ export function recordVisitedPages(): void {
 export async function clearBrowsingData(): Promise<void> {
   const session = browserSession()
   await session.clearStorageData()
+  await session.clearAuthCache()
   await session.clearCache()
   await browserHistory().clear()
 }

@@ -2,6 +2,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileExtension } from '../../shared/file-types.ts'
 import { MAX_ASSET_BYTES, type SessionAsset } from '../../shared/workspace-record.ts'
+import { entryFailure } from '../base/entry-failure.ts'
 import {
   assetKindOf,
   extensionOf,
@@ -93,7 +94,14 @@ async function storeChecked(
     saved = await content.save(await targetProject(asset.target), mediaType)
   } catch (error) {
     console.warn('[corvana] An asset could not be stored:', error)
-    throw new UserError('Asset could not be stored in the active project.', { cause: error })
+    const reason = entryFailure(error)
+    const message = 'Asset could not be stored in the active project.'
+    throw new UserError(
+      reason !== error && reason instanceof UserError ? `${message}\n${reason.message}` : message,
+      {
+        cause: error,
+      },
+    )
   }
   const storedType = saved.asset.mimeType ?? mediaType
   // The same text may have been stored under another name, which told another type.

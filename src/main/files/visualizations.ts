@@ -37,6 +37,8 @@ export const CLOSED_PAGE_POLICY = [
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'none'",
+  // The script that runs before the page refuses those from which it could make a frame with ways out.
+  "require-trusted-types-for 'script'",
 ].join('; ')
 
 interface Visualization {

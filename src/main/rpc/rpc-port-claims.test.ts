@@ -8,6 +8,7 @@ const PAGE = 'file:///app/renderer/index.html'
 test.each([
   ['file:///app/renderer/index.html?corvanaView=native-image-preview#top', PAGE, true],
   ['file:///app/renderer/other.html', PAGE, false],
+  ['file:///D:/app/index.html', 'file:///d:/app/index.html', true],
   ['https://example.com/app/renderer/index.html', PAGE, false],
   ['not an address', PAGE, false],
   ['http://app.localhost/other', 'http://app.localhost/index.html', true],

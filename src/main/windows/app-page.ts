@@ -8,6 +8,8 @@ export interface AppFiles {
   root: string
   icon: string
   bridgeScript: string
+  /** Runs before the page in windows that show a stranger's page alone. */
+  closedPageScript: string
   /** Makes Word files and spreadsheets, on a thread of its own. */
   exportWriter: string
   /** The one page that every application window loads; a query chooses which window's root it mounts. */
@@ -27,6 +29,7 @@ export function locateAppFiles(mainModuleUrl: string): void {
     root,
     icon: path.join(root, 'src/assets/corvana.png'),
     bridgeScript: path.join(dist, 'bridge', 'bridge.cjs'),
+    closedPageScript: path.join(dist, 'closed-page', 'closed-page.cjs'),
     exportWriter: path.join(dist, 'main', 'export-writer.js'),
     page: path.join(dist, 'renderer', 'index.html'),
   }
@@ -42,6 +45,9 @@ export function trustedRendererUrl(): string {
   return pathToFileURL(appFiles().page).href
 }
 
+/** Chromium writes the letter of a Windows drive as a capital, Node as whoever started us has typed it. */
+const fileOf = (url: URL): string => fileURLToPath(url).replace(/^\/?[a-z]:/, drive => drive.toUpperCase())
+
 /** Query and fragment don't count: overlay windows show the same page with a query. */
 export function isSameAppPage(url: string, trustedUrl: string): boolean {
   try {
@@ -49,7 +55,7 @@ export function isSameAppPage(url: string, trustedUrl: string): boolean {
     const trusted = new URL(trustedUrl)
     if (trusted.protocol === 'http:' || trusted.protocol === 'https:') return shown.origin === trusted.origin
     if (trusted.protocol !== 'file:' || shown.protocol !== 'file:') return false
-    return fileURLToPath(shown) === fileURLToPath(trusted)
+    return fileOf(shown) === fileOf(trusted)
   } catch {
     return false
   }

@@ -10,8 +10,6 @@ import { pushToWindow, receiveMessage } from './window-messages.ts'
 const ASK_MS = 2_000
 /** Silence that nobody takes for work any more. */
 const HANG_MS = 10_000
-/** Who quits has decided already. */
-const QUIT_PATIENCE_MS = 3_000
 
 /** There as long as the page hangs, and so also after whoever lost patience has ended the application. */
 const marker = () => userDataPath('page-hang')
@@ -43,11 +41,16 @@ export function registerHangAnswers(from: () => BrowserWindow | undefined): void
   onQuitAccepted(() => {
     const window = watched
     if (!window) return
+    // A page that was there a moment ago may need the whole time for its last save.
+    if (answered === asked) answeredAt = performance.now()
     ask()
     const last = asked
-    ending = setTimeout(() => {
-      if (answered < last && !window.isDestroyed()) window.destroy()
-    }, QUIT_PATIENCE_MS)
+    ending = setTimeout(
+      () => {
+        if (answered < last && !window.isDestroyed()) window.destroy()
+      },
+      HANG_MS - (performance.now() - answeredAt),
+    )
   })
   onQuitRefused(() => clearTimeout(ending))
 }

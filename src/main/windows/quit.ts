@@ -4,7 +4,7 @@ import { hasUnfinishedWork, settleUnfinishedWork } from '../base/unfinished-work
 import { appState } from './app-state.ts'
 
 /** How long the last saves may keep the process alive after its windows are gone. */
-const LAST_WORK_LIMIT_MS = 3_000
+const LAST_WORK_LIMIT_MS = 10_000
 const PORT_CLOSE_LIMIT_MS = 3_000
 
 /** Ends its parent, if it still has the same one after a while: one that has ended by itself leaves it to another. */

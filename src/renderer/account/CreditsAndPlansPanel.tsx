@@ -30,7 +30,7 @@ export function CreditsAndPlansPanel() {
   const view = useCredits({ isSeen: true, wantsProducts: true })
   return (
     <section aria-labelledby="credits-heading">
-      <h2 className="mb-2 px-1 font-medium" id="credits-heading">
+      <h2 className="mb-2 font-medium" id="credits-heading">
         Credits & plans
       </h2>
       <div className="rounded-xl bg-card p-4 ring-1 ring-border/70">

@@ -1,3 +1,5 @@
+import { ipc } from './ipc.ts'
+
 /**
  * What a page keeps for itself: choices of this machine that belong to no project, such as the last colours. The storage
  * may be switched off, full, or hold what another version wrote. None of that may stop what the user is doing, so reading
@@ -63,10 +65,27 @@ function kept<Value>(
       try {
         if (value === undefined) storage().removeItem(key)
         else storage().setItem(key, write(value))
+        writeDown()
         return true
       } catch {
         return false
       }
     },
   }
+}
+
+let isAsked = false
+
+/** Left to itself the browser writes it seconds later, and a crash would cost what was chosen, planned or typed. */
+function writeDown(): void {
+  if (isAsked) return
+  isAsked = true
+  queueMicrotask(async () => {
+    isAsked = false
+    try {
+      await ipc.client.window.flushStorage()
+    } catch {
+      // The page is going, and the browser writes it all the same.
+    }
+  })
 }

@@ -1,3 +1,4 @@
+import { isMac } from '../controls/is-mac.ts'
 import { keptText } from './kept-value.ts'
 
 export const STORAGE_KEYS = { language: 'lang', theme: 'theme' } as const
@@ -14,6 +15,11 @@ export function followColorScheme(): void {
   const apply = () => document.documentElement.classList.toggle('dark', dark.matches)
   dark.addEventListener('change', apply)
   apply()
+}
+
+/** Style sheets can't ask for the system, and scroll bars differ. */
+export function markPlatform(): void {
+  document.documentElement.toggleAttribute('data-mac', isMac)
 }
 
 /** For what is drawn in colours that no style sheet changes. */

@@ -10,6 +10,7 @@ import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
 import { workspaceCovered } from '../workspace/workspace-route.ts'
 import { BrowserToolbar } from './BrowserToolbar.tsx'
 import { LoadErrorPage } from './LoadErrorPage.tsx'
+import { LoginPage } from './LoginPage.tsx'
 import { PagePlace } from './PagePlace.tsx'
 import { addressForText } from './typed-text.ts'
 import { usePageSelection } from './use-page-selection.ts'
@@ -25,6 +26,7 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
   const startUrl = browserStartUrl(tab.url)
   const url = page?.url || startUrl
   const loadError = page?.loadError
+  const loginQuestion = page?.loginQuestion
   usePageSelection(tabId, active && !isCovered, page?.pageReadIdentity)
 
   const focusField = useCallback(() => {
@@ -61,13 +63,21 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
       />
       <PagePlace
         faviconUrl={tab.faviconUrl}
-        isShown={active && isBegun && !isCovered && !loadError}
+        isShown={active && isBegun && !isCovered && !loadError && !loginQuestion}
         projectId={projectId}
         tabId={tabId}
         url={startUrl}
       >
         {!isBegun && <UnopenedPage url={startUrl} onOpen={() => markBegunOnThisComputer(tabId)} />}
-        {isBegun && loadError && (
+        {isBegun && loginQuestion && (
+          <LoginPage
+            // A wrong answer is entered anew.
+            key={JSON.stringify(loginQuestion)}
+            question={loginQuestion}
+            onAnswer={login => logFailure('The site got no answer.', window.browser.logIn(tabId, login))}
+          />
+        )}
+        {isBegun && loadError && !loginQuestion && (
           <LoadErrorPage
             error={loadError}
             onEditAddress={focusField}
@@ -87,7 +97,7 @@ function UnopenedPage({ onOpen, url }: { onOpen: () => void; url: string }) {
         {url}
       </p>
       <p className="text-muted-foreground">This page hasn't been opened on this computer yet.</p>
-      <Button className="mt-3" variant="secondary" onClick={onOpen}>
+      <Button className="mt-3" variant="outline" onClick={onOpen}>
         Open page
       </Button>
     </div>

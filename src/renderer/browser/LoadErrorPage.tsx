@@ -21,7 +21,7 @@ export function LoadErrorPage({ error, onEditAddress, onRetry }: LoadErrorPagePr
         </p>
         <div className="mt-3 flex gap-2">
           <Button onClick={onRetry}>{action}</Button>
-          <Button variant="secondary" onClick={onEditAddress}>
+          <Button variant="outline" onClick={onEditAddress}>
             Edit address
           </Button>
         </div>

@@ -1,4 +1,9 @@
-import { type BrowserLoadError, PAGE_CLOSED, PAGE_CRASHED } from '../../shared/browser-records.ts'
+import {
+  type BrowserLoadError,
+  PAGE_CLOSED,
+  PAGE_CRASHED,
+  PAGE_MISSING,
+} from '../../shared/browser-records.ts'
 
 export interface LoadErrorText {
   title: string
@@ -35,6 +40,10 @@ const TEXTS: Record<string, { title: string; detail: string }> = {
   [PAGE_CRASHED]: {
     title: 'This page has stopped working',
     detail: 'It ended unexpectedly. Your other Tasks are not affected.',
+  },
+  [PAGE_MISSING]: {
+    title: 'There is no page to show',
+    detail: 'The address leads to a file to download, or to nothing at all.',
   },
   [PAGE_CLOSED]: { title: 'This page has closed itself', detail: 'You can open it again or close the Task.' },
 }

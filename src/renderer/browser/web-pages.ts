@@ -1,9 +1,10 @@
-import type { BrowserOpenTab, BrowserUpdate } from '../../shared/browser-records.ts'
+import type { BrowserDownload, BrowserOpenTab, BrowserUpdate } from '../../shared/browser-records.ts'
 import { disposeAll } from '../../shared/disposers.ts'
 import { parseHttpUrl } from '../../shared/tasks/browser-address.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
+import { toast } from '../controls/toast.tsx'
 import { ValueStore } from '../controls/value-store.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
@@ -68,6 +69,17 @@ async function takeOpenedTab(opened: BrowserOpenTab): Promise<void> {
   if (!tab) endPage(tabId)
 }
 
+function tellOfDownload({ name, state }: BrowserDownload): void {
+  if (state === 'saved') toast.success('Download finished', { description: name })
+  else if (state === 'failed') toast.error('Download failed', { description: name })
+  // A page may try it without end, and is told of once.
+  else
+    toast.warning('A page wanted to save another file', {
+      description: `“${name}” was not downloaded. If you want it, click in the page and try again.`,
+      id: 'refused-download',
+    })
+}
+
 /** Ends the pages of Tasks that are gone, and leads those whose Task was given another address. */
 function followTasks(): () => void {
   let known = addressesOf(getWorkspace())
@@ -107,6 +119,7 @@ export function followWebPages(): () => void {
     window.browser.onOpenTab(opened => {
       logFailure('Failed to open a link as a Task.', takeOpenedTab(opened))
     }),
+    window.browser.onDownload(tellOfDownload),
     followTasks(),
     nameProject(),
   ]

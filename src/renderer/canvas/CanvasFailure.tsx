@@ -14,7 +14,7 @@ export function CanvasFailure() {
     >
       <p className="font-medium">The canvas has stopped working.</p>
       <p className="-mt-2 text-muted-foreground">Everything that you have drawn is kept.</p>
-      <Button variant="secondary" onClick={startAgain}>
+      <Button variant="outline" onClick={startAgain}>
         Show it again
       </Button>
     </div>

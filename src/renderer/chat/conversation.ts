@@ -6,6 +6,7 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { trackConversationRegenerated } from '../base/analytics.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
@@ -81,13 +82,13 @@ export class Conversation implements ChatController {
   #expected: { at: number; target: string } | undefined
 
   constructor(setup: ConversationSetup) {
-    const { agents, client, driverId, id, title, workspacePath } = setup
+    const { agents, client, id, title, workspacePath } = setup
     this.id = id
     this.#setup = setup
     this.#agents = agents
     this.#client = client
     this.#workspacePath = workspacePath
-    this.#agent = new ChatAgent(agents, driverId)
+    this.#agent = new ChatAgent(agents, setup)
     this.#title = title
     this.followUps = new FollowUps({
       changed: () => this.#update(),
@@ -382,6 +383,7 @@ export class Conversation implements ChatController {
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
     this.#run = run
+    this.#agent.answersWith(target)
     this.#expected = undefined
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
@@ -397,6 +399,7 @@ export class Conversation implements ChatController {
       return false
     }
     keeper.changed()
+    if (reset) trackConversationRegenerated({ ...target, runId: run.runId })
     void run.stream({
       ...runAttachmentRefs(request),
       messages: agentStreamMessages(messages),
@@ -585,7 +588,6 @@ export class Conversation implements ChatController {
       placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
       queuedMessages: this.followUps.describe(),
       status,
-      takesAttachments: true,
       userInputs: this.#userInputs.cards,
     }
   }

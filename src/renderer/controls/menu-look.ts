@@ -21,8 +21,8 @@ export const menuItemClass = cn(
 export const menuItemDestructiveClass =
   "text-destructive data-[highlighted]:bg-destructive/10 data-[highlighted]:text-destructive [&>svg:not([class*='text-'])]:text-destructive"
 
-/** Leaves room for the mark of a checked item. */
-export const menuCheckItemClass = 'pl-7'
+/** Leaves room for the mark of a checked item: as much as an icon takes, so that a menu's texts begin at one edge. */
+export const menuCheckItemClass = 'pl-8'
 
 export const menuCheckMarkClass = 'absolute left-2 flex size-4 items-center justify-center'
 

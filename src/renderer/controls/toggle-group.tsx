@@ -18,7 +18,11 @@ export function ToggleGroup({
   return (
     <Primitive.Root
       data-slot="toggle-group"
-      className={cn('flex w-fit items-center gap-0.5 data-[orientation=vertical]:flex-col', className)}
+      className={cn(
+        'flex w-fit items-center gap-0.5 data-[orientation=vertical]:flex-col',
+        variant === 'switch' && 'rounded-lg bg-muted p-0.5',
+        className,
+      )}
       {...props}
     >
       <LookContext value={{ size, variant }}>{children}</LookContext>

@@ -12,7 +12,12 @@ export const toggleVariants = cva(
   ],
   {
     variants: {
-      variant: { default: 'text-muted-foreground', outline: 'border-input bg-background text-foreground' },
+      variant: {
+        default: 'text-muted-foreground',
+        outline: 'border-input bg-background text-foreground',
+        /** One of a few views: the chosen one lies on the ground that they share. */
+        switch: 'text-muted-foreground data-[state=on]:bg-background data-[state=on]:shadow-raised',
+      },
       size: {
         sm: 'h-6 min-w-6 px-1.5 text-xs',
         default: 'h-7 min-w-7 px-2 text-sm',

@@ -24,8 +24,6 @@ import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
 import { textVersionOf } from './text-version.ts'
 
-type Block = DocumentEditor['document'][number]
-
 /** One open document: its editor, and the title that it shares with its Task or file. */
 export class DocumentSession {
   readonly editor: DocumentEditor
@@ -171,18 +169,18 @@ export class DocumentSession {
     return !this.#text.isTitleAdded
   }
 
-  /** Puts another text in place of the whole one, as an edit. `isNamed`: the file is to have its title as a name. */
-  rewrite(text: WrittenText, { isNamed }: { isNamed: boolean }): void {
+  /**
+   * Puts another text in place of the whole one but for some blocks, as an edit. `isNamed`: the file is to have its title
+   * as a name.
+   */
+  rewrite(
+    text: WrittenText,
+    { isNamed, keptBlocks }: { isNamed: boolean; keptBlocks: DocumentEditor['document'] },
+  ): void {
     const hadOwnTitle = this.hasOwnTitle
-    this.#text.rewrite(text, this.#fileTitle)
+    this.#text.rewrite(text, this.#fileTitle, keptBlocks)
     // A heading that a text brings along is no new name for its file.
     if (this.#fileTitle !== undefined && !hadOwnTitle && !isNamed) this.title.namesTask = !this.hasOwnTitle
-  }
-
-  /** A line to write on. It is stored with what is written there. */
-  addFirstLine(title: Block): Block {
-    this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
-    return this.editor.document[1]!
   }
 
   #followStoredTitle(markdown: string): void {

@@ -43,7 +43,7 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
           {alt?.trim() ? `${label} · ` : ''}
           {host}
         </span>
-        <Button size="sm" title={address} variant="secondary" onClick={load}>
+        <Button size="sm" title={address} variant="outline" onClick={load}>
           Load picture
         </Button>
       </span>
@@ -64,7 +64,7 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
             aria-label="Close image preview"
             className="absolute top-3 right-3"
             size="icon-sm"
-            variant="secondary"
+            variant="outline"
           >
             <XIcon />
           </Button>

@@ -20,7 +20,12 @@ import { isShownPlain } from './plain-text.ts'
 import { ResponseBlock } from './ResponseBlock.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
-import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
+import {
+  embedVisualizationReferences,
+  keepAmountsWhole,
+  rewriteFileLinks,
+  splitPathLinksWithSpaces,
+} from './tree-plugins.ts'
 import { usePacedText } from './use-paced-text.ts'
 import './chat-markdown.css'
 
@@ -52,7 +57,15 @@ function InlineCode(props: CodeProps) {
 
 /** The mark of a list's item that is to be done. */
 function ListCheckbox({ checked = false }: { checked?: boolean }) {
-  return <input disabled aria-label={checked ? 'Done' : 'To do'} checked={checked} type="checkbox" />
+  return (
+    <input
+      disabled
+      aria-label={checked ? 'Done' : 'To do'}
+      checked={checked}
+      className="checkbox-in-text"
+      type="checkbox"
+    />
+  )
 }
 
 function Preformatted({ children }: { children?: ReactNode }) {
@@ -88,6 +101,7 @@ const remarkPluginsOf = rememberLast((workspacePath: string | undefined) => [
   splitPathLinksWithSpaces,
   rewriteFileLinks(workspacePath),
   embedVisualizationReferences,
+  keepAmountsWhole,
   showUnknownElements,
 ])
 

@@ -158,7 +158,7 @@ export function SourcesPanel({ web }: { web: WebSources }) {
         </Button>
       )}
       {!web.isDefault && (
-        <Button className="mt-2 w-full" variant="secondary" onClick={web.saveAsDefault}>
+        <Button className="mt-2 w-full" variant="outline" onClick={web.saveAsDefault}>
           设为默认
         </Button>
       )}

@@ -1,4 +1,4 @@
-import { ImportIcon, type LucideIcon } from 'lucide-react'
+import { FileInputIcon, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
@@ -38,7 +38,7 @@ const NEW_TASK_QUICK_ACTIONS: { label: string; actions: QuickAction[] }[] = [
     actions: [
       create('terminal', 'Terminal'),
       {
-        icon: glyph(ImportIcon),
+        icon: glyph(FileInputIcon),
         id: 'import-file',
         label: 'Import file',
         run: () => void sendWindowEvent('corvana:workspace-import-file'),

@@ -6,6 +6,8 @@ test.each([
   ['localhost:3000/a?b#c', 'http://localhost:3000/a?b#c'],
   ['localhost:443', 'http://localhost/'],
   ['api.localhost', 'http://api.localhost/'],
+  ['127.0.0.1:8000', 'http://127.0.0.1:8000/'],
+  ['127.1.2.3/a', 'http://127.1.2.3/a'],
   ['192.168.0.1:8080/x', 'https://192.168.0.1:8080/x'],
   [' Example.COM. ', 'https://example.com./'],
   ['例え.みんな', 'https://xn--r8jz45g.xn--q9jyb4c/'],

@@ -33,11 +33,12 @@ export function parseTypedAddress(typed: string): string | null {
   const url = URL.parse(`https://${text}`)
   if (!url || url.username || url.password) return null
   const host = url.hostname.toLowerCase()
-  if (host === 'localhost' || host.endsWith('.localhost')) {
-    url.protocol = 'http:'
-    return url.href
-  }
-  return isTypedIpv4(host, text) || isDomain(host) ? url.href : null
+  const isOwnName = host === 'localhost' || host.endsWith('.localhost')
+  const isIpv4 = isTypedIpv4(host, text)
+  if (!isOwnName && !isIpv4 && !isDomain(host)) return null
+  // Servers on this computer, as developers start them, seldom speak https.
+  if (isOwnName || (isIpv4 && host.startsWith('127.'))) url.protocol = 'http:'
+  return url.href
 }
 
 export function isHttpUrl(text: string): boolean {

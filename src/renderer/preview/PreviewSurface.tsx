@@ -78,6 +78,7 @@ function HtmlViewSwitch({
       aria-label="HTML view"
       size="sm"
       type="single"
+      variant="switch"
       value={showsCode ? 'code' : 'preview'}
       // A second press on the chosen one means nothing.
       onValueChange={value => value && onChange(value === 'code')}
@@ -333,7 +334,7 @@ function PreviewMessage({
 function OpenOutside({ filePath, ...props }: { filePath: string; className?: string; size?: 'xs' }) {
   return (
     <Button
-      variant="secondary"
+      variant="outline"
       onClick={() =>
         ipc.client.shell
           .openLocalFile({ path: filePath })

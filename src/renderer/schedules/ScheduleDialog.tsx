@@ -68,7 +68,7 @@ export function ScheduleDialog({ draft: given, isEditing, onChange, onClose, onS
               change={fields => onChange({ ...draft, ...fields })}
             />
             <DialogFooter>
-              <Button variant="secondary" onClick={onClose}>
+              <Button variant="outline" onClick={onClose}>
                 Cancel
               </Button>
               <Button disabled={isScheduledTaskDraftInvalid(draft)} type="submit">

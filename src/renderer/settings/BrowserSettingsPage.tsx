@@ -94,7 +94,7 @@ export function BrowserSettingsPage() {
           description="Removes saved sign-ins, cookies, cached files, and history from the built-in browser."
           label="Clear browsing data"
         >
-          <Button disabled={isClearingData} variant="secondary" onClick={() => void clearData()}>
+          <Button disabled={isClearingData} variant="outline" onClick={() => void clearData()}>
             {isClearingData && <Spinner aria-hidden />}
             Clear browsing data
           </Button>
@@ -103,12 +103,12 @@ export function BrowserSettingsPage() {
           description="View and manage the pages you opened in the built-in browser."
           label="History"
         >
-          <Button variant="secondary" onClick={() => setHistoryOpen(true)}>
+          <Button variant="outline" onClick={() => setHistoryOpen(true)}>
             Manage
           </Button>
         </SettingsRow>
       </SettingsSection>
-      <p aria-live="polite" className="-mt-5 px-1 text-muted-foreground text-xs" role="status">
+      <p aria-live="polite" className="-mt-5 text-muted-foreground text-xs" role="status">
         {status}
       </p>
     </>

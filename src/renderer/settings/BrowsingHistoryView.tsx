@@ -70,11 +70,7 @@ export function BrowsingHistoryView({
         </BreadcrumbList>
       </Breadcrumb>
       <SettingsHeader title="History">
-        <Button
-          disabled={clearingHistory || entries.length === 0}
-          variant="secondary"
-          onClick={onClearHistory}
-        >
+        <Button disabled={clearingHistory || entries.length === 0} variant="outline" onClick={onClearHistory}>
           Clear history
         </Button>
       </SettingsHeader>

@@ -4,9 +4,9 @@ import { Card } from '../controls/card.tsx'
 import { cn } from '../controls/cn.ts'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
+import { shownKeyName } from '../controls/shortcut-text.ts'
 import { filterShortcuts, type KeyboardShortcut, type ShortcutGroup } from './keyboard-shortcuts.ts'
 import { SETTINGS_CARD_CLASS, SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
-import { shownKeyName } from './shortcut-names.ts'
 
 export function KeyboardShortcutsPage() {
   const [query, setQuery] = useState('')

@@ -247,7 +247,7 @@ function ChoiceMenu(props: ChoiceMenuProps) {
   return (
     <DropdownMenu modal={false} onOpenChange={open => open && props.onOpen?.()}>
       <DropdownMenuTrigger asChild disabled={props.disabled}>
-        <Button aria-label={props.triggerName} variant="ghost">
+        <Button aria-label={props.triggerName} className="-mr-3" variant="ghost">
           {props.label}
           <ChevronDownIcon className="size-3.5 text-muted-foreground" />
         </Button>

@@ -73,7 +73,7 @@ export function SettingsSection({
   const headingId = useId()
   return (
     <section aria-labelledby={headingId} className="mb-7">
-      <h2 className={isHeadingHidden ? 'sr-only' : 'mb-2 px-1 font-medium'} id={headingId}>
+      <h2 className={isHeadingHidden ? 'sr-only' : 'mb-2 font-medium'} id={headingId}>
         {heading}
       </h2>
       <Card className={SETTINGS_CARD_CLASS}>

@@ -5,9 +5,9 @@ import {
   type DriverStatus,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
-import { APPLE_PLATFORM_PATTERN } from './shortcut-names.ts'
+import { isMac } from '../controls/is-mac.ts'
 
-const COMPUTER = APPLE_PLATFORM_PATTERN.test(navigator.platform) ? 'Mac' : 'computer'
+const COMPUTER = isMac ? 'Mac' : 'computer'
 
 /** How this page presents the agents. */
 export const PROVIDER_OPTIONS = Object.fromEntries(

@@ -109,7 +109,7 @@ export function HomePage({ onRetryStartup, onWorkspaceReady, startupErrorMessage
           {projects === null && (
             <div className="mt-6 flex items-center gap-3 text-muted-foreground">
               Your recent projects could not be read.
-              <Button size="sm" variant="secondary" onClick={() => void reloadProjects()}>
+              <Button size="sm" variant="outline" onClick={() => void reloadProjects()}>
                 Retry
               </Button>
             </div>

@@ -102,7 +102,7 @@ function NewProjectForm({
           <FieldDescription className="min-w-0 flex-1 truncate" title={folder}>
             {folder ?? 'A new folder in Documents/Corvana'}
           </FieldDescription>
-          <Button disabled={busy} size="sm" variant="secondary" onClick={chooseFolder}>
+          <Button disabled={busy} size="sm" variant="outline" onClick={chooseFolder}>
             Choose…
           </Button>
         </div>

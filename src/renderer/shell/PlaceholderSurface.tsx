@@ -31,7 +31,7 @@ export function PlaceholderSurface({ tab }: SurfaceProps) {
         {outside && (
           <Button
             className="mt-3"
-            variant="secondary"
+            variant="outline"
             onClick={() => outside.open().catch(() => toast.error('It could not be opened.'))}
           >
             <ExternalLinkIcon />

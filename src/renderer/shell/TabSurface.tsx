@@ -54,7 +54,7 @@ class SurfaceBoundary extends Component<
         <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center">
           <p className="font-medium">This Task could not be shown</p>
           <p className="text-muted-foreground">Your other Tasks are not affected.</p>
-          <Button className="mt-3" variant="secondary" onClick={() => this.setState({ failed: false })}>
+          <Button className="mt-3" variant="outline" onClick={() => this.setState({ failed: false })}>
             Try again
           </Button>
         </div>

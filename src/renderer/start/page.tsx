@@ -1,7 +1,7 @@
 import './page.css'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { followColorScheme } from '../base/page-preferences.ts'
+import { followColorScheme, markPlatform } from '../base/page-preferences.ts'
 import { tellLostAnimationEnds } from '../controls/lost-animation-ends.ts'
 import { RendererErrorBoundary } from './RendererErrorBoundary.tsx'
 import { windowRootFor } from './window-roots.ts'
@@ -13,6 +13,7 @@ export async function startPage(): Promise<void> {
   const { load, transparent } = windowRootFor(window.location.search)
   if (transparent) makePageTransparent(element)
   followColorScheme()
+  markPlatform()
   tellLostAnimationEnds(document.body)
   if (!load) return
   const Root = await load()

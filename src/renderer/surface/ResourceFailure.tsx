@@ -17,7 +17,7 @@ export function SaveFailure({ session }: { session: ResourceSession }) {
           Discard my changes
         </Button>
       )}
-      <Button size="sm" variant="secondary" onClick={() => session.retrySave()}>
+      <Button size="sm" variant="outline" onClick={() => session.retrySave()}>
         Try again
       </Button>
     </div>
@@ -31,7 +31,7 @@ export function LoadFailure({ session }: { session: ResourceSession }) {
     <div role="alert" className="flex flex-1 flex-col items-center justify-center gap-3 p-8 text-center">
       <p className="font-medium">Unable to load this {session.content.noun}.</p>
       {reason !== undefined && <p className="-mt-2 text-muted-foreground">{reason}</p>}
-      <Button variant="secondary" onClick={() => void session.load()}>
+      <Button variant="outline" onClick={() => void session.load()}>
         Retry
       </Button>
     </div>

@@ -242,7 +242,7 @@ export async function createWorkspaceTab(
   if (isBegun) markTaskBegun(tab)
   updateWorkspace(projectId, ({ tabs }) => ({ ...changes, tabs: [...tabs, tab] }))
   if (isBegun && tab.url && kind === 'browser') {
-    logFailure('Failed to load the page.', window.browser.create(tab.id, tab.url, { projectId }))
+    loadPage(tab.id, options.url || tab.url, projectId)
   }
   if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
@@ -260,6 +260,11 @@ export async function createWorkspaceTab(
   }
   await workspaceSaved()
   return tab
+}
+
+/** Ahead of its surface. A name and a password in the address are for the site, and no Task keeps them. */
+function loadPage(tabId: string, address: string, projectId: string): void {
+  logFailure('Failed to load the page.', window.browser.create(tabId, address, { projectId }))
 }
 
 /** What a Task holds besides its record, once its editor has written everything. */
@@ -316,6 +321,7 @@ export async function transformLauncherTab(
   updateWorkspace(workspace.projectId, ({ tabs }) => ({
     tabs: convertTask(tabs, tabId, kind, { ...values, status, title, url }),
   }))
+  if (url) loadPage(tabId, url, workspace.projectId)
   trackTaskCreated(kind, groupOfTask(workspace.groups, tabId) !== undefined, 'new_tab_launcher')
   await selectTask(tabId)
 }

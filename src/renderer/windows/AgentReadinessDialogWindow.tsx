@@ -65,7 +65,7 @@ export function AgentReadinessDialogWindow() {
           )}
           {state === 'loggingIn' && link && <CopyLink link={link} />}
           {state === 'loggingIn' ? (
-            <Button variant="secondary" onClick={() => send('cancel')}>
+            <Button variant="outline" onClick={() => send('cancel')}>
               Cancel
             </Button>
           ) : (

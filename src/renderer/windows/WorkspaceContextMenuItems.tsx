@@ -2,12 +2,10 @@ import {
   AppWindowIcon,
   ArchiveIcon,
   CopyIcon,
-  Database,
   FolderIcon,
   FolderOpenIcon,
   FolderPlusIcon,
   type LucideIcon,
-  NotebookTextIcon,
   PencilIcon,
   PinIcon,
   PinOffIcon,
@@ -47,14 +45,8 @@ const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, LucideIcon> = {
   unpin: PinOffIcon,
 }
 
-/** The kinds of Task that have another icon here. */
-const KIND_ICONS: { readonly [Kind in TabKind]?: LucideIcon } = {
-  document: NotebookTextIcon,
-  'multi-table': Database,
-}
-
 function glyphOf(icon: ContextMenuIcon): LucideIcon {
-  return isTaskKind(icon) ? (KIND_ICONS[icon] ?? TASK_KIND_LOOKS[icon].icon) : ICONS[icon]
+  return isTaskKind(icon) ? TASK_KIND_LOOKS[icon].icon : ICONS[icon]
 }
 
 export interface WorkspaceContextMenuItemsProps {

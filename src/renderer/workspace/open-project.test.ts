@@ -3,12 +3,13 @@ import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 
 const main = vi.hoisted(() => ({ answer: (_session: object) => {}, hasHung: false }))
 const shown = vi.hoisted(() => vi.fn(async () => {}))
+const saved = vi.hoisted(() => vi.fn(async () => {}))
 
 vi.mock('../base/ipc.ts', () => ({
   ipc: {
     client: {
       app: { takeHang: async () => main.hasHung },
-      canvasStorage: { readWorkspace: async () => null },
+      canvasStorage: { readWorkspace: async () => null, saveWorkspace: saved },
       workspace: {
         restoreStartupWorkspaceSession: () =>
           new Promise(resolve => {
@@ -62,4 +63,8 @@ it('begins with a new Task after the last one has made the window hang', async (
   await restored
   const search = { projectId: 'slow', sidebarPage: 'new-task' }
   expect(shown).toHaveBeenLastCalledWith(search, expect.any(String), { replace: true })
+  // So does the next start, however soon this one ends.
+  await vi.advanceTimersByTimeAsync(0)
+  const record = expect.objectContaining({ activeTabId: null })
+  expect(saved).toHaveBeenCalledWith({ projectId: 'slow', workspace: record })
 })

@@ -19,7 +19,7 @@ import {
 } from './project-client.ts'
 import { shellMessage } from './shell-dialog.ts'
 import { currentCanvasSearch, showCanvas } from './workspace-route.ts'
-import { unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
+import { markUnsaved, unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -64,7 +64,7 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
   return openedWorkspace(unsaved ?? workspaceFromRecord(projectId, rootPath, record))
 }
 
-/** What made the window hang would do so again at once. */
+/** What made the window hang would do so again at once, and at every start until the user opens something else. */
 function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
   const { activeTabId, tabs } = opened.workspace
   const shown = tabs.find(tab => tab.id === activeTabId)
@@ -73,7 +73,9 @@ function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
     description: 'The window stopped answering while it was shown. You can open it again from the Tasks.',
     duration: 20_000,
   })
-  const workspace = { ...opened.workspace, activeTabId: null }
+  const { activeGroupId, ...left } = opened.workspace
+  const workspace = { ...left, activeTabId: null }
+  markUnsaved(workspace)
   return { ...opened, search: { projectId: workspace.projectId, sidebarPage: 'new-task' }, workspace }
 }
 

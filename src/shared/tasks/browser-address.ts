@@ -4,8 +4,10 @@ interface ParsedUrl {
   hostname: string
   href: string
   origin: string
+  password: string
   pathname: string
   protocol: string
+  username: string
 }
 /** Both pages and the main process have it; only the shared room's own types don't name it. */
 declare const URL: new (url: string) => ParsedUrl
@@ -14,16 +16,24 @@ export const MAX_TAB_URL_LENGTH = 2048
 const MAX_PARSED_URL_LENGTH = 2 * 1024 * 1024
 const MAX_TITLE_CHARACTERS = 160
 
+/** The address alone: a name and a password that stand in it are shown and kept nowhere. */
 function parseWebUrl(value: unknown): ParsedUrl | null {
   if (typeof value !== 'string') return null
   try {
     const url = new URL(value)
-    return url.protocol === 'http:' || url.protocol === 'https:' ? url : null
+    if (url.protocol !== 'http:' && url.protocol !== 'https:') return null
+    url.username = ''
+    url.password = ''
+    return url
   } catch {
     // Not an absolute address.
     return null
   }
 }
+
+const WITH_LOGIN = /^https?:\/\/[^/?#]*@/i
+
+export const hasLogin = (url: string): boolean => WITH_LOGIN.test(url)
 
 export function parseHttpUrl(value: unknown): string | null {
   return parseWebUrl(value)?.href ?? null

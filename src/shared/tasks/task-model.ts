@@ -14,7 +14,7 @@ import {
   type WorkspaceTab,
   WorkspaceTabSchema,
 } from '../workspace-record.ts'
-import { clampBrowserTitle, webHostName } from './browser-address.ts'
+import { clampBrowserTitle, hasLogin, parseHttpUrl, webHostName } from './browser-address.ts'
 import { isDraftableKind, TASK_KINDS, taskKindForFileType } from './task-kinds.ts'
 
 /**
@@ -29,6 +29,7 @@ export function normalizeWorkspaceTab(tab: WorkspaceTab): WorkspaceTab {
     const browser: WorkspaceTab = { ...common, browserTitleMode: browserTitleMode ?? 'auto' }
     if (browserPageReadIdentity !== undefined) browser.browserPageReadIdentity = browserPageReadIdentity
     if (browserPageTitle !== undefined) browser.browserPageTitle = browserPageTitle
+    if (tab.url && hasLogin(tab.url)) browser.url = parseHttpUrl(tab.url) ?? undefined
     return browser
   }
   return tab.kind === 'terminal' && terminalLayout ? { ...common, terminalLayout } : common

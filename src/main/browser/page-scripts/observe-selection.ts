@@ -11,7 +11,11 @@ export function observeSelection(compact: typeof compactText, binding: string): 
   const NODES = 60
   const ANCHOR = 160
   const ANCHOR_SEED = ANCHOR * 8
-  const NOT_TEXT = 'canvas, noscript, script, style, svg, template'
+  const NOT_TEXT = 'canvas, noscript, script, style, svg, template, textarea, select'
+  /** What the user has typed goes along only when he has selected it himself. */
+  const FIELDS =
+    '[contenteditable]:not([contenteditable=false i]), ' +
+    '[role=textbox i], [role=searchbox i], [role=combobox i], [role=spinbutton i]'
 
   const tell = (selection: unknown) => {
     try {
@@ -30,6 +34,13 @@ export function observeSelection(compact: typeof compactText, binding: string): 
   const elementOf = (node: Node | null): Element | null =>
     node instanceof Element ? node : (node?.parentElement ?? null)
 
+  const isSeen = ({ parentElement }: Node): boolean =>
+    parentElement !== null &&
+    !parentElement.closest(NOT_TEXT) &&
+    // Also where an element around it is hidden.
+    parentElement.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  const isContext = (node: Node) => isSeen(node) && !node.parentElement?.closest(FIELDS)
+
   const selectedText = (range: Range): string => {
     const root = range.commonAncestorContainer
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -44,7 +55,7 @@ export function observeSelection(compact: typeof compactText, binding: string): 
     const text: string[] = []
     for (let count = 0; node && count < NODES && text.length < TEXT; count++) {
       if (!range.intersectsNode(node)) break
-      const value = node.nodeValue ?? ''
+      const value = isSeen(node) ? (node.nodeValue ?? '') : ''
       const from = node === range.startContainer ? range.startOffset : 0
       const to = node === range.endContainer ? range.endOffset : value.length
       const left = TEXT - text.length
@@ -58,8 +69,7 @@ export function observeSelection(compact: typeof compactText, binding: string): 
     const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
     let text = ''
     for (let count = 0; count < NODES && text.length < 2 * limit && walker.nextNode(); count++) {
-      const { nodeValue, parentElement } = walker.currentNode
-      if (!parentElement?.closest(NOT_TEXT)) text += ` ${nodeValue}`
+      if (isContext(walker.currentNode)) text += ` ${walker.currentNode.nodeValue}`
     }
     return compact(text, limit)
   }
@@ -102,18 +112,18 @@ export function observeSelection(compact: typeof compactText, binding: string): 
   const textBeside = (node: Node, offset: number, side: 'after' | 'before'): string => {
     const isBefore = side === 'before'
     const isText = node.nodeType === Node.TEXT_NODE
-    const value = isText ? (node.nodeValue ?? '') : ''
+    const value = isText && isContext(node) ? (node.nodeValue ?? '') : ''
     let text = isBefore
       ? value.slice(Math.max(0, offset - ANCHOR_SEED), offset)
       : value.slice(offset, offset + ANCHOR_SEED)
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
     const child = isText ? undefined : node.childNodes[isBefore ? offset - 1 : offset]
     walker.currentNode = child ?? node
-    if (child?.nodeType === Node.TEXT_NODE) text = child.nodeValue ?? ''
+    if (child?.nodeType === Node.TEXT_NODE && isContext(child)) text = child.nodeValue ?? ''
     for (let count = 0; count < NODES && text.length < ANCHOR_SEED; count++) {
       const next = isBefore ? walker.previousNode() : walker.nextNode()
       if (!next) break
-      if (next.parentElement?.closest(NOT_TEXT)) continue
+      if (!isContext(next)) continue
       text = isBefore ? `${next.nodeValue}${text}` : `${text}${next.nodeValue}`
     }
     const all = [...compact(text, 2 * ANCHOR_SEED)]

@@ -13,7 +13,8 @@ export function readPage(compact: typeof compactText): unknown {
     '[role=textbox i], [role=searchbox i], [role=combobox i], [role=spinbutton i]'
 
   // Also where an element around it is hidden.
-  const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true })
+  const isSeen = (element: Element) =>
+    element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
 
   const textOf = (element: Element, limit = TEXT): string => {
     const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)

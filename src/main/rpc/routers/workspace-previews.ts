@@ -25,6 +25,7 @@ import { readWebPdf } from '../../files/web-pdf.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
 import { readCurrentWorkspaceRoot } from '../../project/current-workspace.ts'
 import { projectStore } from '../../project/project-store.ts'
+import { appFiles } from '../../windows/app-page.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
 const filePath = z.string().min(1)
@@ -54,7 +55,7 @@ export const previewProcedures = {
     )
     .handler(async ({ input }) => {
       await findVisualization(input.url)
-      await copyImage(await captureVisualization(input.url, input.size))
+      await copyImage(await captureVisualization(input.url, input.size, appFiles().closedPageScript))
     }),
 
   /** Gives a page that an agent has designed an address. It is kept until `closeDesignedPage`. */
@@ -77,7 +78,7 @@ export const previewProcedures = {
     .handler(async ({ input }) => {
       const url = await openDesignedPage(input.html)
       try {
-        return { url: (await captureVisualization(url, input.size)).toDataURL() }
+        return { url: (await captureVisualization(url, input.size, appFiles().closedPageScript)).toDataURL() }
       } finally {
         closeDesignedPage(url)
       }

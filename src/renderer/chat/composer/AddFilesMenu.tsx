@@ -8,8 +8,7 @@ import {
   DropdownMenuShortcut,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-
-const SHORTCUT = /Mac|iPhone|iPad|iPod/.test(navigator.platform) ? '⌘ ⇧ A' : 'Ctrl Shift A'
+import { shortcutText } from '../../controls/shortcut-text.ts'
 
 export interface AddFilesMenuProps {
   /** The hidden field whose chooser opens, also for the shortcut. */
@@ -38,7 +37,7 @@ export function AddFilesMenu({ chooser, disabled, onChosen }: AddFilesMenuProps)
           <DropdownMenuItem onSelect={() => chooser.current?.click()}>
             <PaperclipIcon />
             Add files or photos
-            <DropdownMenuShortcut>{SHORTCUT}</DropdownMenuShortcut>
+            <DropdownMenuShortcut>{shortcutText('Mod', 'Shift', 'A')}</DropdownMenuShortcut>
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>

@@ -11,7 +11,6 @@ import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS } from '../../../shared/agent-
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
-import { toast } from '../../controls/toast.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { skillLabel } from '../messages/skills.ts'
 import type { ChatController } from '../messages/types.ts'
@@ -107,9 +106,7 @@ export function ComposerBox(props: ComposerBoxProps) {
     const files = pastedFiles(event.clipboardData)
     if (files.length === 0) return
     event.preventDefault()
-    if (chat.takesAttachments) attach(files)
-    else
-      toast.info('Files can be attached once the chat has begun. Send the first message, or choose New Chat.')
+    attach(files)
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // While an input method composes a word, its keys are its own.
@@ -119,7 +116,7 @@ export function ComposerBox(props: ComposerBoxProps) {
       event.preventDefault()
       submit()
     } else if (event.key === 'Backspace' && removesLast(draft)) event.preventDefault()
-    else if (chat.takesAttachments && isAttachShortcut(event)) {
+    else if (isAttachShortcut(event)) {
       event.preventDefault()
       chooser.current?.click()
     } else if (content.skills.length === 0 && recallsPrompt(event, draft)) {
@@ -189,9 +186,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               focusField()
             }}
           >
-            {chat.takesAttachments && (
-              <AddFilesMenu chooser={chooser} disabled={!chat.loaded} onChosen={attach} />
-            )}
+            <AddFilesMenu chooser={chooser} disabled={!chat.loaded} onChosen={attach} />
             <ChatActionsMenu
               skills={prefix ? skills : undefined}
               onChosen={focusField}

@@ -1,4 +1,3 @@
-import { ipc } from '../../base/ipc.ts'
 import { keptKeys, keptValue } from '../../base/kept-value.ts'
 
 /**
@@ -25,12 +24,8 @@ export function readUnsent<Value>(key: string): Value | undefined {
 
 /** Undefined: there is nothing left to keep. */
 export function writeUnsent(key: string, value: unknown): void {
-  const isStored = keptAt(PREFIX + key).write(value === undefined ? undefined : { at: Date.now(), value })
   // Without storage the words are still there for as long as the page is.
-  if (!isStored) return
-  ipc.client.window.flushStorage().catch(() => {
-    // The page is going, and the browser writes it all the same.
-  })
+  keptAt(PREFIX + key).write(value === undefined ? undefined : { at: Date.now(), value })
 }
 
 let isTidy = false

@@ -88,14 +88,14 @@ export function ScheduleReceiptActions({ reused, taskId }: { reused: unknown; ta
   return (
     <div className="mt-1.5 flex gap-1.5">
       {reused === false && (
-        <Button disabled={isUndone || isUndoing} size="sm" variant="secondary" onClick={() => void undo()}>
+        <Button disabled={isUndone || isUndoing} size="sm" variant="outline" onClick={() => void undo()}>
           {isUndone ? 'Undone' : 'Undo'}
         </Button>
       )}
       {!isUndone && (
         <Button
           size="sm"
-          variant="secondary"
+          variant="outline"
           onClick={() => sendWindowEvent('corvana:open-scheduled-task', { taskId })}
         >
           View detail

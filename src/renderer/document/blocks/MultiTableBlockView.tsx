@@ -25,6 +25,21 @@ interface BlockEditor {
  */
 const OWN_EVENTS = ['copy', 'cut', 'mousedown', 'mousemove', 'mouseup', 'paste']
 
+/** What takes the keyboard, is dragged, or has a use of its own for a press. */
+const PRESSED =
+  'a, button, input, label, select, textarea, [contenteditable="true"], [draggable="true"], :is(td, th, [role="gridcell"])[tabindex]'
+
+/**
+ * From an empty place of the table the browser would put the cursor into the text beside it, where the next key may
+ * remove the table.
+ */
+function keepCursor(event: MouseEvent): void {
+  const { currentTarget: root, target } = event
+  if (!(root instanceof Element) || !(target instanceof Element)) return
+  const isText = [...target.childNodes].some(node => node instanceof Text && node.data.trim() !== '')
+  if (!isText && !root.contains(target.closest(PRESSED))) event.preventDefault()
+}
+
 /** A table inside a document. Its text is part of the document, and is saved with it. */
 export function MultiTableBlockView({ block, editor }: { block: TableBlock; editor: BlockEditor }) {
   const { id } = block
@@ -46,7 +61,9 @@ export function MultiTableBlockView({ block, editor }: { block: TableBlock; edit
     const stop = (event: Event) => event.stopPropagation()
     const root = rootRef.current
     for (const type of OWN_EVENTS) root?.addEventListener(type, stop)
+    root?.addEventListener('mousedown', keepCursor)
     return () => {
+      root?.removeEventListener('mousedown', keepCursor)
       for (const type of OWN_EVENTS) root?.removeEventListener(type, stop)
     }
   }, [])

@@ -1,10 +1,8 @@
-import { formatKeyboardShortcut } from '@blocknote/core'
 import {
   ArrowDownToLineIcon,
   ArrowUpToLineIcon,
   CopyIcon,
   CopyPlusIcon,
-  MessageCircleIcon,
   MoveHorizontalIcon,
   PaletteIcon,
   RepeatIcon,
@@ -24,6 +22,7 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
 } from '../../controls/dropdown-menu.tsx'
+import { shortcutText } from '../../controls/shortcut-text.ts'
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import {
   BLOCK_CONVERT_TARGETS,
@@ -81,28 +80,28 @@ export function DocumentBlockMenu({ block }: BlockMenuProps) {
       {(isPlainText || block.type === 'linkPreview' || block.type === 'table') && <DropdownMenuSeparator />}
       <ActionItem
         icon={<CopyIcon />}
-        keys={formatKeyboardShortcut('Mod+C')}
+        keys={shortcutText('Mod', 'C')}
         onSelect={() => copyBlocks(editor, block)}
       >
         Copy
       </ActionItem>
       <ActionItem
         icon={<CopyPlusIcon />}
-        keys={formatKeyboardShortcut('Mod+D')}
+        keys={shortcutText('Mod', 'D')}
         onSelect={() => duplicateBlocks(editor, block)}
       >
         Duplicate
       </ActionItem>
       <ActionItem
         icon={<ArrowUpToLineIcon />}
-        keys={formatKeyboardShortcut('Mod+Shift+↑')}
+        keys={shortcutText('Mod', 'Shift', '↑')}
         onSelect={() => insertLineBeside(editor, block, 'before')}
       >
         Insert above
       </ActionItem>
       <ActionItem
         icon={<ArrowDownToLineIcon />}
-        keys={formatKeyboardShortcut('Mod+Shift+↓')}
+        keys={shortcutText('Mod', 'Shift', '↓')}
         onSelect={() => insertLineBeside(editor, block, 'after')}
       >
         Insert below
@@ -196,7 +195,7 @@ export function DocumentBlockColorMenu({ block }: BlockMenuProps) {
             >
               <ColorIcon backgroundColor={last} />
               {`${lastName} ${background_title.toLowerCase()}`}
-              <DropdownMenuShortcut>{formatKeyboardShortcut('Mod+Shift+H')}</DropdownMenuShortcut>
+              <DropdownMenuShortcut>{shortcutText('Mod', 'Shift', 'H')}</DropdownMenuShortcut>
             </DropdownMenuItem>
             <DropdownMenuSeparator />
           </>
@@ -244,8 +243,8 @@ function AgentItems({ block, hasSkills }: BlockMenuProps & { hasSkills: boolean 
         </DropdownMenuSub>
       )}
       <ActionItem
-        icon={<MessageCircleIcon />}
-        keys={formatKeyboardShortcut('Mod+J')}
+        icon={<SparklesIcon />}
+        keys={shortcutText('Mod', 'J')}
         onSelect={() => sendWindowEvent('corvana:open-chat')}
       >
         Ask AI

@@ -1,4 +1,3 @@
-import { formatKeyboardShortcut } from '@blocknote/core'
 import { TableHandlesExtension } from '@blocknote/core/extensions'
 import {
   TableCellButton,
@@ -31,6 +30,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
+import { shortcutText } from '../../controls/shortcut-text.ts'
 import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
 import { ColorItems } from '../menus/ColorItems.tsx'
 import { COLOR_STYLES } from '../menus/colors.ts'
@@ -47,11 +47,19 @@ import {
   type TableGrid,
   type TableOrientation,
 } from './table-content.ts'
+import { DocumentExtendButton, useEdgeOfWideTables } from './WideTableButtons.tsx'
 
 const DRAGGING_CLASS = 'document-table-handle-dragging'
 
 export function DocumentTableHandles() {
-  return <TableHandlesController tableCellHandle={DocumentCellHandle} tableHandle={DocumentTableHandle} />
+  useEdgeOfWideTables(useDocumentEditor())
+  return (
+    <TableHandlesController
+      extendButton={DocumentExtendButton}
+      tableCellHandle={DocumentCellHandle}
+      tableHandle={DocumentTableHandle}
+    />
+  )
 }
 
 /** The kit's menu of a cell leaves the keyboard on its button when it closes. It belongs to the text. */
@@ -236,7 +244,7 @@ export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
           <DropdownMenuItem onSelect={() => apply(duplicateTableRowOrColumn)}>
             <CopyPlusIcon />
             Duplicate
-            <DropdownMenuShortcut>{formatKeyboardShortcut('Mod+D')}</DropdownMenuShortcut>
+            <DropdownMenuShortcut>{shortcutText('Mod', 'D')}</DropdownMenuShortcut>
           </DropdownMenuItem>
           <DropdownMenuItem onSelect={() => apply(clearTableRowOrColumn)}>
             <EraserIcon />

@@ -154,7 +154,7 @@ function EditedFile({
         <Alert className="max-w-md" role="alert" variant="destructive">
           <AlertDescription className="flex flex-col items-start gap-3">
             {problem}
-            <Button variant="secondary" onClick={() => void retry()}>
+            <Button variant="outline" onClick={() => void retry()}>
               Retry
             </Button>
           </AlertDescription>

@@ -1,0 +1,27 @@
+import { contextBridge } from 'electron'
+
+/** What the page's own types don't name yet. */
+interface TrustedTypes {
+  createPolicy(
+    name: 'default',
+    rules: Record<string, (text: string, type: string, sink: string) => string | null>,
+  ): void
+}
+
+/** Takes from a page, before its scripts run, the ways out that no content policy covers. */
+export function closePage(): void {
+  contextBridge.executeInMainWorld({
+    func: () => {
+      Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
+      Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
+      // A frame from a `javascript:` address would have them again, because nothing of ours runs there. Pages whose
+      // policy demands trusted types ask here for every script that comes as text, and get all but those addresses.
+      const { trustedTypes } = globalThis as { trustedTypes?: TrustedTypes }
+      trustedTypes?.createPolicy('default', {
+        createHTML: text => text,
+        createScript: (text, _type, sink) => (sink === 'Location href' ? null : text),
+        createScriptURL: text => text,
+      })
+    },
+  })
+}
