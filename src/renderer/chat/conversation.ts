@@ -24,7 +24,12 @@ import {
   runAttachmentRefs,
 } from './messages/attachments.ts'
 import type { ChatClient } from './messages/chat-client.ts'
-import { composePromptText, contextRefusal, contextWithoutCurrentFile } from './messages/context-items.ts'
+import {
+  composePromptText,
+  contextRefusal,
+  contextWithoutCurrentFile,
+  conversationContextRefusal,
+} from './messages/context-items.ts'
 import {
   agentStreamMessages,
   createRunAssistantMessage,
@@ -362,7 +367,8 @@ export class Conversation implements ChatController {
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
-      conversationAttachmentError(driverId, messages)
+      conversationAttachmentError(driverId, messages) ??
+      conversationContextRefusal(driverId, messages)
     // What comes by itself isn't told each time that it comes.
     if (refusal && isQueued === false) return false
     if (this.#isRefused(refusal)) return false

@@ -1,4 +1,4 @@
-import { needsProgram } from '../../shared/agent-drivers.ts'
+import { type AgentDriverId, needsProgram } from '../../shared/agent-drivers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fallbackInstalledDriver } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
@@ -104,6 +104,13 @@ async function conversationOf(projectId: string, tabId: string, signal: AbortSig
   return (await waitForTaskChat(tabId, signal)).conversation
 }
 
+/** Nobody looks on, so what would only fail isn't begun. */
+async function canWork(driverId: AgentDriverId): Promise<boolean> {
+  if (needsProgram(driverId)) return (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready'
+  const statuses = await ipc.client.agent.getDriverStatuses()
+  return statuses.some(({ id, loggedIn }) => id === driverId && loggedIn === true)
+}
+
 /** Resolves with the agent's first sign: only then it has taken up the work. */
 async function submit(
   conversation: Conversation,
@@ -122,8 +129,7 @@ async function submit(
     const refused = () => reject(new Error('The agent did not take up the scheduled task.'))
     const options = {
       driverId,
-      isAgentReady: async () =>
-        !needsProgram(driverId) || (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready',
+      isAgentReady: () => canWork(driverId),
       isQueued: false,
       model: (driverId === 'codex' && task.model) || null,
       reasoningEffort: driverId === 'codex' ? task.effort : undefined,

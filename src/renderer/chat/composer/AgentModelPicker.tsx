@@ -54,7 +54,7 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
         </DropdownMenuTrigger>
         <DropdownMenuContent
           align="end"
-          className="w-64"
+          className="w-72"
           side="top"
           onCloseAutoFocus={event => {
             if (!hasChosen) return

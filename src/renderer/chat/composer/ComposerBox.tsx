@@ -7,7 +7,7 @@ import {
   useEffect,
   useRef,
 } from 'react'
-import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, needsProgram } from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
@@ -52,6 +52,8 @@ export function ComposerBox(props: ComposerBoxProps) {
   const chooser = useRef<HTMLInputElement>(null)
   const isReady = readiness.result.state === 'ready'
   const driverId = chat.effectiveDriverId
+  const agent = AGENT_DRIVERS[driverId]
+  const leavesOutFile = context.hasPageTools && agent.contextFiles !== 'all'
   const prefix = AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
   const skills = useSkills(driverId, isReady)
   const { loaded } = chat
@@ -145,9 +147,7 @@ export function ComposerBox(props: ComposerBoxProps) {
             content={content}
             draft={draft}
             items={context.items}
-            leavesOutFile={
-              context.hasPageTools && AGENT_DRIVERS[driverId].contextFiles !== 'all' && !isStreaming
-            }
+            leftOutBy={leavesOutFile && !isStreaming ? agent.name : undefined}
             onRemoveItem={context.removeItem}
           />
           <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
@@ -198,7 +198,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               chat={chat}
               controller={controller}
               onChosen={focusField}
-              onSetUp={() => void readiness.refresh(true)}
+              onSetUp={() => void (needsProgram(driverId) ? readiness.refresh(true) : readiness.login())}
             />
             <SendButton
               disabled={isEmpty || !(canSend || isLogin)}
