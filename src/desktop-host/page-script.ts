@@ -428,7 +428,29 @@ function installPreloadWorld(
       up(['post', channel, message, transfer.map(adopt)]),
   }
 
+  // While the page stands still for the host, its own listeners hear nothing: what comes then is told afterwards.
+  const probe = new EventTarget()
+  let hears = false
+  probe.addEventListener('probe', () => {
+    hears = true
+  })
+  const isStanding = () => {
+    hears = false
+    probe.dispatchEvent(new Event('probe'))
+    return !hears
+  }
+  let arrived: string[] = []
+  const receiveAll = () => {
+    const texts = arrived
+    arrived = []
+    for (const text of texts) receiveBatch(text)
+  }
   scope[setup.down] = text => {
+    arrived.push(text)
+    if (isStanding()) setTimeout(receiveAll)
+    else receiveAll()
+  }
+  const receiveBatch = (text: string) => {
     for (const message of codec.decode(text) as DownMessage[]) {
       try {
         receive(message)

@@ -161,9 +161,11 @@ function responseHeaders(
 
 function widenPageText(bytes: Buffer): Buffer {
   const text = bytes.toString('utf8')
-  const widened = text.replace(
-    /(<meta\s[^>]*http-equiv=["']?Content-Security-Policy["']?[^>]*\scontent=")([^"]*)(")/i,
-    (_, before, policy, after) => `${before}${widenPolicy(policy)}${after}`,
+  // Tag by tag, and none goes beyond the next one's beginning: the page may be a stranger's.
+  const widened = text.replace(/<meta\s[^<>]*>/gi, tag =>
+    /\shttp-equiv=["']?Content-Security-Policy\b/i.test(tag)
+      ? tag.replace(/(?<=\scontent=")[^"]*/i, widenPolicy)
+      : tag,
   )
   return widened === text ? bytes : Buffer.from(widened)
 }

@@ -8,6 +8,7 @@ import {
   rebasePath,
   resolvePath,
   topmostPaths,
+  withoutTrailingSeparators,
 } from './file-paths.ts'
 
 it.each([
@@ -47,6 +48,12 @@ it.each([
   ['\\\\server\\plans', './a.md', '\\\\server\\plans\\a.md'],
   ['\\\\server\\plans', '//server/plans/a.md', '\\\\server\\plans\\a.md'],
 ])('in %s, %s is %s', (folder, path, resolved) => expect(resolvePath(folder, path)).toBe(resolved))
+
+it('reads a path of ten million separators at once', () => {
+  const begun = performance.now()
+  expect(withoutTrailingSeparators(`/a${'/'.repeat(10_000_000)}b`).length).toBe(10_000_003)
+  expect(performance.now() - begun).toBeLessThan(1000)
+})
 
 it('lets a folder speak for what is in it', () => {
   expect(topmostPaths(['/p/a/b/x.md', '/p/a', '/p/ab', '/p/a'])).toEqual(['/p/a', '/p/ab'])

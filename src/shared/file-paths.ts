@@ -3,7 +3,8 @@
  * pages join paths with a slash everywhere, so one file may go by several spellings there.
  */
 
-const TRAILING_SEPARATORS = /[\\/]+$/
+/** Each run of separators is looked at once: links of strangers pass here too. */
+const TRAILING_SEPARATORS = /(?<![\\/])[\\/]+$/
 const WINDOWS_PATH = /^(?:[a-z]:|\\\\)/i
 /** What has no folder above it: "/", "C:" and "C:\". */
 const FILE_SYSTEM_ROOT = /^(?:[a-z]:)?[\\/]?$/i

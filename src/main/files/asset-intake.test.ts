@@ -1,5 +1,6 @@
 import { open, writeFile } from 'node:fs/promises'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { projectStore } from '../project/project-store.ts'
 import { StoreFixture } from '../testing/store-fixture.ts'
 import { type IncomingAsset, storeIncomingAsset } from './asset-intake.ts'
 
@@ -61,7 +62,46 @@ it.each<[string, string, Omit<IncomingAsset, 'source' | 'target'>, object]>([
     { mediaType: 'text/html' },
     { mediaType: 'text/html' },
   ],
-  ['a drawing', '<?xml version="1.0"?>\n<svg xmlns="">', {}, { kind: 'image', mediaType: 'image/svg+xml' }],
+  ...[
+    '<?xml version="1.0"?>\n<svg xmlns="">',
+    '<?xml version="1.0"?>\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN"\n "svg11.dtd">\n<!-- Made by a -->\n<!-- Title: <svg> -->\n<svg>',
+    '<?xml version="1.0"?><?made by="b"?><svg>',
+    '\xef\xbb\xbf<!DOCTYPE svg [ <!ENTITY ns "http://a/"> ]><svg>',
+  ].map(
+    drawing =>
+      [`the drawing ${drawing}`, drawing, {}, { kind: 'image', mediaType: 'image/svg+xml' }] as [
+        string,
+        string,
+        object,
+        object,
+      ],
+  ),
+  ['a PDF after a blank line', '\r\n%PDF-1.4', {}, { mediaType: 'application/pdf' }],
+  [
+    'an old film',
+    '\0\0\0\x08wide\0\x01\0\0mdat',
+    { expectedKind: 'video', fileName: 'a.mov', requireKnownSignature: true },
+    { kind: 'video', mediaType: 'video/quicktime' },
+  ],
+  [
+    'a drawing program’s file, which is a PDF',
+    PDF,
+    { fileName: 'a.ai', guessedType: 'application/postscript' },
+    { kind: 'file', mediaType: 'application/pdf' },
+  ],
+  [
+    'what only the system takes for a picture',
+    'raw',
+    { fileName: 'a.raw', guessedType: 'image/x-raw' },
+    { kind: 'file', mediaType: 'application/octet-stream' },
+  ],
+  // Once read in every combination, of which there are more than anybody waits for.
+  [
+    'comments that might be a drawing',
+    '<!-- --><svg '.repeat(300),
+    { fileName: 'a.txt' },
+    { mediaType: 'text/plain' },
+  ],
 ])('stores %s', async (_, content, more, descriptor) => {
   expect((await store(content, more)).descriptor).toMatchObject({ ...descriptor, size: content.length })
 })
@@ -98,11 +138,22 @@ it('stores an opened file and closes it in every case', async () => {
   }
 })
 
+it('stores a script that was stored before under another type', async () => {
+  await store('print(1)', { fileName: 'a' })
+  const again = await store('print(1)', { fileName: 'a.py', guessedType: 'text/x-python' })
+  expect(again.created).toBe(false)
+})
+
 it('says so when the project cannot take the asset', async () => {
   const source = { type: 'data-url', url: 'data:image/gif;base64,R0lGODlh' } as const
   const { descriptor } = await storeIncomingAsset({ source, target: { workspacePath: fixture.path('work') } })
   expect(descriptor).toMatchObject({ mediaType: 'image/gif', size: 6 })
   await expect(storeIncomingAsset({ source, target: { projectId: 'gone' } })).rejects.toThrow(
     'Asset could not be stored in the active project.',
+  )
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  vi.spyOn(projectStore(), 'saveAssetWithMetadata').mockRejectedValueOnce(full)
+  await expect(storeIncomingAsset({ source, target: { projectId } })).rejects.toThrow(
+    'Asset could not be stored in the active project.\nThe disk is full. Free some space and try again.',
   )
 })

@@ -2,6 +2,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { fileExtension } from '../../shared/file-types.ts'
 import { MAX_ASSET_BYTES, type SessionAsset } from '../../shared/workspace-record.ts'
+import { entryFailure } from '../base/entry-failure.ts'
 import {
   assetKindOf,
   extensionOf,
@@ -30,6 +31,8 @@ export interface IncomingAsset {
   fileName?: string
   /** The declared type; content of another type is refused. */
   mediaType?: string
+  /** What the system calls the file, from its name. It only counts where the content says nothing. */
+  guessedType?: string
   expectedKind?: SessionAsset['kind']
   /** Refuses content whose first bytes belong to no known format. */
   requireKnownSignature?: boolean
@@ -93,7 +96,14 @@ async function storeChecked(
     saved = await content.save(await targetProject(asset.target), mediaType)
   } catch (error) {
     console.warn('[corvana] An asset could not be stored:', error)
-    throw new UserError('Asset could not be stored in the active project.', { cause: error })
+    const reason = entryFailure(error)
+    const message = 'Asset could not be stored in the active project.'
+    throw new UserError(
+      reason !== error && reason instanceof UserError ? `${message}\n${reason.message}` : message,
+      {
+        cause: error,
+      },
+    )
   }
   const storedType = saved.asset.mimeType ?? mediaType
   // The same text may have been stored under another name, which told another type.
@@ -121,10 +131,13 @@ function checkedMediaType(asset: IncomingAsset, start: Uint8Array): string {
   if (sniffed && declared && !isSameMedia(sniffed, declared))
     throw new UserError(`Asset content is ${sniffed}, not ${declared}.`)
   const named = mediaTypeForExtension(fileExtension(asset.fileName ?? ''))
+  const guessed = normaliseMediaType(asset.guessedType ?? '')
   const mediaType = mediaTypeAs(
     declared ||
       (named && (!sniffed || isSameMedia(sniffed, named)) && named) ||
       sniffed ||
+      // Nobody has seen a picture in it: it is kept as a file.
+      (guessed && assetKindOf(guessed) === 'file' && guessed) ||
       'application/octet-stream',
     asset.expectedKind,
   )

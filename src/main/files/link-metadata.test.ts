@@ -2,7 +2,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isPublicAddress } from '../base/public-request.ts'
-import { readLinkMetadata } from './link-metadata.ts'
+import { iconCandidates, readLinkMetadata, titleOfPage } from './link-metadata.ts'
 
 const stops: (() => void)[] = []
 afterEach(() => {
@@ -57,6 +57,25 @@ test('a page tells its title and its icon', async () => {
     faviconUrl: `data:image/png;base64,${Buffer.from('png').toString('base64')}`,
     title: 'Costs & prices — &#x110000;',
   })
+})
+
+test.each([
+  ['<', ''],
+  ['<title', ''],
+  ['<title></title ', ''],
+  ['<meta ', ''],
+  ['<meta a="', ''],
+  ['<link ', ''],
+  ['<link rel=icon href=a>', ''],
+  ['a', '<link '],
+  [' ', '<link a'],
+  ['<', '<title>'],
+])('a page that is full of %j holds nobody up', (piece, start) => {
+  const page = `${start}${piece.repeat((10 * 1024 * 1024) / piece.length)}</title>`
+  const begun = performance.now()
+  titleOfPage(page)
+  iconCandidates(page, 'http://site.example/')
+  expect(performance.now() - begun).toBeLessThan(1000)
 })
 
 test('what is no page tells nothing, and a page without links still has its icon', async () => {

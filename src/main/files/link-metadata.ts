@@ -10,6 +10,10 @@ const MAX_PAGE_BYTES = 1024 * 1024
 const MAX_ICON_BYTES = 256 * 1024
 const MAX_ICON_CANDIDATES = 8
 const MAX_TITLE_LENGTH = 256
+/** With the marks and blanks in it that nobody sees. */
+const MAX_WRITTEN_TITLE = 64 * 1024
+/** Of one name. More has no page that means well. */
+const MAX_TAGS = 10_000
 /** For all icons together: the title is there already, and somebody waits for it. */
 const ICON_TIME_LIMIT_MS = 10_000
 
@@ -56,28 +60,43 @@ function decodeReferences(text: string): string {
   })
 }
 
+/*
+ * The page is a stranger's, and the main process reads it: no pattern here may begin its search anew at each character of
+ * what it has just read to the end.
+ */
+
 function cleanTitle(text: string): string {
-  const words = decodeReferences(text.replace(/<[^>]*>/g, ''))
+  const words = decodeReferences(text.replace(/<[^<>]*>/g, ''))
   return words.replace(/\s+/g, ' ').trim().slice(0, MAX_TITLE_LENGTH)
 }
 
 type Attributes = Record<string, string>
 
 function* tagsOf(html: string, name: string): Generator<Attributes> {
-  for (const [tag] of html.matchAll(new RegExp(`<${name}\\b[^>]*>`, 'gi'))) {
+  let count = 0
+  for (const [tag] of html.matchAll(new RegExp(`<${name}\\b[^>]*`, 'gi'))) {
     const attributes: Attributes = {}
     for (const [, key, double, single, bare] of tag.matchAll(
-      /([^\s"'=<>/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g,
+      /(?<![^\s"'=<>/])([^\s"'=<>/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g,
     )) {
       attributes[key!.toLowerCase()] ??= decodeReferences(double ?? single ?? bare ?? '')
     }
     yield attributes
+    count += 1
+    if (count === MAX_TAGS) return
   }
 }
 
+function titleElement(html: string): string {
+  const tag = /<title\b[^>]*/i.exec(html)
+  if (!tag) return ''
+  const start = tag.index + tag[0].length + 1
+  const text = html.slice(start, start + MAX_WRITTEN_TITLE)
+  return text.slice(0, Math.max(0, text.search(/<\/title\s*>/i)))
+}
+
 export function titleOfPage(html: string): string | undefined {
-  const element = /<title\b[^>]*>([\s\S]*?)<\/title\s*>/i.exec(html)?.[1]
-  const title = element && cleanTitle(element)
+  const title = cleanTitle(titleElement(html))
   if (title) return title
   const tags = [...tagsOf(html, 'meta')].filter(({ content }) => content)
   const candidates = [

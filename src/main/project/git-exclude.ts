@@ -69,7 +69,9 @@ async function mainRepositoryOf(gitDirectory: string, dotGit: string): Promise<s
 
 async function isSubmodule(gitDirectory: string, folder: string): Promise<boolean> {
   const config = await readPointer(path.join(gitDirectory, 'config'))
-  const back = followPointer(gitDirectory, /^\s*worktree\s*=\s*"?([^"\r\n]+)/m.exec(config)?.[1] ?? '')
+  // Blanks alone, no line ends: a file full of those would be read anew from each of them.
+  const [, written = ''] = /^[ \t]*worktree[ \t]*=[ \t]*"?([^"\r\n]+)/m.exec(config) ?? []
+  const back = followPointer(gitDirectory, written)
   return back !== undefined && (await isSame(back, folder))
 }
 

@@ -511,3 +511,10 @@ it('writes nowhere that a repository leads to', async () => {
   await fixture.open('worktree')
   expect(await readdir(fixture.path('shared/info'))).toEqual([])
 })
+
+it('opens a folder whose repository names a file of nothing but line ends', async () => {
+  await mkdir(fixture.path('hostile/repository'), { recursive: true })
+  await writeFile(fixture.path('hostile/.git'), 'gitdir: repository\n')
+  await writeFile(fixture.path('hostile/repository/config'), '\n'.repeat(1024 * 1024))
+  await fixture.open('hostile')
+})

@@ -43,7 +43,7 @@ export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof
           toast: 'items-start! gap-2! p-3! text-sm! shadow-floating!',
           icon: 'mt-0.5! mx-0! size-4!',
           title: 'font-medium! leading-5!',
-          description: 'text-muted-foreground! leading-5!',
+          description: 'text-muted-foreground! leading-5! whitespace-pre-line!',
           actionButton: cn(buttonVariants({ size: 'sm' }), 'h-6! bg-primary! text-primary-foreground!'),
           cancelButton: cn(buttonVariants({ size: 'sm', variant: 'secondary' }), 'h-6!'),
           ...toastOptions?.classNames,

@@ -18,6 +18,7 @@ import { DocumentSession } from './document-session.ts'
 import { DocumentExportItems } from './export/DocumentExportItems.tsx'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
 import { hydrateHeadingSections } from './headings/heading-sections.ts'
+import { writeAtEnd } from './write-at-end.ts'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, location, tab }: SurfaceProps) {
@@ -114,6 +115,10 @@ function focusNewDocument(session: DocumentSession): void {
   const hasTitle = title.content.length > 0
   // A row of the sidebar that was renamed by keyboard goes on having the keyboard.
   if (hasTitle && (body.length > 0 || document.activeElement !== document.body)) return
-  editor.setTextCursorPosition(hasTitle ? session.addFirstLine(title) : title, 'start')
-  editor.focus()
+  if (hasTitle) {
+    writeAtEnd(editor)
+  } else {
+    editor.setTextCursorPosition(title, 'start')
+    editor.focus()
+  }
 }

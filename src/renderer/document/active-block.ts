@@ -18,6 +18,7 @@ import {
   duplicateBlocks,
   insertLineBeside,
 } from './block-actions.ts'
+import { blockBesideCursor } from './block-beside-cursor.ts'
 import { blockPosition } from './block-index.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
@@ -152,6 +153,14 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
     return true
   }
 
+  /** The first press only marks what the next one removes. */
+  const markBeside = ({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean => {
+    if ((key !== 'Backspace' && key !== 'Delete') || altKey || ctrlKey || metaKey || shiftKey) return false
+    const beside = editor.isEditable ? blockBesideCursor(editor, key) : undefined
+    if (beside) setActiveBlock(beside.id)
+    return beside !== undefined
+  }
+
   return {
     key: 'blockMenuActive',
     /** None when left out. It is no step to undo. */
@@ -170,7 +179,7 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
               return isBesideMedia || isDragStart(event)
             },
           },
-          handleKeyDown: (_, event) => keyDown(event),
+          handleKeyDown: (_, event) => keyDown(event) || markBeside(event),
         },
         state: {
           init: () => NOTHING,

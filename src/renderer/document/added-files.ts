@@ -64,16 +64,33 @@ export async function addFiles(
   }
 }
 
-/** Stores the file that a block shows, and gives the block its address. */
-async function storeFile(editor: DocumentEditor, blockId: string, file: File): Promise<void> {
+/** Stores the file that was chosen for a block. The block stays as it is when that fails, to choose another one. */
+export async function storeChosenFile(editor: DocumentEditor, blockId: string, file: File): Promise<void> {
+  setUploading([blockId], true)
+  await storeFile(editor, blockId, file, url =>
+    editor.updateBlock(blockId, { props: { name: file.name, url } } as PartialDocumentBlock),
+  )
+  setUploading([blockId], false)
+}
+
+/** Taking back a file that was added is one step, not two. */
+function showStoredFile(editor: DocumentEditor, blockId: string, url: string): void {
+  editor.transact(transaction => {
+    transaction.setMeta('addToHistory', false)
+    editor.updateBlock(blockId, { props: { url } } as PartialDocumentBlock)
+  })
+}
+
+/** Stores a file and gives the block that is to show it the address. */
+async function storeFile(
+  editor: DocumentEditor,
+  blockId: string,
+  file: File,
+  show = (url: string): unknown => showStoredFile(editor, blockId, url),
+): Promise<void> {
   try {
-    const stored = await editor.uploadFile!(file, blockId)
-    if (!editor.getBlock(blockId)) return
-    editor.transact(transaction => {
-      // Taking the file back is one step, not two.
-      transaction.setMeta('addToHistory', false)
-      editor.updateBlock(blockId, (typeof stored === 'string' ? { props: { url: stored } } : stored) as never)
-    })
+    const url = (await editor.uploadFile!(file, blockId)) as string
+    if (editor.getBlock(blockId)) show(url)
   } catch (error) {
     console.warn('A file could not be added to a document.', error)
     const description = error instanceof Error && error.message

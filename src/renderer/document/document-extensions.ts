@@ -24,6 +24,8 @@ import { persistentSelectionHighlight, progressiveSelectAll } from './selection/
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { quietTableHandles } from './table/quiet-handles.ts'
 import { textVersion } from './text-version.ts'
+import { typedLinks } from './typed-links.ts'
+import { clickBelowEnd } from './write-at-end.ts'
 import { writeBelow } from './write-below.ts'
 
 type Extension = NonNullable<BlockNoteEditorOptions<never, never, never>['extensions']>[number]
@@ -34,6 +36,7 @@ export const documentExtensions = (): Extension[] => [
   calloutContentRecovery(),
   calloutDropTrailingParagraph(),
   calloutNestedEnter(),
+  clickBelowEnd(),
   copiedWords(),
   dividerEnter(),
   documentSelectionTracking(),
@@ -52,6 +55,7 @@ export const documentExtensions = (): Extension[] => [
   persistentSelectionHighlight(),
   progressiveSelectAll(),
   textVersion(),
+  typedLinks(),
   writeBelow(),
 ]
 

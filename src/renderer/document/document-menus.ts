@@ -2,7 +2,9 @@ import type { BlockNoteDefaultUIProps } from '@blocknote/react'
 import type { ComponentType } from 'react'
 import { CalloutEmojiMenu } from './blocks/CalloutEmojiMenu.tsx'
 import { CodeLanguageMenu } from './blocks/CodeLanguageMenu.tsx'
+import { DocumentFilePanel } from './blocks/FilePanel.tsx'
 import { PasteAsMenu } from './blocks/PasteAsMenu.tsx'
+import { DocumentEmojiMenu } from './menus/EmojiMenu.tsx'
 import { KeyboardMenu } from './menus/KeyboardMenu.tsx'
 import { SelectionMenuController } from './menus/SelectionMenu.tsx'
 import { DocumentSideMenu } from './menus/SideMenu.tsx'
@@ -13,6 +15,8 @@ import { DocumentTableHandles } from './table/TableHandles.tsx'
 export const documentMenus: Readonly<Record<string, ComponentType>> = {
   calloutEmoji: CalloutEmojiMenu,
   codeLanguage: CodeLanguageMenu,
+  emoji: DocumentEmojiMenu,
+  file: DocumentFilePanel,
   keyboard: KeyboardMenu,
   pasteAs: PasteAsMenu,
   selection: SelectionMenuController,
@@ -23,6 +27,8 @@ export const documentMenus: Readonly<Record<string, ComponentType>> = {
 
 /** Menus of the kit that one of these takes the place of. */
 export const replacedKitMenus: BlockNoteDefaultUIProps = {
+  emojiPicker: false,
+  filePanel: false,
   formattingToolbar: false,
   sideMenu: false,
   slashMenu: false,

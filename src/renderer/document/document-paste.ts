@@ -22,12 +22,15 @@ export function handleDocumentPaste(
   { defaultPasteHandler, event }: PasteContext,
 ): boolean | undefined {
   const data = event.clipboardData
-  const replacement = deleteFromTitle(editor.prosemirrorState)
-  if (replacement) editor.prosemirrorView.dispatch(replacement)
-  const isTitle = isInTitle(editor.prosemirrorState.selection)
+  const { selection, tr } = editor.prosemirrorState
+  const isOverTitle = deleteFromTitle(tr) !== undefined
+  const isTitle = isOverTitle || isInTitle(selection)
   const files = pastedFiles(data)
   if (files.length > 0) {
-    void addFiles(editor, files, editor.getTextCursorPosition().block, { goesOnBelow: true })
+    editor.transact(transaction => {
+      deleteFromTitle(transaction)
+      void addFiles(editor, files, editor.getTextCursorPosition().block, { goesOnBelow: true })
+    })
     return true
   }
   const isCode = editor.transact(({ selection }) => selection.$from.parent.type.spec.code === true)
@@ -43,10 +46,10 @@ export function handleDocumentPaste(
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
   const html = data.getData('text/html')
   if (!isTitle && pasteLinkPreview(editor, text, html)) return true
-  const { $from, empty } = editor.prosemirrorState.selection
+  const { $from, empty } = selection
   const isMarkdown = markdown || (looksLikeMarkdown(text) && !hasMarks(html))
   // The kit makes a link of what is selected.
-  const isLink = !empty && /^\s*https?:\/\/\S+\s*$/i.test(text)
+  const isLink = !(empty || isOverTitle) && /^\s*https?:\/\/\S+\s*$/i.test(text)
   const blocks = isLink
     ? []
     : isMarkdown
@@ -96,12 +99,13 @@ function linesAsBlocks(text: string): PastedBlock[] {
 function pasteInTitle(editor: DocumentEditor, pasted: readonly PastedBlock[]): void {
   const [first, ...rest] = pasted
   if (!first) return
-  const { block: title } = editor.getTextCursorPosition()
-  const isEmpty = Array.isArray(title.content) && title.content.length === 0
-  const hasWords = Array.isArray(first.content) && first.type !== 'codeBlock'
-  // A title that is there already only takes words.
-  const isTaken = hasWords && (isEmpty || first.type === 'paragraph')
-  editor.transact(() => {
+  editor.transact(transaction => {
+    deleteFromTitle(transaction)
+    const { block: title } = editor.getTextCursorPosition()
+    const isEmpty = Array.isArray(title.content) && title.content.length === 0
+    const hasWords = Array.isArray(first.content) && first.type !== 'codeBlock'
+    // A title that is there already only takes words.
+    const isTaken = hasWords && (isEmpty || first.type === 'paragraph')
     if (isTaken) {
       const words = (first.content as InlineItem[]).map(item =>
         item.type === 'text' ? { ...item, text: item.text.replaceAll('\n', ' ') } : item,

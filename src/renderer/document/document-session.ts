@@ -13,7 +13,7 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { storeOpenCells } from './blocks/open-cells.ts'
+import { followOpenCells, storeOpenCells } from './blocks/open-cells.ts'
 import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
@@ -23,8 +23,6 @@ import type { WrittenText } from './markdown/written-text.ts'
 import { RESOURCE_LOAD } from './resource-load.ts'
 import { ShownText } from './shown-text.ts'
 import { textVersionOf } from './text-version.ts'
-
-type Block = DocumentEditor['document'][number]
 
 /** One open document: its editor, and the title that it shares with its Task or file. */
 export class DocumentSession {
@@ -105,6 +103,7 @@ export class DocumentSession {
         this.#isOpen = false
       },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
+      followOpenCells(this.editor, () => this.resource.changed()),
       () => stopFollowing?.(),
       () => this.editor._tiptapEditor.off('transaction', followText),
       ...this.title.connect(),
@@ -170,18 +169,18 @@ export class DocumentSession {
     return !this.#text.isTitleAdded
   }
 
-  /** Puts another text in place of the whole one, as an edit. `isNamed`: the file is to have its title as a name. */
-  rewrite(text: WrittenText, { isNamed }: { isNamed: boolean }): void {
+  /**
+   * Puts another text in place of the whole one but for some blocks, as an edit. `isNamed`: the file is to have its title
+   * as a name.
+   */
+  rewrite(
+    text: WrittenText,
+    { isNamed, keptBlocks }: { isNamed: boolean; keptBlocks: DocumentEditor['document'] },
+  ): void {
     const hadOwnTitle = this.hasOwnTitle
-    this.#text.rewrite(text, this.#fileTitle)
+    this.#text.rewrite(text, this.#fileTitle, keptBlocks)
     // A heading that a text brings along is no new name for its file.
     if (this.#fileTitle !== undefined && !hadOwnTitle && !isNamed) this.title.namesTask = !this.hasOwnTitle
-  }
-
-  /** A line to write on. It is stored with what is written there. */
-  addFirstLine(title: Block): Block {
-    this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
-    return this.editor.document[1]!
   }
 
   #followStoredTitle(markdown: string): void {

@@ -24,7 +24,8 @@ export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): Docume
   const editor: DocumentEditor = createDocumentEditor({
     // They mark every block that a change moves, to draw it between its old and its new place.
     animations: false,
-    disableExtensions: ['placeholder'],
+    disableExtensions: ['placeholder', 'trailingNode'],
+    domAttributes: { editor: { 'aria-label': 'Document text', 'aria-multiline': 'true' } },
     extensions: [...documentExtensions(), ...(hasTitle ? titledDocumentExtensions() : [])],
     links: {
       onClick: ({ target }) => {

@@ -80,6 +80,25 @@ export function matchBlocks(shown: readonly Block[], wanted: readonly Block[]): 
   return matched
 }
 
+/** Puts blocks that stay beside a new text where they stood, each below what has taken its place. */
+export function withKeptBlocks(
+  shown: readonly Block[],
+  wanted: readonly Block[],
+  kept: readonly Block[],
+): Block[] {
+  const blocks = [...wanted]
+  const remaining = new Set([...wanted, ...kept])
+  for (const block of kept) {
+    const place = shown.indexOf(block)
+    const above = shown.findLastIndex((other, index) => index < place && remaining.has(other))
+    const below = shown.find((other, index) => index > place && remaining.has(other) && !kept.includes(other))
+    const end = below ? blocks.indexOf(below) : blocks.length
+    const start = above === -1 ? 0 : blocks.indexOf(shown[above]!) + 1
+    blocks.splice(Math.min(end, start + place - above), 0, block)
+  }
+  return blocks
+}
+
 const texts = new WeakMap<Block, string>()
 
 /** Of a whole document it takes a while, and can be done before it is needed: no block ever changes. */

@@ -12,8 +12,9 @@ import { titleOf } from './headings/title-info.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
+import { setQuietChange } from './quiet-change.ts'
 import { repairDocumentTitle } from './repair-title.ts'
-import { matchBlocks, replaceBlocks } from './replace-blocks.ts'
+import { matchBlocks, replaceBlocks, textWithoutIds, withKeptBlocks } from './replace-blocks.ts'
 import { documentBlockToNode } from './table/table-nodes.ts'
 import { beginTextVersion, textVersionOf } from './text-version.ts'
 
@@ -45,6 +46,7 @@ export class ShownText {
   constructor(editor: DocumentEditor, change: (change: () => void) => void) {
     this.#editor = editor
     this.#change = change
+    setQuietChange(editor, change)
     this.#base = { addedTitle: undefined, written: new WrittenText(editor, '') }
   }
 
@@ -102,20 +104,27 @@ export class ShownText {
   }
 
   /**
-   * Puts another text in place of everything, as an edit. Taking it back brings back the old one as it was written, with
-   * what no block shows.
+   * Puts another text in place of everything but some blocks, as an edit. Taking it back brings back the old one as it was
+   * written, with what no block shows.
    */
-  rewrite(written: WrittenText, fileTitle = ''): void {
+  rewrite(written: WrittenText, fileTitle = '', keptBlocks: readonly Block[] = []): void {
     const editor = this.#editor
     // A title that was part of the text stays one.
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? fileTitle : '')
     const before = this.#now
+    const known = new Set((blocks as Block[]).map(textWithoutIds))
+    const kept = new Set(keptBlocks.filter(block => !known.has(textWithoutIds(block))))
     editor.transact(() => {
-      const wanted = matchBlocks(editor.document, blocks as Block[])
-      replaceBlocks(editor, wanted as PartialDocumentBlock[])
+      const old = editor.document
+      const wanted = matchBlocks(
+        old.filter(block => !kept.has(block)),
+        blocks as Block[],
+      )
+      replaceBlocks(editor, withKeptBlocks(old, wanted, [...kept]) as PartialDocumentBlock[])
       this.#versions.set(textVersionOf(editor), before)
       this.#versions.set(beginTextVersion(editor), { addedTitle, written })
-      const shown = editor.document
+      const keptIds = new Set([...kept].map(({ id }) => id))
+      const shown = editor.document.filter(({ id }) => !keptIds.has(id))
       const places = new Map(blocks.map(({ id }, place) => [id, place]))
       written.showAs(written.blocks.map(({ id }) => shown[places.get(id) ?? -1]))
     })

@@ -18,7 +18,8 @@ function decode(text: string): string {
 
 /** `notes.md:42` and `notes.md:42:7` name a line; `tel:42` doesn't. */
 function withoutLine(path: string): string {
-  return path.replace(/^(.*[./\\].*?):\d+(?::\d+)?$/s, '$1')
+  const file = path.replace(/:\d+(?::\d+)?$/, '')
+  return /[./\\]/.test(file) ? file : path
 }
 
 /** The absolute path that an address names, without its line. */

@@ -1,11 +1,10 @@
 import { BoldIcon, CopyIcon, ItalicIcon, PlusIcon, TrashIcon, UnderlineIcon } from 'lucide-react'
-import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
 import { ButtonGroup, ButtonGroupText } from '../controls/button-group.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { Toggle } from '../controls/toggle.tsx'
 import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
-import { Row, Section } from './Section.tsx'
+import { Preview, Row, Section } from './Section.tsx'
 
 const variants = ['default', 'secondary', 'outline', 'ghost', 'destructive', 'link'] as const
 const sizes = ['xs', 'sm', 'default', 'lg'] as const
@@ -88,10 +87,7 @@ export function ButtonSection() {
         </ToggleGroup>
       </Row>
       <Row name="Badge">
-        <Badge>Stable</Badge>
-        <Badge variant="secondary">Preview</Badge>
-        <Badge variant="outline">Token</Badge>
-        <Badge variant="destructive">Deprecated</Badge>
+        <Preview name="badge" />
       </Row>
     </Section>
   )

@@ -1,20 +1,8 @@
-import { FileIcon, FolderIcon, InfoIcon, SettingsIcon, XIcon } from 'lucide-react'
+import { FileIcon, FolderIcon, SettingsIcon, XIcon } from 'lucide-react'
 import { useState } from 'react'
-import { Bar, BarChart, CartesianGrid, XAxis } from 'recharts'
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '../controls/accordion.tsx'
 import { Alert, AlertDescription, AlertTitle } from '../controls/alert.tsx'
-import { AspectRatio } from '../controls/aspect-ratio.tsx'
 import { Avatar, AvatarFallback } from '../controls/avatar.tsx'
 import { BrandLogo } from '../controls/brand-logo.tsx'
-import {
-  Breadcrumb,
-  BreadcrumbEllipsis,
-  BreadcrumbItem,
-  BreadcrumbLink,
-  BreadcrumbList,
-  BreadcrumbPage,
-  BreadcrumbSeparator,
-} from '../controls/breadcrumb.tsx'
 import { Button } from '../controls/button.tsx'
 import {
   Card,
@@ -26,15 +14,6 @@ import {
   CardTitle,
 } from '../controls/card.tsx'
 import {
-  Carousel,
-  CarouselContent,
-  CarouselItem,
-  CarouselNext,
-  CarouselPrevious,
-} from '../controls/carousel.tsx'
-import { ChartContainer, ChartTooltip, ChartTooltipContent } from '../controls/chart.tsx'
-import { Collapsible, CollapsibleContent, CollapsibleTrigger } from '../controls/collapsible.tsx'
-import {
   Command,
   CommandEmpty,
   CommandGroup,
@@ -43,16 +22,6 @@ import {
   CommandList,
   CommandShortcut,
 } from '../controls/command.tsx'
-import { SimpleDataTable } from '../controls/data-table.tsx'
-import {
-  Pagination,
-  PaginationContent,
-  PaginationEllipsis,
-  PaginationItem,
-  PaginationLink,
-  PaginationNext,
-  PaginationPrevious,
-} from '../controls/pagination.tsx'
 import { Progress } from '../controls/progress.tsx'
 import {
   ResizableEdgeHandle,
@@ -86,16 +55,7 @@ import {
   TableRow,
 } from '../controls/table.tsx'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../controls/tabs.tsx'
-import { Row, Section } from './Section.tsx'
-
-const months = [
-  { month: 'Jan', desktop: 186 },
-  { month: 'Feb', desktop: 305 },
-  { month: 'Mar', desktop: 237 },
-  { month: 'Apr', desktop: 273 },
-  { month: 'May', desktop: 209 },
-  { month: 'Jun', desktop: 214 },
-]
+import { Preview, Row, Section } from './Section.tsx'
 
 function SidePanel() {
   const [width, setWidth] = useState(200)
@@ -111,11 +71,7 @@ export function ContentSection() {
   return (
     <Section title="Content">
       <Row name="Alert">
-        <Alert className="w-80">
-          <InfoIcon />
-          <AlertTitle>Heads up</AlertTitle>
-          <AlertDescription>Your changes are ready to preview.</AlertDescription>
-        </Alert>
+        <Preview name="alert" />
         <Alert variant="destructive" className="w-80">
           <AlertTitle>The folder can't be read</AlertTitle>
           <AlertDescription>Check that it still exists.</AlertDescription>
@@ -155,60 +111,12 @@ export function ContentSection() {
         </Tabs>
       </Row>
       <Row name="Accordion">
-        <Accordion type="single" collapsible defaultValue="overview" className="w-80">
-          <AccordionItem value="overview">
-            <AccordionTrigger>What is it?</AccordionTrigger>
-            <AccordionContent>A reusable, accessible primitive.</AccordionContent>
-          </AccordionItem>
-          <AccordionItem value="usage">
-            <AccordionTrigger>Where is it used?</AccordionTrigger>
-            <AccordionContent>Everywhere.</AccordionContent>
-          </AccordionItem>
-        </Accordion>
-        <Collapsible defaultOpen className="w-60 self-start">
-          <CollapsibleTrigger asChild>
-            <Button variant="outline">Toggle details</Button>
-          </CollapsibleTrigger>
-          <CollapsibleContent className="pt-2">Details stay out of the way.</CollapsibleContent>
-        </Collapsible>
+        <Preview name="accordion" />
+        <Preview name="collapsible" />
       </Row>
       <Row name="Navigation">
-        <Breadcrumb>
-          <BreadcrumbList>
-            <BreadcrumbItem>
-              <BreadcrumbLink href="#registry">Registry</BreadcrumbLink>
-            </BreadcrumbItem>
-            <BreadcrumbSeparator />
-            <BreadcrumbItem>
-              <BreadcrumbEllipsis />
-            </BreadcrumbItem>
-            <BreadcrumbSeparator />
-            <BreadcrumbItem>
-              <BreadcrumbPage>Checkbox</BreadcrumbPage>
-            </BreadcrumbItem>
-          </BreadcrumbList>
-        </Breadcrumb>
-        <Pagination className="mx-0 w-auto">
-          <PaginationContent>
-            <PaginationItem>
-              <PaginationPrevious href="#1" />
-            </PaginationItem>
-            <PaginationItem>
-              <PaginationLink href="#1" isActive>
-                1
-              </PaginationLink>
-            </PaginationItem>
-            <PaginationItem>
-              <PaginationLink href="#2">2</PaginationLink>
-            </PaginationItem>
-            <PaginationItem>
-              <PaginationEllipsis />
-            </PaginationItem>
-            <PaginationItem>
-              <PaginationNext href="#2" />
-            </PaginationItem>
-          </PaginationContent>
-        </Pagination>
+        <Preview name="breadcrumb" />
+        <Preview name="pagination" />
       </Row>
       <Row name="Table">
         <Table>
@@ -233,13 +141,7 @@ export function ContentSection() {
             </TableRow>
           </TableBody>
         </Table>
-        <SimpleDataTable
-          columns={[
-            { accessor: 'name', header: 'Component' },
-            { accessor: 'status', header: 'Status' },
-          ]}
-          data={[{ id: 1, name: 'Chart', status: 'Preview' }]}
-        />
+        <Preview name="data-table" />
       </Row>
       <Row name="Command">
         <Command className="h-52 w-80 border" label="Components">
@@ -328,22 +230,8 @@ export function ContentSection() {
           <AvatarFallback>DS</AvatarFallback>
         </Avatar>
         <BrandLogo className="h-8" />
-        <div className="w-40 overflow-hidden rounded-lg border">
-          <AspectRatio ratio={16 / 9} className="flex items-center justify-center bg-muted">
-            16:9
-          </AspectRatio>
-        </div>
-        <Carousel className="mx-12 w-48" opts={{ loop: true }} aria-label="Slides">
-          <CarouselContent>
-            {['Tokens', 'Components', 'Patterns'].map(word => (
-              <CarouselItem key={word} aria-label={word}>
-                <Card className="items-center">{word}</Card>
-              </CarouselItem>
-            ))}
-          </CarouselContent>
-          <CarouselPrevious />
-          <CarouselNext />
-        </Carousel>
+        <Preview name="aspect-ratio" />
+        <Preview name="carousel" />
       </Row>
       <Row name="Waiting">
         <Spinner />
@@ -356,14 +244,7 @@ export function ContentSection() {
         </div>
       </Row>
       <Row name="Chart">
-        <ChartContainer className="w-96" config={{ desktop: { color: 'var(--primary)', label: 'Desktop' } }}>
-          <BarChart accessibilityLayer data={months}>
-            <CartesianGrid vertical={false} />
-            <XAxis dataKey="month" axisLine={false} tickLine={false} tickMargin={8} />
-            <ChartTooltip cursor={false} content={<ChartTooltipContent />} />
-            <Bar dataKey="desktop" fill="var(--color-desktop)" radius={4} />
-          </BarChart>
-        </ChartContainer>
+        <Preview name="chart" />
       </Row>
     </Section>
   )

@@ -26,7 +26,6 @@ import {
 } from '../controls/form.tsx'
 import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon, InputGroupButton } from '../controls/input-group.tsx'
-import { InputOTP, InputOTPGroup, InputOTPSeparator, InputOTPSlot } from '../controls/input-otp.tsx'
 import { Label } from '../controls/label.tsx'
 import { RadioGroup, RadioGroupItem } from '../controls/radio-group.tsx'
 import {
@@ -41,7 +40,7 @@ import {
 import { Slider } from '../controls/slider.tsx'
 import { Switch } from '../controls/switch.tsx'
 import { Textarea } from '../controls/textarea.tsx'
-import { Row, Section } from './Section.tsx'
+import { Preview, Row, Section } from './Section.tsx'
 
 function EmailForm() {
   const form = useForm({ defaultValues: { email: '' } })
@@ -183,19 +182,7 @@ export function FieldSection() {
         <Slider className="w-48" aria-label="Disabled volume" disabled defaultValue={[42]} />
       </Row>
       <Row name="Input OTP">
-        <InputOTP maxLength={6} aria-label="Verification code" defaultValue="123">
-          <InputOTPGroup>
-            <InputOTPSlot index={0} />
-            <InputOTPSlot index={1} />
-            <InputOTPSlot index={2} />
-          </InputOTPGroup>
-          <InputOTPSeparator />
-          <InputOTPGroup>
-            <InputOTPSlot index={3} />
-            <InputOTPSlot index={4} />
-            <InputOTPSlot index={5} />
-          </InputOTPGroup>
-        </InputOTP>
+        <Preview name="input-otp" />
       </Row>
       <Row name="Field">
         <FieldSet className="w-72">

@@ -55,22 +55,6 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { HoverCard, HoverCardContent, HoverCardTrigger } from '../controls/hover-card.tsx'
 import { Input } from '../controls/input.tsx'
-import {
-  Menubar,
-  MenubarContent,
-  MenubarItem,
-  MenubarMenu,
-  MenubarSeparator,
-  MenubarTrigger,
-} from '../controls/menubar.tsx'
-import {
-  NavigationMenu,
-  NavigationMenuContent,
-  NavigationMenuItem,
-  NavigationMenuLink,
-  NavigationMenuList,
-  NavigationMenuTrigger,
-} from '../controls/navigation-menu.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from '../controls/popover.tsx'
 import { PortalContainerProvider } from '../controls/portal-container.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../controls/select.tsx'
@@ -84,7 +68,7 @@ import {
 } from '../controls/sheet.tsx'
 import { toast } from '../controls/toast.tsx'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../controls/tooltip.tsx'
-import { Row, Section } from './Section.tsx'
+import { Preview, Row, Section } from './Section.tsx'
 
 function CommandDialogButton() {
   const [open, setOpen] = useState(false)
@@ -266,37 +250,8 @@ export function OverlaySection() {
         </div>
       </Row>
       <Row name="Menus">
-        <Menubar>
-          <MenubarMenu>
-            <MenubarTrigger>File</MenubarTrigger>
-            <MenubarContent>
-              <MenubarItem>New item</MenubarItem>
-              <MenubarItem>Open registry</MenubarItem>
-              <MenubarSeparator />
-              <MenubarItem>Export</MenubarItem>
-            </MenubarContent>
-          </MenubarMenu>
-          <MenubarMenu>
-            <MenubarTrigger>View</MenubarTrigger>
-            <MenubarContent>
-              <MenubarItem>Preview</MenubarItem>
-            </MenubarContent>
-          </MenubarMenu>
-        </Menubar>
-        <NavigationMenu>
-          <NavigationMenuList>
-            <NavigationMenuItem>
-              <NavigationMenuTrigger>Components</NavigationMenuTrigger>
-              <NavigationMenuContent>
-                <NavigationMenuLink href="#primitives">UI primitives</NavigationMenuLink>
-                <NavigationMenuLink href="#composite">Composite components</NavigationMenuLink>
-              </NavigationMenuContent>
-            </NavigationMenuItem>
-            <NavigationMenuItem>
-              <NavigationMenuLink href="#tokens">Tokens</NavigationMenuLink>
-            </NavigationMenuItem>
-          </NavigationMenuList>
-        </NavigationMenu>
+        <Preview name="menubar" />
+        <Preview name="navigation-menu" />
       </Row>
       <Row name="Toast">
         <Button variant="outline" onClick={() => toast('Document renamed')}>

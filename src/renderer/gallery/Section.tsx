@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { loadPreviews } from '../design-system/index.ts'
 
 export function Section({ children, title }: { children: ReactNode; title: string }) {
   return (
@@ -17,4 +18,13 @@ export function Row({ children, name }: { children: ReactNode; name: string }) {
       <div className="flex min-h-7 min-w-0 flex-wrap items-center gap-3">{children}</div>
     </div>
   )
+}
+
+const previewOf = await loadPreviews()
+
+/** A control as the catalogue of design systems shows it. The gallery adds the states that are missing there. */
+export function Preview({ name }: { name: string }) {
+  const Content = previewOf({ name, type: 'registry:ui' })
+  if (!Content) throw new Error(`The catalogue has no "${name}".`)
+  return <Content title={name} />
 }

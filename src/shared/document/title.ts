@@ -16,7 +16,9 @@ export function isPlaceholderDocumentTitle(title: string): boolean {
 
 export function escapeMarkdownTitle(title: string): string {
   // A heading is one line: a line break would push the rest of the title into the body.
-  return title.replace(/\s*[\r\n]+\s*/g, ' ').replace(/[\\`*_{}[\]<>]/g, '\\$&')
+  return title
+    .replace(/\s+/g, blank => (/[\r\n]/.test(blank) ? ' ' : blank))
+    .replace(/[\\`*_{}[\]<>]/g, '\\$&')
 }
 
 /** Colours and column widths stay: their trailers are written anew, or they would no longer fit the text. */

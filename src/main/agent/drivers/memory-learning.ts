@@ -32,11 +32,12 @@ export async function learnFromMessages(
   try {
     const known = await readWorkspaceMemory(workspacePath)
     const data = { known, messages: written.slice(0, MAX_LENGTH) }
-    const answer = /\[[\s\S]*\]/.exec((await ask(INSTRUCTIONS, JSON.stringify(data))) ?? '')?.[0]
+    const answer = (await ask(INSTRUCTIONS, JSON.stringify(data))) ?? ''
+    const list = answer.slice(answer.indexOf('['), answer.lastIndexOf(']') + 1)
     const facts = z
       .array(MemoryFactSchema)
       .max(3)
-      .safeParse(JSON.parse(answer ?? '[]'))
+      .safeParse(JSON.parse(list || '[]'))
     if (facts.success && facts.data.length > 0) await rememberWorkspaceFacts(workspacePath, facts.data)
   } catch (error) {
     console.warn('Nothing could be learnt from this conversation:', error)

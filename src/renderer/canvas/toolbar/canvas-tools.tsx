@@ -9,7 +9,9 @@ import {
   WorkflowIcon,
 } from 'lucide-react'
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
+import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
+import { fitNewTable } from '../content/table/table-in-view.ts'
 import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
 import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
@@ -25,7 +27,6 @@ const iconOf = (Icon: LucideIcon, strokeWidth = 1.5) => (
 /** What "Add" offers beside notes: each is put onto the canvas at once. */
 const INSERTED: readonly { icon: LucideIcon; id: string; label: string; type: CanvasShapeType }[] = [
   { icon: FileTextIcon, id: 'corvana-document', label: 'Document', type: 'blocknote' },
-  { icon: Table2Icon, id: 'corvana-multi-table', label: 'Table', type: 'multi-table' },
   { icon: BrainIcon, id: 'corvana-mind-map', label: 'Mind map', type: 'mind-elixir' },
 ]
 
@@ -34,7 +35,10 @@ function insertTools(editor: Editor): Record<string, TLUiToolItem> {
     id,
     { icon: iconOf(icon), id, label, onSelect: () => void insertCanvasShape(editor, type) },
   ])
-  return Object.fromEntries(tools)
+  const insertTable = () =>
+    void insertCanvasShape(editor, 'multi-table', fitNewTable(editor, defaultShapeProps('multi-table')))
+  const table = { icon: iconOf(Table2Icon), id: 'corvana-multi-table', label: 'Table', onSelect: insertTable }
+  return Object.fromEntries([...tools, [table.id, table]])
 }
 
 /** Cards, and the container that holds material for them. */
@@ -66,12 +70,15 @@ function flowTools(editor: Editor): Record<string, TLUiToolItem> {
   return Object.fromEntries(tools.map(tool => [tool.id, tool]))
 }
 
+const withoutKey = <Item extends { kbd?: string }>(item: Item) => ({ ...item, kbd: undefined })
+
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
   actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    const { 'adjust-shape-styles': adjust } = actions
+    const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia } = actions
     return {
       ...actions,
+      ...(insertMedia && { [insertMedia.id]: withoutKey(insertMedia) }),
       ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
     }
   },
@@ -81,10 +88,11 @@ export const canvasUiOverrides: TLUiOverrides = {
   },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
-    const { note, select } = tools
+    const { asset, note, select } = tools
     return {
       ...tools,
-      ...(note && { note: { ...note, kbd: undefined } }),
+      ...(asset && { asset: withoutKey(asset) }),
+      ...(note && { note: withoutKey(note) }),
       ...(select && { select: { ...select, icon: iconOf(MousePointer2Icon, 1.55) } }),
       'corvana-add': { icon: 'plus', id: 'corvana-add', label: 'Add', onSelect: () => undefined },
       ...insertTools(editor),

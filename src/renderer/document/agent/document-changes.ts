@@ -28,6 +28,8 @@ export interface DocumentToolCall {
   options: ToolCallOptions
   session: DocumentSession
   toolName: string
+  /** What the user has written since the agent last read the document, and it can't know of. */
+  unreadBlocks: () => DocumentEditor['document']
 }
 
 type DocumentBlock = DocumentEditor['document'][number]
@@ -77,7 +79,7 @@ function* readText({ editor }: DocumentSession, markdown: string): Generator<voi
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 export async function updateDocument(call: DocumentToolCall): Promise<ToolResult> {
-  const { args, options, session } = call
+  const { args, options, session, unreadBlocks } = call
   const { editor } = session
   const { markdown } = args
   const written =
@@ -88,7 +90,6 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     await settled(50)
     if (options.signal.aborted || !session.isOpen) return toolFailure(CANCELLED)
     options.assertAccess?.()
-    // What was typed meanwhile can be brought back with an undo.
     storeOpenCells(editor)
   }
   const known = editor.document.map(({ id }) => id)
@@ -97,7 +98,9 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   const title =
     trimmed(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
   const edit = () => {
-    if (written) session.rewrite(written, { isNamed: trimmed(args.title) !== '' })
+    if (written) {
+      session.rewrite(written, { isNamed: trimmed(args.title) !== '', keptBlocks: unreadBlocks() })
+    }
     if (!title) return
     const shown = editor.document
     const titled = setDocumentTitle(shown as TitledBlock[], title as string) as DocumentBlock[]

@@ -175,3 +175,29 @@ test('a closed document takes no more changes', async () => {
     message: 'The current document tab does not match resource other.',
   })
 })
+
+test('a new text of an agent leaves the sentence whole that the user is writing', async () => {
+  const text = '# Plan\n\nOne.\n\nTwo.\n\nThree.\n'
+  const { editor, read, run, session, startRun, store } = await open(text)
+  const type = (place: number, words: string) => {
+    editor.setTextCursorPosition(editor.document[place]!, 'end')
+    editor.insertInlineContent(words)
+  }
+  const markdown = '# Plan\n\nFirst.\n\nSecond.\n\nThird.\n\nLast.'
+  type(2, ' And I')
+  await run('blocknote_update_document', { markdown })
+  editor.insertInlineContent(' go on')
+  expect(read()).toEqual(['Plan', 'First.', 'Second.', 'Two. And I go on', 'Third.', 'Last.'])
+  editor.undo()
+  editor.undo()
+  await session.resource.save()
+  expect(store.text).toBe(text.replace('Two.', 'Two. And I'))
+
+  // What it has read by then it replaces, and what it says itself isn't there twice.
+  await run('blocknote_get_document')
+  type(3, ' Mine')
+  await run('blocknote_update_document', { markdown: '# Plan\n\nAll.\n\nThree. Mine' })
+  expect(read()).toEqual(['Plan', 'All.', 'Three. Mine'])
+  await startRun()('blocknote_update_document', { markdown: '# Plan\n\nNew.' })
+  expect(read()).toEqual(['Plan', 'New.'])
+})

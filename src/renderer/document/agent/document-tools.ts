@@ -22,6 +22,7 @@ import {
   updateDocument,
 } from './document-changes.ts'
 import { listBlocks } from './listed-blocks.ts'
+import { TypedBlocks } from './typed-blocks.ts'
 
 const RUN_HAS_FAILED =
   'A preceding document operation failed. No further document writes were applied in this Run; read the document and report the failure.'
@@ -29,15 +30,20 @@ const RUN_HAS_FAILED =
 /** Lends an open document to agents. Their calls are carried out one after another, whoever makes them. */
 export function documentBridge(session: DocumentSession): AgentBridge {
   const queue = new SerialQueue()
+  const typed = new TypedBlocks(session.editor)
   return {
     createRunToolExecutor() {
+      const createdAt = performance.now()
+      let readAt: number | undefined
       // What an agent does next may build on what it believes to be there.
       let hasFailed = false
       const run = async (toolName: string, args: unknown, options: ToolCallOptions) => {
         options.assertAccess?.()
         const isReading = getToolDefinition(toolName)?.annotations.readOnlyHint
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
-        const result = await runDocumentTabTool(session, toolName, args, options)
+        const unreadBlocks = () => typed.since(readAt ?? options.runStartedAt ?? createdAt)
+        const result = await runDocumentTabTool(toolName, args, { options, session, unreadBlocks })
+        if (READING_TOOLS.has(toolName) && result.success) readAt = performance.now()
         hasFailed ||= !result.success
         return result
       }
@@ -50,6 +56,9 @@ export function documentBridge(session: DocumentSession): AgentBridge {
     surface: 'blocknote',
   }
 }
+
+/** After these an agent knows every block. */
+const READING_TOOLS = new Set(['blocknote_get_document', 'blocknote_list_blocks'])
 
 const TOOLS: Readonly<Record<string, (call: DocumentToolCall) => ReturnType<ToolExecutor>>> = {
   blocknote_append_markdown: appendMarkdown,
@@ -69,11 +78,11 @@ const TOOLS: Readonly<Record<string, (call: DocumentToolCall) => ReturnType<Tool
 }
 
 async function runDocumentTabTool(
-  session: DocumentSession,
   toolName: string,
   givenArgs: unknown,
-  options: ToolCallOptions,
+  call: Omit<DocumentToolCall, 'args' | 'toolName'>,
 ): Promise<ToolResult> {
+  const { options, session } = call
   const { editor, resource } = session
   const args = isMembers(givenArgs) ? givenArgs : {}
   const { shapeId } = args
@@ -91,5 +100,5 @@ async function runDocumentTabTool(
   options.assertAccess?.()
   if (options.signal.aborted || !session.isOpen) return toolFailure(CANCELLED)
   storeOpenCells(editor)
-  return tool({ args, options, session, toolName })
+  return tool({ ...call, args, toolName })
 }

@@ -16,13 +16,14 @@ const keepsTitle = (transaction: Transaction, { doc }: EditorState): boolean => 
  * Deletes what is selected from the title on, and leaves the title empty. Undefined where that isn't what is selected.
  * The kit would make the rest of the last block the title, or take the title away.
  */
-export function deleteFromTitle({ doc, selection, tr }: EditorState): Transaction | undefined {
-  const title = titleOf(doc)
-  const { empty, from, to } = selection
+export function deleteFromTitle(tr: Transaction): Transaction | undefined {
+  const title = titleOf(tr.doc)
+  const { empty, from, to } = tr.selection
   if (!title || empty || from > title.contentStart || to < title.contentEnd) return undefined
+  const stepCount = tr.steps.length
   tr.delete(title.contentStart, title.contentEnd)
-  const start = tr.mapping.map(title.afterPos)
-  const end = tr.mapping.map(to)
+  const mapping = tr.mapping.slice(stepCount)
+  const [start, end] = [mapping.map(title.afterPos), mapping.map(to)]
   if (to > title.afterPos && end > start) tr.deleteRange(start, end)
   return tr.setSelection(TextSelection.create(tr.doc, title.contentStart)).scrollIntoView()
 }
@@ -35,21 +36,33 @@ export const protectedDocumentTitle = createExtension(() => ({
       key: new PluginKey('protectedDocumentTitle'),
       filterTransaction: keepsTitle,
       props: {
+        handleDOMEvents: {
+          cut(view) {
+            // The kit copies and then fails to delete.
+            queueMicrotask(() => {
+              const deletion = view.editable ? deleteFromTitle(view.state.tr) : undefined
+              if (deletion) view.dispatch(deletion)
+            })
+            return false
+          },
+        },
         handleKeyDown(view, event) {
-          if (event.key !== 'Backspace' && event.key !== 'Delete') return false
-          const deletion = deleteFromTitle(view.state)
+          if (!['Backspace', 'Delete', 'Enter'].includes(event.key)) return false
+          const deletion = deleteFromTitle(view.state.tr)
           if (!deletion) return false
-          event.preventDefault()
           view.dispatch(deletion)
+          // From the empty title it then leads to the line below.
+          if (event.key === 'Enter') return false
+          event.preventDefault()
           return true
         },
         handleTextInput(view, _from, _to, text) {
-          const deletion = deleteFromTitle(view.state)
+          const deletion = deleteFromTitle(view.state.tr)
           if (deletion) view.dispatch(deletion.insertText(text))
           return deletion !== undefined
         },
       },
     }),
   ],
-  runsBefore: ['default'],
+  runsBefore: ['default', 'headingEnter'],
 }))

@@ -4,9 +4,9 @@ import { type Middleware, offset, size } from '@floating-ui/react'
 import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
-import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { getSlashMenuItems, SLASH_MENU_GROUPS, SLASH_MENU_KEYS, type SlashMenuItem } from './slash-items.ts'
+import { giveKeyToText, opensSlashMenu, useTypedMenuKeys } from './typed-menus.ts'
 
 const MAX_HEIGHT = 420
 const WINDOW_PADDING = 10
@@ -47,6 +47,13 @@ export function DocumentSlashMenu() {
     [editor, hasChat],
   )
   const getItems = useCallback(async (query: string) => itemsFor(query, items), [items])
+  const press = useCallback(
+    (event: KeyboardEvent, query: string) => {
+      if (itemsFor(query, items).length === 0) giveKeyToText(editor, event)
+    },
+    [editor, items],
+  )
+  useTypedMenuKeys(editor, '/', press)
   const floating = useMemo(
     () => ({
       elementProps: {
@@ -75,10 +82,7 @@ export function DocumentSlashMenu() {
     <SuggestionMenuController
       floatingUIOptions={floating as never}
       getItems={getItems}
-      shouldOpen={({ doc, selection }) => {
-        const isInTable = selection.$from.parent.type.isInGroup('tableContent')
-        return !isInTable && selection.from >= (titleBlockEnd(doc) ?? 0)
-      }}
+      shouldOpen={opensSlashMenu}
       suggestionMenuComponent={SlashMenuList}
       triggerCharacter="/"
       onItemClick={item => item.onItemClick()}

@@ -1,8 +1,10 @@
-import { insertOrUpdateBlockForSlashMenu } from '@blocknote/core/extensions'
+import { FilePanelExtension, insertOrUpdateBlockForSlashMenu } from '@blocknote/core/extensions'
 import { type DefaultReactSuggestionItem, getDefaultReactSlashMenuItems } from '@blocknote/react'
+import type { BlockType } from '../../../shared/document/index.ts'
 import { sendWindowEvent } from '../../base/window-events.ts'
 import { createDatabaseBlockDocument } from '../blocks/block-table.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { lineBelow } from '../write-below.ts'
 
 export const SLASH_MENU_GROUPS = ['Suggested', 'Basic blocks', 'Media', 'Advanced'] as const
 
@@ -56,6 +58,9 @@ const LEFT_OUT = new Set([
   'toggle_list',
 ])
 
+/** What people call them beside the kit's words. */
+const MORE_ALIASES: Readonly<Record<string, readonly string[]>> = { check_list: ['todo', 'task'] }
+
 /** Keys that choose an item at once, by their place on the keyboard. */
 export const SLASH_MENU_KEYS: Readonly<Record<string, string>> = {
   Digit0: 'paragraph',
@@ -63,6 +68,23 @@ export const SLASH_MENU_KEYS: Readonly<Record<string, string>> = {
   Digit2: 'heading_2',
   Digit3: 'heading_3',
   KeyC: 'code_block',
+}
+
+/** Items of the kit that insert a block without a text of its own; they are called like it. */
+const WITHOUT_TEXT = ['audio', 'divider', 'file', 'image', 'video'] as const
+
+/** Typing goes on right below it. The kit would lead on to the end of the next text. */
+function insertBlockWithoutText(editor: DocumentEditor, type: BlockType): void {
+  const id = editor.transact(() => {
+    const props = type === 'multiTable' ? { document: createDatabaseBlockDocument() } : {}
+    const added = insertOrUpdateBlockForSlashMenu(editor as never, { props, type } as never)
+    const block = editor.getBlock(added.id)!
+    editor.setTextCursorPosition(lineBelow(editor, block), 'start')
+    return block.id
+  })
+  // What shows a file asks for it.
+  if ('url' in editor.schema.blockSchema[type].propSchema)
+    editor.getExtension(FilePanelExtension)?.showMenu(id)
 }
 
 function insertCallout(editor: DocumentEditor): void {
@@ -103,10 +125,7 @@ export function getSlashMenuItems(
     aliases: ['database', 'table'],
     icon: icons.database,
     key: 'database',
-    onItemClick: () => {
-      const block = { type: 'multiTable', props: { document: createDatabaseBlockDocument() } }
-      insertOrUpdateBlockForSlashMenu(editor as never, block as never)
-    },
+    onItemClick: () => insertBlockWithoutText(editor, 'multiTable'),
     title: 'Database',
   }
   const place = (key: string) => (ORDER.includes(key) ? ORDER.indexOf(key) : ORDER.length)
@@ -114,12 +133,18 @@ export function getSlashMenuItems(
     .filter(({ key }) => !LEFT_OUT.has(key))
     .map(({ aliases = [], icon, key, onItemClick, title: kitTitle }): SlashMenuItem => {
       const [title, group, markdownSyntax = ''] = SLASH_MENU_ITEM_META[key] ?? [kitTitle, 'Advanced']
+      const withoutText = WITHOUT_TEXT.find(type => type === key)
       const insertCode = () => {
         const block = { type: 'codeBlock', props: { language: 'typescript' } }
         insertOrUpdateBlockForSlashMenu(editor as never, block as never)
       }
-      const insert = key === 'code_block' ? insertCode : () => (onItemClick as () => void)()
-      return { aliases, group, icon, key, markdownSyntax, onItemClick: insert, title }
+      const insert = withoutText
+        ? () => insertBlockWithoutText(editor, withoutText)
+        : key === 'code_block'
+          ? insertCode
+          : () => (onItemClick as () => void)()
+      const words = [...aliases, ...(MORE_ALIASES[key] ?? [])]
+      return { aliases: words, group, icon, key, markdownSyntax, onItemClick: insert, title }
     })
     .sort((a, b) => place(a.key) - place(b.key))
 }

@@ -1,5 +1,5 @@
-import type { Node, Slice } from 'prosemirror-model'
-import { Selection, type SelectionBookmark } from 'prosemirror-state'
+import { type Node, Slice } from 'prosemirror-model'
+import { Selection, type SelectionBookmark, TextSelection, type Transaction } from 'prosemirror-state'
 import type { Mappable } from 'prosemirror-transform'
 import type { DocumentEditor } from '../document-schema.ts'
 
@@ -26,6 +26,17 @@ export class BodySelection extends Selection {
 
   override eq(other: Selection): boolean {
     return other instanceof BodySelection && other.anchor === this.anchor && other.head === this.head
+  }
+
+  /** What is deleted leaves a line to write on. The cursor would go to the title, and the next words would rename the file. */
+  override replace(transaction: Transaction, content = Slice.empty): void {
+    if (content.size > 0) {
+      super.replace(transaction, content)
+      return
+    }
+    const { blockContainer, paragraph } = transaction.doc.type.schema.nodes
+    transaction.replaceWith(this.from, this.to, blockContainer!.create(null, paragraph!.create()))
+    transaction.setSelection(TextSelection.create(transaction.doc, this.from + 2))
   }
 
   override map(document: Node, mapping: Mappable): Selection {

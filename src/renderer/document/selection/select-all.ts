@@ -88,6 +88,14 @@ export const progressiveSelectAll = createExtension(() => ({
       props: {
         decorations: tintBlocks,
         handleKeyDown(view, { altKey, ctrlKey, key, metaKey, shiftKey }) {
+          if (
+            view.state.selection instanceof BodySelection &&
+            ['Backspace', 'Delete', 'Enter'].includes(key)
+          ) {
+            // The kit's own way leaves nothing to write on.
+            view.dispatch(view.state.tr.deleteSelection().scrollIntoView())
+            return true
+          }
           if (key.toLowerCase() !== 'a' || altKey || shiftKey || ctrlKey === metaKey) return false
           const { selection, tr } = view.state
           const steps = progressiveSelectAllSteps(view.state)

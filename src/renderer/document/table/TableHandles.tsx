@@ -47,11 +47,19 @@ import {
   type TableGrid,
   type TableOrientation,
 } from './table-content.ts'
+import { DocumentExtendButton, useEdgeOfWideTables } from './WideTableButtons.tsx'
 
 const DRAGGING_CLASS = 'document-table-handle-dragging'
 
 export function DocumentTableHandles() {
-  return <TableHandlesController tableCellHandle={DocumentCellHandle} tableHandle={DocumentTableHandle} />
+  useEdgeOfWideTables(useDocumentEditor())
+  return (
+    <TableHandlesController
+      extendButton={DocumentExtendButton}
+      tableCellHandle={DocumentCellHandle}
+      tableHandle={DocumentTableHandle}
+    />
+  )
 }
 
 /** The kit's menu of a cell leaves the keyboard on its button when it closes. It belongs to the text. */

@@ -184,7 +184,7 @@ export class CodexEventAdapter {
 
   /** After a lost connection the model answers anew, so what it had not finished is taken back. */
   #retry(message: string): AgentRunEvent[] {
-    const [, attempt, maxRetries] = /(\d+)\/(\d+)/.exec(message) ?? []
+    const [, attempt, maxRetries] = /(?<!\d)(\d+)\/(\d+)/.exec(message) ?? []
     const event: AgentRunEvent = {
       type: 'provider-retry',
       attempt: Number(attempt ?? 1),
@@ -262,7 +262,7 @@ function nativeToolOf(item: ThreadItem): ToolStart | undefined {
 }
 
 const POWERSHELL =
-  /^(?:"[^"]*|\S*)(?:powershell|pwsh)(?:\.exe)?"?(?: -\w+)* -Command (?:"((?:[^"\\]|\\.)*)"|'([^']*)'|([^'"\s]+))$/is
+  /^(?:"(?:[^" ]| (?!-))*|\S*)(?:powershell|pwsh)(?:\.exe)?"?(?: -\w+)* -Command (?:"((?:[^"\\]|\\.)*)"|'([^']*)'|([^'"\s]+))$/is
 
 /** Codex runs a command through the user's shell; the user knows the command alone. */
 function plainCommand(command: string): string {

@@ -1,0 +1,166 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createDefaultMultiTableDocument } from '../src/shared/multi-table/index.ts'
+import { shareApplication } from './support/shared-application.ts'
+
+const shared = shareApplication()
+
+const PICTURE = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
+const DATABASE = `\`\`\`multitable\n${JSON.stringify(createDefaultMultiTableDocument(), null, 2)}\n\`\`\``
+
+async function openFile(text: string) {
+  const { folder, page } = await shared.open({
+    files: { 'Plan.md': text, 'a.gif': PICTURE, 'empty.gif': '' },
+  })
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'Plan.md' }).click()
+  const editor = page.getByRole('textbox', { name: 'Document text' })
+  await editor.locator('.bn-block-outer').first().waitFor()
+  const saved = expect.poll(() => readFileSync(path.join(folder, 'Plan.md'), 'utf8'))
+  return { editor, folder, page, saved }
+}
+
+async function clickAtEndOf(page: Page, text: Locator): Promise<void> {
+  await text.click()
+  await page.keyboard.press('End')
+}
+
+const lines = (editor: Locator) =>
+  expect.poll(() =>
+    editor.evaluate(element =>
+      [...element.querySelectorAll<HTMLElement>('.bn-block-content')].map(
+        ({ dataset, textContent }) =>
+          `${dataset.contentType}${dataset.contentType === 'multiTable' ? '' : `: ${textContent}`}`,
+      ),
+    ),
+  )
+
+test('times, speeds, file names and addresses stay what was typed', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n')
+  await clickAtEndOf(page, editor.getByText('One.'))
+  for (const line of [
+    'Lunch 12:00',
+    '50 km/h',
+    'and/or',
+    'README.md or e.g.it here',
+    '/nothing',
+    ':nosuch',
+  ]) {
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(line)
+  }
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('see www.acme.com now :smile')
+  await page.getByText('😄').waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('!')
+  const text = 'Lunch 12:00\n50 km/h\nand/or\nREADME.md or e.g.it here\n/nothing\n:nosuch\n'
+  await saved.toMatch(new RegExp(`^# Plan\n\nOne\\.\n${text}see \\S*www\\.acme\\.com\\S* now 😄 !\n$`, 'u'))
+  expect(await editor.getByRole('link').allTextContents()).toEqual(['www.acme.com'])
+})
+
+test.each([
+  ['a picture', 'One.\n\n![](a.gif)\n', 'One.\n\n![](a.gif)\n\nNew\n'],
+  ['a table', '| a |\n| - |\n| b |\n', '| a |\n| - |\n| b |\n\nNew\n'],
+  ['a text', 'One.\n', 'One.New\n'],
+  ['the title', '', 'New\n'],
+])('a click below %s goes on writing there', async (_, before, after) => {
+  const { editor, page, saved } = await openFile(`# Plan\n\n${before}`.replace(/\n\n$/, '\n'))
+  const frame = (await page.locator('.workspace-document-editor:visible').boundingBox())!
+  await editor.locator('.bn-block-outer').last().waitFor()
+  await page.mouse.click(frame.x + frame.width - 40, frame.y + frame.height - 30)
+  await page.keyboard.type('New')
+  await saved.toBe(`# Plan\n\n${after}`)
+})
+
+test('what is deleted below the title leaves a line to write on', async () => {
+  const text = '# Plan\n\nOne.\n\nTwo.\n'
+  const { editor, folder, page, saved } = await openFile(text)
+  for (const key of ['Delete', 'Control+x']) {
+    await editor.getByText('One.').click()
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Control+a')
+    await editor.locator('.corvana-body-select-all-block').first().waitFor()
+    await page.keyboard.press(key)
+    await page.keyboard.type('New')
+    await lines(editor).toEqual(['heading: Plan', 'paragraph: New'])
+    await page.keyboard.press('Control+z')
+    await page.keyboard.press('Control+z')
+    await saved.toBe(text)
+  }
+  expect(readdirSync(folder)).toContain('Plan.md')
+  for (const key of ['Enter', 'Control+x']) {
+    await editor.getByText('Plan').click()
+    await page.waitForTimeout(300)
+    await page.keyboard.press('Home')
+    await page.keyboard.press('Shift+ArrowDown')
+    await page.keyboard.press('Shift+End')
+    await page.keyboard.press(key)
+    await lines(editor).toEqual(['heading: ', 'paragraph: Two.'])
+    await page.keyboard.press('Control+z')
+    await lines(editor).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])
+  }
+})
+
+test('typing goes on below what was added, and no single key removes a table', async () => {
+  const { editor, page, saved } = await openFile(`# Plan\n\nOne.\n\nTwo.\n\n${DATABASE}\n\nEnd.\n`)
+  await clickAtEndOf(page, editor.getByText('One.'))
+  await page.keyboard.type(' /divider')
+  await page.getByRole('option', { name: 'Divider' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('New')
+  const all = ['heading: Plan', 'paragraph: One. ', 'divider: ', 'paragraph: New', 'paragraph: Two.']
+  await lines(editor).toEqual([...all, 'multiTable', 'paragraph: End.'])
+  await editor.locator('[data-multi-table-block]').waitFor()
+  await clickAtEndOf(page, editor.getByText('Two.'))
+  await page.keyboard.press('Delete')
+  await editor.locator('.bn-block-menu-active [data-multi-table-block]').waitFor()
+  await page.keyboard.press('ArrowLeft')
+  await editor.getByText('End.').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Backspace')
+  await editor.locator('.bn-block-menu-active [data-multi-table-block]').waitFor()
+  await page.keyboard.press('Backspace')
+  await lines(editor).toEqual([...all, 'paragraph: End.'])
+  await page.keyboard.press('Control+z')
+  await saved.toContain('multitable')
+})
+
+test('a refused file says why, and its place stays for another one', async () => {
+  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n')
+  await clickAtEndOf(page, editor.getByText('One.'))
+  await page.keyboard.type(' /image')
+  await page.getByRole('option', { name: 'Image' }).waitFor()
+  await page.keyboard.press('Enter')
+  const field = page.locator('.bn-panel input[type="file"]')
+  await field.setInputFiles(path.join(folder, 'empty.gif'))
+  await page.getByText('“empty.gif” could not be added.').waitFor()
+  await page.getByText('Asset content is empty.').waitFor()
+  await editor.getByText('Add image').click()
+  await field.setInputFiles(path.join(folder, 'a.gif'))
+  await editor.locator('img').waitFor()
+  await page.keyboard.type('New')
+  await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[a\.gif\]\(asset:\S+\)\n\nNew\n$/)
+})
+
+test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {
+  const row = (text: string) => `|${` ${text} |`.repeat(12)}`
+  const { editor, page, saved } = await openFile(
+    `# Plan\n\n${row('column')}\n${row('---')}\n${row('value')}\n\n${DATABASE}\n\nEnd.\n`,
+  )
+  const frame = (await editor.locator('.tableWrapper').boundingBox())!
+  await page.mouse.move(frame.x + frame.width - 80, frame.y + 40)
+  await page.mouse.move(frame.x + frame.width + 4, frame.y + 42)
+  await page.locator('.bn-extend-button-add-remove-columns').waitFor()
+  await page.mouse.move(frame.x + frame.width + 8, frame.y + 44)
+  await page.mouse.down()
+  await page.mouse.up()
+  await saved.toContain(`${row('value')}  |\n`)
+  await clickAtEndOf(page, editor.getByText('End.'))
+  const toolbar = (await editor.locator('[data-multi-table-block]').boundingBox())!
+  await page.mouse.click(toolbar.x + toolbar.width / 2, toolbar.y + 18)
+  await page.keyboard.type('New')
+  await saved.toMatch(/\nEnd\.New\n$/)
+})
