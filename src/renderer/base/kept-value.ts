@@ -32,8 +32,9 @@ export function keptText<Value extends string | null | undefined>(
   key: string,
   check: (stored: string) => Value | undefined,
   fallback: Value,
+  storage = () => localStorage,
 ): KeptValue<Value> {
-  return kept(key, check, fallback, String, () => localStorage)
+  return kept(key, check, fallback, String, storage)
 }
 
 /** What is kept under keys that begin so, as with values that belong to one project or chat each. */
