@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { request } from 'node:http'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import path from 'node:path'
 import type * as Electron from 'electron'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Page, WebSocket } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Application, startApplication } from './support/application.ts'
 import { launchBrowser } from './support/built-page.ts'
@@ -14,25 +15,66 @@ let browser: Browser
 let page: Page
 let viewer: Page
 let address: URL
+/** What the viewer talks through. */
+let socket: WebSocket
 
 /** Where the application can be seen, as it was told last. */
 const lastAddress = () => new URL(application.output.match(/http:\S+/g)!.at(-1)!)
+
+/** The way from the browser to the application, as through another computer. */
+class Wire {
+  #isCut = false
+  #ends = new Set<Socket>()
+  readonly #server = createServer(near => {
+    const far = connect(Number(address.port), '127.0.0.1')
+    for (const end of [near, far]) {
+      this.#ends.add(end.on('error', () => {}))
+      if (this.#isCut) end.destroy()
+    }
+    near.pipe(far).pipe(near)
+  })
+
+  async open(): Promise<this> {
+    await new Promise<void>(resolve => this.#server.listen(0, '127.0.0.1', resolve))
+    return this
+  }
+  get origin(): string {
+    return `http://localhost:${(this.#server.address() as AddressInfo).port}`
+  }
+  cut(): void {
+    this.#isCut = true
+    for (const end of this.#ends) end.destroy()
+  }
+  mend(): void {
+    this.#isCut = false
+  }
+  close(): void {
+    this.cut()
+    this.#server.close()
+  }
+}
+let wire: Wire
 
 beforeAll(async () => {
   const main = path.join(import.meta.dirname, 'fixtures/platform/main.mjs')
   application = startApplication({ main, viewer: true })
   browser = await launchBrowser(application.home)
   address = await vi.waitFor(lastAddress, 10_000)
-  const context = await browser.newContext({ viewport: { width: 700, height: 500 } })
-  await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: address.origin })
+  const context = await browser.newContext({ viewport: { width: 700, height: 500 }, deviceScaleFactor: 2 })
+  wire = await new Wire().open()
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: wire.origin })
   viewer = await context.newPage()
-  await viewer.goto(address.href)
+  viewer.on('websocket', opened => {
+    socket = opened
+  })
+  await viewer.goto(`${wire.origin}/${address.hash}`)
   page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
   await page.waitForLoadState()
   await viewer.locator('canvas').waitFor()
 })
 afterAll(async () => {
   await browser?.close()
+  wire?.close()
   await application.dispose()
 })
 
@@ -58,6 +100,60 @@ test('what is typed, copied and pasted arrives', async () => {
   await viewer.evaluate(() => navigator.clipboard.writeText('from the desktop'))
   await viewer.keyboard.press('Control+v')
   await expect.poll(() => page.inputValue('#text')).toBe('from the desktop')
+})
+
+test('a connection that is cut comes back by itself', async () => {
+  await page.locator('#text').fill('')
+  await viewer.mouse.click(...(await placeOf('#text')))
+  wire.cut()
+  await viewer.keyboard.type('meanwhile')
+  wire.mend()
+  await expect.poll(() => page.inputValue('#text'), { timeout: 5000 }).toBe('meanwhile')
+
+  const before = lastAddress().href
+  wire.cut()
+  await viewer.getByText('The connection was lost').waitFor()
+  // Somebody who can't come back has another way.
+  await expect.poll(() => lastAddress().href, { timeout: 6000 }).not.toBe(before)
+  wire.mend()
+  await viewer.getByRole('status').waitFor({ state: 'detached', timeout: 6000 })
+  await viewer.keyboard.type('!')
+  await expect.poll(() => page.inputValue('#text')).toBe('meanwhile!')
+})
+
+test('what is seen is what is there, whatever moved before', async () => {
+  /** The colour in the middle of the picture, as a number. */
+  const seen = () =>
+    viewer.evaluate(() => {
+      const canvas = document.querySelector('canvas')!
+      const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
+      return data[0]! * 256 + data[1]!
+    })
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<div id="screen"><i></i></div>')
+    const screen = document.getElementById('screen')!
+    screen.style.cssText = 'position: fixed; inset: 0'
+    const turning = screen.firstElementChild as HTMLElement
+    turning.style.cssText = 'position: absolute; width: 50px; height: 50px; background: red'
+    turning.animate({ translate: ['0', '300px'] }, { duration: 300, iterations: Infinity }).pause()
+  })
+  for (let round = 1; round <= 15; round++) {
+    // Bursts of every length, with and without something that moves beside them.
+    await page.evaluate(async round => {
+      const screen = document.getElementById('screen')!
+      const [moving] = document.getAnimations()
+      if (round % 2) moving!.play()
+      for (let step = 0; step <= round % 7; step++) {
+        screen.style.background = `rgb(${round} ${step} 0)`
+        await new Promise(resolve => setTimeout(resolve, (round * 7 + step * 13) % 40))
+      }
+      moving!.pause()
+    }, round)
+    await expect.poll(seen, { interval: 20, timeout: 10_000 }).toBe(round * 256 + (round % 7))
+  }
+  await page.evaluate(() => document.getElementById('screen')!.remove())
+  // As sharp as the screen: it has two points where the page counts one.
+  expect(await viewer.evaluate(() => document.querySelector('canvas')!.width)).toBe(1400)
 })
 
 test('something can be dragged within a page', async () => {
@@ -152,15 +248,15 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
 
   // The caret would blink.
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  const requests: string[] = []
-  viewer.on('request', one => requests.push(one.url()))
+  const sent: string[] = []
+  socket.on('framesent', ({ payload }) => sent.push(String(payload)))
   // What has changed until now may still be on its way.
-  for (let second = 0; second === 0 || (requests.length > 0 && second < 10); second++) {
+  for (let second = 0; second === 0 || (sent.length > 0 && second < 10); second++) {
     await viewer.waitForTimeout(500)
-    requests.length = 0
+    sent.length = 0
     await viewer.waitForTimeout(1000)
   }
-  expect(requests).toEqual([])
+  expect(sent).toEqual([])
 })
 
 /** The status that somebody else's request gets. */
@@ -182,20 +278,46 @@ function ask(
 
 test('nobody else gets in', async () => {
   const secret = address.hash.slice(1)
-  const key = await viewer.evaluate(() => sessionStorage.getItem('key')!)
+  const key = await viewer.evaluate(() => localStorage.getItem('key')!)
   const mine = { authorization: key }
-  expect(await ask('POST', '/done', mine, '[]')).toBe(204)
+  const socketOf = (key: string) => ({
+    connection: 'Upgrade',
+    upgrade: 'websocket',
+    'sec-websocket-version': '13',
+    'sec-websocket-key': 'AAAAAAAAAAAAAAAAAAAAAA==',
+    'sec-websocket-protocol': key,
+  })
+  expect(await ask('POST', '/live/other/take', mine)).toBe(204)
+  // The forwarded port of another computer leads here, too.
+  expect(await ask('GET', '/', { host: 'localhost:1234' })).toBe(200)
   const refused = await Promise.all([
     ask('POST', '/enter', {}, secret),
     // The connection ends before all of it has arrived.
     ask('POST', '/enter', {}, 'x'.repeat(50_000_000)).catch(() => 403),
-    ask('POST', '/done', {}, '[]'),
-    ask('GET', '/pictures', { authorization: secret }),
-    ask('POST', '/done', { ...mine, origin: 'https://example.com' }, '[]'),
+    ask('POST', '/file/name', {}, 'text'),
+    ask('GET', '/live/other/take', socketOf(secret)),
+    ask('GET', '/live/other/take', { ...socketOf(key), origin: 'https://example.com' }),
+    ask('POST', '/live/other/take', { ...mine, origin: 'https://example.com' }),
+    ask('POST', '/live/other/take', { ...mine, host: 'example.com', origin: 'http://example.com' }),
     ask('GET', '/', { host: 'example.com' }),
   ])
-  expect(refused).toEqual([403, 403, 403, 403, 403, 403])
+  expect(refused).toEqual(refused.map(() => 403))
   expect(viewer.url()).not.toContain(secret)
+})
+
+test('the last tab that was opened shows the application, and the others can', async () => {
+  const other = await viewer.context().newPage()
+  await other.goto(wire.origin)
+  await other.locator('canvas').waitFor()
+  const [isTaken, isTakenThere] = [viewer, other].map(tab => tab.getByText('open in another tab'))
+  await isTaken!.waitFor()
+  await viewer.getByRole('button', { name: 'Use it here' }).click()
+  await isTakenThere!.waitFor()
+  await isTaken!.waitFor({ state: 'detached' })
+  await other.reload()
+  await isTaken!.waitFor()
+  await other.close()
+  await isTaken!.waitFor({ state: 'detached' })
 })
 
 test('who leaves closes the application, unless it has something to ask', async () => {
@@ -205,8 +327,9 @@ test('who leaves closes the application, unless it has something to ask', async 
     const { webContents } = BrowserWindow.getAllWindows()[0]! as Electron.BrowserWindow
     webContents.executeJavaScript('onbeforeunload = event => event.preventDefault()', true)
   })
+  const before = lastAddress().href
   await viewer.goto('about:blank')
-  await expect.poll(() => lastAddress().href).not.toBe(address.href)
+  await expect.poll(() => lastAddress().href).not.toBe(before)
   await viewer.goto(lastAddress().href)
   await viewer.locator('canvas').waitFor()
   await page.evaluate(() => {
@@ -214,4 +337,5 @@ test('who leaves closes the application, unless it has something to ask', async 
   })
   await viewer.close()
   expect(await application.exited).toBe(0)
+  expect(application.output).toContain('The page was closed')
 })

@@ -2,6 +2,7 @@ import type { TLAssetStore } from 'tldraw'
 import { trackContentActionFailed } from '../base/analytics.ts'
 import { saveProjectAsset } from '../files/save-project-asset.ts'
 import { resolveMediaUrl } from '../surface/media-url.tsx'
+import { mayLoad } from './web/web-addresses.ts'
 
 const ASSET_PREFIX = 'asset:'
 
@@ -18,7 +19,7 @@ export class CanvasAssets implements TLAssetStore {
   readonly resolve: NonNullable<TLAssetStore['resolve']> = async ({ props, type }) => {
     const { src } = props
     if (typeof src !== 'string' || src === '') return null
-    if (!src.startsWith(ASSET_PREFIX)) return src
+    if (!src.startsWith(ASSET_PREFIX)) return mayLoad(src) ? src : null
     const known = this.#addresses.get(src)
     if (known !== undefined) return known
     try {

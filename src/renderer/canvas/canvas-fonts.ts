@@ -55,12 +55,20 @@ export function withInter(faces: readonly TLFontFace[]): TLFontFace[] {
   return [...new Set(own)]
 }
 
+/** The blue of the application's palette on paper (`theme.css`), which the kit can't read from there. */
+const SELECTION = { selectionFill: '#3478c833', selectionStroke: '#3478c8' }
+
 type CanvasPalette = Partial<TLTheme['colors']['light']>
 
 /** The kit's theme with these fonts. Both colour modes get the same colours: what is drawn looks alike in either. */
 export function canvasThemes(fonts: readonly string[], palette: CanvasPalette = {}): Partial<TLThemes> {
   const { black, ...light } = DEFAULT_THEME.colors.light
-  const colors = { ...light, black: { ...black, fill: '#000000', solid: '#000000' }, ...palette }
+  const colors = {
+    ...light,
+    ...SELECTION,
+    black: { ...black, fill: '#000000', solid: '#000000' },
+    ...palette,
+  }
   return {
     default: {
       ...DEFAULT_THEME,

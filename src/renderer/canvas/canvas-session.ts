@@ -154,7 +154,10 @@ export class CanvasSession {
     }
     try {
       if (editor) {
+        const tool = editor.getCurrentToolId()
+        // Ends what the hand is doing, but leaves the tool in it.
         editor.cancel()
+        editor.setCurrentTool(tool)
         // The kit keeps the view, but not the looks that were chosen for what is drawn next.
         const { stylesForNextShape } = editor.getInstanceState()
         tryChange(editor, load, { history: 'ignore', ignoreShapeLock: true })

@@ -31,12 +31,14 @@ import { SelectionTools } from './panels/SelectionTools.tsx'
 import { CanvasTextClipboard } from './text-clipboard.ts'
 import { TodoShapeUtil } from './todo/TodoShapeUtil.tsx'
 import { CanvasMainToolbar } from './toolbar/CanvasMainToolbar.tsx'
+import { AskedBookmarkShapeUtil, AskedVideoShapeUtil } from './web/AskedMedia.tsx'
 
 /**
  * Where what belongs to a canvas plugs in, one line each. `index.ts` tells how to write what stands here.
  */
 
-type KitShapeType = 'arrow' | 'draw' | 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text'
+type KitShapeType =
+  'arrow' | 'bookmark' | 'draw' | 'embed' | 'frame' | 'geo' | 'image' | 'note' | 'text' | 'video'
 
 /** How each type of shape looks and behaves. */
 const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
@@ -44,6 +46,8 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   arrow: LabelledArrowShapeUtil,
 
   blocknote: DocumentShapeUtil,
+
+  bookmark: AskedBookmarkShapeUtil,
 
   'context-node': ContextNodeShapeUtil,
 
@@ -75,6 +79,8 @@ const SHAPE_VIEWS: Record<CanvasShapeType, TLAnyShapeUtilConstructor> &
   text: StyledTextShapeUtil,
 
   todo: TodoShapeUtil,
+
+  video: AskedVideoShapeUtil,
 }
 
 /** Components of the kit that have another one in their place, or none. */

@@ -1,4 +1,5 @@
 import { findTask } from '../../shared/tasks/task-model.ts'
+import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
@@ -49,6 +50,7 @@ export function followShownSection(search: CanvasSearch): void {
 }
 
 export async function showTasksSection(): Promise<void> {
+  trackSurfaceUsed('sidebar_home')
   const workspace = getWorkspace()
   const last = workspace && lastShown.get(workspace.projectId)?.tasks
   const tabId = last && shownTabIdOf(last)
@@ -58,6 +60,7 @@ export async function showTasksSection(): Promise<void> {
 }
 
 export async function showFilesSection(): Promise<void> {
+  trackSurfaceUsed('sidebar_files')
   const workspace = getWorkspace()
   if (!workspace) return
   const filePath = lastShown.get(workspace.projectId)?.files?.previewFilePath

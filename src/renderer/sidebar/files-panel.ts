@@ -6,6 +6,7 @@ import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-type
 import { type PinnedFileEntry, placePinnedEntries, readPinnedEntries } from '../../shared/pinned-files.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { trackContentCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
@@ -142,7 +143,10 @@ export class FilesPanel {
         name: uniqueNewEntryName(siblings, entry.kind, fileType),
         rootPath: this.#rootPath,
       })
-      if (answer.status === 'completed') return answer
+      if (answer.status === 'completed') {
+        if (entry.kind === 'file') trackContentCreated('file')
+        return answer
+      }
       unlisted.push({ name: answer.conflict.existingName })
       await this.tree.list(folder)
     }

@@ -28,6 +28,17 @@ it.each([
   expect(sanitizeDomComponentCss(css)).toBe(kept)
 })
 
+it.each(['@import ', 'expression(', 'url(javascript:', 'url ', '<', " onload='", ' onx ', ' on'])(
+  'reads a megabyte of %j at once',
+  part => {
+    const text = part.repeat(1_200_000 / part.length)
+    const begun = performance.now()
+    buildDomComponentPage({ css: text, html: text, title: '' })
+    domComponentText({ html: text, title: '' })
+    expect(performance.now() - begun).toBeLessThan(1000)
+  },
+)
+
 it('shows a title as text, and reads as its title and words', () => {
   const page = { css: '', html: '<h1>Two words</h1>', title: 'A & <b>' }
   expect(buildDomComponentPage(page)).toContain('<title>A &amp; &lt;b&gt;</title>')

@@ -55,10 +55,26 @@ export function sanitizeDomComponentHtml(html: string): string {
 
 /** Takes out what would load or run something. */
 export function sanitizeDomComponentCss(css: string): string {
-  return css
-    .replace(/@import\b[^;]+;/gi, '')
-    .replace(/expression\s*\([^)]*\)/gi, '')
-    .replace(/url\s*\(\s*javascript:[^)]+\)/gi, '')
+  const withoutImports = replaceSpans(css, /@import\b/gi, ';', '')
+  const withoutExpressions = replaceSpans(withoutImports, /expression\s*\(/gi, ')', '')
+  return replaceSpans(withoutExpressions, /url\s*\(\s*javascript:/gi, ')', '')
+}
+
+/**
+ * Everything from each beginning to the next end. One pattern for both would look for an end that isn't there from every
+ * beginning anew, and a page of a megabyte would hold the window up for minutes.
+ */
+function replaceSpans(text: string, beginning: RegExp, end: string, replacement: string): string {
+  let result = ''
+  let from = 0
+  for (const { 0: begun, index } of text.matchAll(beginning)) {
+    if (index < from) continue
+    const last = text.indexOf(end, index + begun.length)
+    if (last < 0) break
+    result += text.slice(from, index) + replacement
+    from = last + end.length
+  }
+  return result + text.slice(from)
 }
 
 export function buildDomComponentPage({ css, html, title }: DesignedPage): string {
@@ -76,5 +92,5 @@ export function buildDomComponentPage({ css, html, title }: DesignedPage): strin
 
 /** What can be read in it, for searches and for agents. */
 export function domComponentText({ html, title }: Pick<DesignedPage, 'html' | 'title'>): string {
-  return `${title}\n${html.replace(/<[^>]*>/g, ' ')}`
+  return `${title}\n${replaceSpans(html, /</g, '>', ' ')}`
 }

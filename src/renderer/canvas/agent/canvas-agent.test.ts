@@ -1,5 +1,7 @@
 import {
   Box,
+  DefaultColorStyle,
+  DefaultFillStyle,
   defaultBindingUtils,
   defaultShapeTools,
   defaultShapeUtils,
@@ -295,6 +297,54 @@ test('while the user writes in a shape, selection and view stay', async () => {
   expect(editor.getSelectedShapeIds()).toEqual([id])
   expect(editor.getEditingShapeId()).toBe(id)
   expect(editor.getCamera()).toEqual(camera)
+})
+
+test('the paper stands still under whoever presses on it, and follows the agent again after a while', async () => {
+  const at = (x: number) => ({ kind: 'star', position: { x, y: 0 } })
+  const press = (name: string) => document.body.dispatchEvent(new PointerEvent(name, { bubbles: true }))
+  const moves = async () => {
+    const before = editor.getCamera().x
+    editor.emit('tick', 100)
+    return editor.getCamera().x !== before
+  }
+  const now = vi.spyOn(performance, 'now').mockReturnValue(10_000)
+  await call('canvas_create_shape', at(9000))
+  expect(await moves()).toBe(true)
+  press('pointerdown')
+  expect(await moves()).toBe(false)
+  press('pointerup')
+  now.mockReturnValue(12_000)
+  const drawn = await call('canvas_create_shape', at(18_000))
+  expect(await moves()).toBe(false)
+  expect(editor.getSelectedShapeIds()).toEqual([drawn.id])
+  now.mockReturnValue(14_000)
+  await call('canvas_create_shape', at(0))
+  expect(await moves()).toBe(true)
+})
+
+test('a shape without a fill has an outline, unless another one was asked for', async () => {
+  const made = async (props: object) => {
+    const { fill, strokeColor, strokeWidth } = (await call('canvas_create_shape', { kind: 'star', props }))
+      .props as Record<string, unknown>
+    return [fill, strokeColor, strokeWidth]
+  }
+  const none = { color: 'red', fill: 'none' }
+  editor.setStyleForNextShapes(DefaultFillStyle, 'semi')
+  const seen = ['none', 'red', editor.getCurrentTheme().strokeWidth]
+  expect(await made(none)).toEqual(seen)
+  expect(await made({ ...none, strokeColor: 'blue', strokeWidth: 5 })).toEqual(['none', 'blue', 5])
+  expect(await made({ color: 'red' })).toEqual(['semi', 'transparent', 0])
+  // The user has chosen it for an arrow, and draws on.
+  editor.setStyleForNextShapes(DefaultFillStyle, 'none').setStyleForNextShapes(DefaultColorStyle, 'red')
+  expect(await made({})).toEqual(seen)
+  expect(await made({ fill: 'solid' })).toEqual(['solid', 'transparent', 0])
+  editor.setCurrentTool('geo')
+  pointer('pointer_down', 100)
+  pointer('pointer_move', 300)
+  pointer('pointer_up', 300)
+  expect(editor.getOnlySelectedShape()).toMatchObject({
+    props: { fill: 'none', strokeColor: 'red', strokeWidth: seen[2] },
+  })
 })
 
 test('what could not be saved is there all the same, and the agent knows', async () => {

@@ -112,7 +112,9 @@ export class CanvasAgent {
         signal.throwIfAborted()
         assertAccess?.()
         isChanged = true
-        const changed = runWithEditOrigin(runId, () => undoable(editor, () => besideTheUser(editor, change)))
+        const changed = runWithEditOrigin(runId, () =>
+          undoable(editor, () => besideTheUser(editor, this.#hand, change)),
+        )
         const drawn = this.isShown ? undefined : editor.getSelectionPageBounds()
         if (drawn) this.#unseen = this.#unseen ? Box.Expand(this.#unseen, drawn) : drawn
         return changed

@@ -1,6 +1,7 @@
 import { createShapeId, type Editor, type TLShape, type TLShapeId, toRichText } from 'tldraw'
 import { GEO_KIND_BY_AGENT_KIND } from '../../../shared/agent-tools/index.ts'
 import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
 import { insertCanvasShape, insertShape } from '../insert-shape.ts'
 import { placeInsertedContent } from '../placement.ts'
 import { numberOf, recordOf, textOf } from './canvas-elements.ts'
@@ -24,7 +25,7 @@ export function createCanvasElement(editor: Editor, args: PlainRecord): TLShapeI
   const h = isEven ? w : numberOf(args.height, numberOf(usualHeight, USUAL_SIZE))
   const richText = toRichText(typeof args.text === 'string' ? args.text.trim() : textOf(text))
 
-  const shape = drawnShape(kind, { h, w }, { ...style, richText })
+  const shape = drawnShape(editor, kind, { h, w }, { ...style, richText })
   // Without a width a text is as wide as its words.
   if (kind === 'text' && Number.isNaN(givenWidth)) Object.assign(shape.props, { autoSize: true })
   const { position } = args
@@ -39,10 +40,18 @@ export function createCanvasElement(editor: Editor, args: PlainRecord): TLShapeI
 }
 
 /** The props carry the style as the canvas stores it, and the words. */
-function drawnShape(kind: string, { h, w }: { h: number; w: number }, props: PlainRecord): NewShape {
+function drawnShape(
+  editor: Editor,
+  kind: string,
+  { h, w }: { h: number; w: number },
+  props: PlainRecord,
+): NewShape {
   const shape = (type: string, own: PlainRecord) =>
     ({ props: { ...props, ...own }, type }) as unknown as NewShape
-  if (isAgentGeoKind(kind)) return shape('geo', { geo: GEO_KIND_BY_AGENT_KIND[kind], h, w })
+  if (isAgentGeoKind(kind)) {
+    const outline = newOutline(editor, props)
+    return shape('geo', { ...outline, ...props, geo: GEO_KIND_BY_AGENT_KIND[kind], h, w })
+  }
   if (kind === 'text') return shape(kind, { autoSize: false, w })
   if (kind === 'note') return shape(kind, {})
   if (kind === 'arrow') return shape(kind, { end: { x: w, y: h }, start: { x: 0, y: 0 } })

@@ -55,6 +55,8 @@ export class HandOnCanvas {
   }
 
   #press(): void {
+    // Nobody can draw on a paper that is still moving.
+    this.#editor.stopCameraAnimation()
     this.#presses.update(count => count + 1)
     const held = new AbortController()
     const release = () => {
@@ -77,14 +79,18 @@ export function isWritingOnCanvas(editor: Editor): boolean {
   return isKeyboardInUse() && editor.getContainer().contains(document.activeElement)
 }
 
-/** Runs a step that selects what it makes and shows it, and takes both back while the user writes. */
-export function besideTheUser<Result>(editor: Editor, step: () => Result): Result {
-  if (!isWritingOnCanvas(editor)) return step()
+/**
+ * Runs a step that selects what it makes and shows it. The view of somebody who draws or writes stays where it is, and
+ * who writes keeps what is selected, too.
+ */
+export function besideTheUser<Result>(editor: Editor, hand: HandOnCanvas, step: () => Result): Result {
+  const isWriting = isWritingOnCanvas(editor)
+  if (!isWriting && !hand.isInUse) return step()
   const camera = editor.getCamera()
   const selected = editor.getSelectedShapeIds()
   const result = step()
   editor.stopCameraAnimation()
   editor.setCamera(camera, { immediate: true })
-  editor.setSelectedShapes(selected.filter(id => editor.getShape(id)))
+  if (isWriting) editor.setSelectedShapes(selected.filter(id => editor.getShape(id)))
   return result
 }

@@ -1,6 +1,7 @@
-import { type ComponentProps, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, useEffect, useRef } from 'react'
 import type { Editor } from 'tldraw'
 import { cn } from '../../controls/cn.ts'
+import { passWheelOn } from '../wheel-passthrough.ts'
 
 export interface CanvasElementToolbarProps extends ComponentProps<'div'> {
   /** The accessible name. */
@@ -17,7 +18,10 @@ export function CanvasElementToolbar({
   ...props
 }: CanvasElementToolbarProps) {
   const ref = useRef<HTMLDivElement>(null)
-  useWheelPassthrough(ref, wheelPassthroughEditor)
+  useEffect(() => {
+    const editor = wheelPassthroughEditor
+    return editor && passWheelOn(editor, ref.current!, () => editor.getIsFocused())
+  }, [wheelPassthroughEditor])
   return (
     <div
       ref={ref}
@@ -43,22 +47,4 @@ function returnToCanvas({ currentTarget, key, target }: KeyboardEvent<HTMLElemen
 /** The way into the bar for whoever works with the keyboard. */
 export function focusElementToolbar(editor: Editor): void {
   editor.getContainer().querySelector<HTMLElement>('.canvas-element-toolbar button')?.focus()
-}
-
-const passedOn = new WeakSet<Event>()
-
-function useWheelPassthrough(ref: RefObject<HTMLElement | null>, editor: Editor | undefined): void {
-  useEffect(() => {
-    const element = ref.current
-    if (!editor || !element) return
-    const passOn = (event: WheelEvent) => {
-      if (!editor.getIsFocused() || passedOn.has(event)) return
-      event.preventDefault()
-      const copy = new WheelEvent(event.type, event)
-      passedOn.add(copy)
-      editor.getContainer().querySelector('.tl-canvas')?.dispatchEvent(copy)
-    }
-    element.addEventListener('wheel', passOn, { passive: false })
-    return () => element.removeEventListener('wheel', passOn)
-  }, [editor, ref])
 }

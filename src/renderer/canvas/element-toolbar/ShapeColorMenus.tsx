@@ -5,6 +5,7 @@ import {
   resolveShapeFill,
 } from '../../../shared/canvas/fill-model.ts'
 import { frameFillSpec, frameImageAdjustments } from '../../../shared/canvas/shape-style.ts'
+import { drawnFillColor } from '../fills/GeoFillShapeUtil.tsx'
 import { useAssetUrl } from '../fills/use-asset-url.ts'
 import {
   CanvasColorPicker,
@@ -102,11 +103,12 @@ function FillMenu({ label, menuSide, state }: MenusProps & { label: string }) {
   const editor = useEditor()
   const { fillColor, palette, shape } = state
   const geoFill = fillEditorOf(editor, state)
+  const color = shape.type === 'geo' ? drawnFillColor(palette, shape.props) : fillColor
   return (
     <ColorMenu icon={<FillSwatch fill={geoFill} state={state} />} label={label} side={menuSide}>
       {close => (
         <CanvasColorPicker
-          currentColor={fillColor}
+          currentColor={color}
           currentFill={sharedStyleValue(state.fill)}
           extraContent={geoFill ? undefined : <PaletteSwatches kind="fill" state={state} />}
           geoFill={geoFill}

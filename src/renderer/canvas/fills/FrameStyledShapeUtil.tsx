@@ -5,7 +5,6 @@ import {
   type Editor,
   FrameShapeUtil,
   type FrameShapeUtilDisplayValues,
-  getColorValue,
   PathBuilder,
   type SvgExportContext,
   type TLFrameShape,
@@ -29,7 +28,7 @@ import {
   shadeFrameColor,
   withDefaultFrameColor,
 } from '../../../shared/canvas/shape-style.ts'
-import { mixColors } from '../style/color-values.ts'
+import { mixColors, shadeOf } from '../style/color-values.ts'
 import { roundedRectanglePath } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
 
@@ -50,21 +49,21 @@ export function frameDisplayValues(
     return {
       showColorsFillColor: 'transparent',
       showColorsHeadingFillColor: 'transparent',
-      showColorsHeadingStrokeColor: getColorValue(colors, stroke, 'frameHeadingStroke'),
-      showColorsHeadingTextColor: getColorValue(colors, frame.props.color, 'frameText'),
-      showColorsStrokeColor: getColorValue(colors, stroke, 'frameStroke'),
+      showColorsHeadingStrokeColor: shadeOf(colors, stroke, 'frameHeadingStroke'),
+      showColorsHeadingTextColor: shadeOf(colors, frame.props.color, 'frameText'),
+      showColorsStrokeColor: shadeOf(colors, stroke, 'frameStroke'),
     }
   }
-  const stroke = getColorValue(colors, ownStroke ?? fill, 'frameStroke')
+  const stroke = shadeOf(colors, ownStroke ?? fill, 'frameStroke')
   const pale = paleStroke(stroke, colors.negativeSpace)
   const isPlain = frameFillSpec(frame).type === 'color'
   return {
     showColorsFillColor: isPlain
-      ? shadeFrameColor(getColorValue(colors, fill, 'solid'), frameFillTone(frame))
+      ? shadeFrameColor(shadeOf(colors, fill, 'solid'), frameFillTone(frame))
       : 'transparent',
-    showColorsHeadingFillColor: getColorValue(colors, fill, 'frameHeadingFill'),
-    showColorsHeadingStrokeColor: ownStroke ? getColorValue(colors, ownStroke, 'frameHeadingStroke') : pale,
-    showColorsHeadingTextColor: getColorValue(colors, fill, 'frameText'),
+    showColorsHeadingFillColor: shadeOf(colors, fill, 'frameHeadingFill'),
+    showColorsHeadingStrokeColor: ownStroke ? shadeOf(colors, ownStroke, 'frameHeadingStroke') : pale,
+    showColorsHeadingTextColor: shadeOf(colors, fill, 'frameText'),
     showColorsStrokeColor: ownStroke ? stroke : pale,
   }
 }

@@ -1,10 +1,11 @@
 import { cloneElement, type ReactElement, type ReactNode } from 'react'
 import {
+  DefaultColorStyle,
+  DefaultFillStyle,
   type Editor,
   type GeoShapeOptions,
   GeoShapeUtil,
   type GeoShapeUtilDisplayValues,
-  getColorValue,
   getGeoTypeDefinition,
   PathBuilder,
   type SvgExportContext,
@@ -17,18 +18,26 @@ import {
 } from 'tldraw'
 import { readFillImageAdjustments, resolveShapeFill } from '../../../shared/canvas/fill-model.ts'
 import { GEO_DEFAULTS } from '../../../shared/canvas/shape-defaults.ts'
-import { CANVAS_GEO_PROPS } from '../../../shared/canvas/shape-props.ts'
+import { CANVAS_GEO_PROPS, type CanvasGeoProps } from '../../../shared/canvas/shape-props.ts'
 import { largestCornerRadius } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { shadeOf } from '../style/color-values.ts'
 import { shownDash } from '../style/style-options.ts'
+import { loadsSomething } from '../web/web-addresses.ts'
 import { cornerRadiusFromHandle, cornerRadiusHandles } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
 
 /** The colour of a fill style: `semi` and `pattern` let more light through. */
 function geoFillColor(colors: TLTheme['colors']['light'], fill: string, color: string): string {
   if (fill === 'none') return 'transparent'
-  return getColorValue(colors, color, fill === 'semi' || fill === 'pattern' ? 'semi' : 'solid')
+  return shadeOf(colors, color, fill === 'semi' || fill === 'pattern' ? 'semi' : 'solid')
 }
+
+/** What a shape's plain fill looks like. */
+export const drawnFillColor = (
+  colors: TLTheme['colors']['light'],
+  { color, fill, fillColor = color }: CanvasGeoProps,
+): string => geoFillColor(colors, fill, fillColor)
 
 function geoDisplayValues(
   _editor: Editor,
@@ -38,13 +47,28 @@ function geoDisplayValues(
 ): Partial<GeoShapeUtilDisplayValues> {
   const colors = theme.colors[colorMode]
   const { type } = resolveShapeFill(props)
+  // Without a colour that would load something, it is drawn in its usual one.
+  const own = (color: string | undefined) => (color && loadsSomething(color) ? undefined : color)
   const plain = type === 'image' ? 'white' : props.color
   const isPlain = type === 'color' || type === 'image'
   return {
-    fillColor: isPlain ? geoFillColor(colors, props.fill, props.fillColor ?? plain) : 'transparent',
-    strokeColor: getColorValue(colors, props.strokeColor ?? props.color, 'solid'),
+    fillColor: isPlain ? geoFillColor(colors, props.fill, own(props.fillColor) ?? plain) : 'transparent',
+    strokeColor: shadeOf(colors, own(props.strokeColor) ?? props.color, 'solid'),
     ...(props.strokeWidth !== undefined && { strokeWidth: Math.max(0, props.strokeWidth) }),
   }
+}
+
+/** A new shape has no outline, unless nothing else of it could be seen. */
+export function newOutline(
+  editor: Editor,
+  {
+    color = editor.getStyleForNextShape(DefaultColorStyle),
+    fill = editor.getStyleForNextShape(DefaultFillStyle),
+  }: { color?: string; fill?: string } = {},
+): Pick<CanvasGeoProps, 'strokeColor' | 'strokeWidth'> {
+  if (fill === 'none') return { strokeColor: color, strokeWidth: editor.getCurrentTheme().strokeWidth }
+  const { strokeColor, strokeWidth } = GEO_DEFAULTS
+  return { strokeColor, strokeWidth }
 }
 
 /** The kit's rectangle, but its corners can be round. */
@@ -91,7 +115,9 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
   }
 
   override getDefaultProps() {
-    return { ...super.getDefaultProps(), ...GEO_DEFAULTS }
+    // What is pasted or duplicated stays as it is.
+    const isDrawn = this.editor.isIn('geo.pointing')
+    return { ...super.getDefaultProps(), ...GEO_DEFAULTS, ...(isDrawn && newOutline(this.editor)) }
   }
 
   override getFontFaces(shape: TLGeoShape) {
@@ -155,6 +181,13 @@ function pathOf({ customGeoTypes, shape, shouldScale, strokeWidth }: KitBodyProp
   )
 }
 
+/** Around all that a fill would cover, also where there is none. */
+function edgeOf(body: KitBodyProps): string {
+  const { shape } = body
+  const filled = { ...shape, props: { ...shape.props, fill: 'solid' as const } }
+  return pathOf({ ...body, shape: filled }).toD({ onlyFilled: true })
+}
+
 function fillLayerOf(body: KitBodyProps, palette: TLTheme['colors']['light']): FillLayerProps | undefined {
   const { props } = body.shape
   const fill = resolveShapeFill(props)
@@ -163,7 +196,7 @@ function fillLayerOf(body: KitBodyProps, palette: TLTheme['colors']['light']): F
     adjustments: readFillImageAdjustments(props),
     fill,
     h: props.h + props.growY,
-    outline: pathOf(body).toD({ onlyFilled: true }),
+    outline: edgeOf(body),
     palette,
     w: props.w,
   }
@@ -183,7 +216,7 @@ function GeoBody({
   const { dash, fill, scale, strokeAlign, strokeJoin } = shape.props
   const clipId = useUniqueSafeId()
   const path = pathOf(kit.props)
-  const outline = path.toD({ onlyFilled: true })
+  const edge = edgeOf(kit.props)
   const width = strokeWidth * (shouldScale ? scale : 1)
   const isClipped = strokeAlign === 'inside' || strokeAlign === 'outside'
   const layerProps = fillLayerOf(kit.props, palette)
@@ -195,7 +228,7 @@ function GeoBody({
           strokeColor: 'transparent',
         })
       ) : (
-        <path d={outline} fill={fillColor} />
+        <path d={edge} fill={fillColor} />
       )}
       {layerProps && layer(layerProps)}
       {width > 0 && strokeColor !== 'transparent' && (
@@ -204,7 +237,7 @@ function GeoBody({
             <clipPath id={clipId}>
               <path
                 clipRule="evenodd"
-                d={strokeAlign === 'outside' ? `${farAround(shape, width)}${outline}` : outline}
+                d={strokeAlign === 'outside' ? `${farAround(shape, width)}${edge}` : edge}
               />
             </clipPath>
           )}

@@ -13,6 +13,7 @@ import {
   readImageCornerRadius,
   readImageFilter,
 } from '../../../shared/canvas/shape-style.ts'
+import { AskedMedia } from '../web/AskedMedia.tsx'
 import { cornerRadiusFromHandle, cornerRadiusHandles, roundedRectanglePath } from './corner-radius.ts'
 import { safeSvgId } from './fill-layer.tsx'
 import { FilteredImage } from './filter/FilteredImage.tsx'
@@ -28,7 +29,11 @@ export class ImageEffectsShapeUtil extends ImageShapeUtil {
         {super.component(shape)}
       </div>
     )
-    return filter === 'none' ? plain : <FilteredImage fallback={plain} filter={filter} shape={shape} />
+    return (
+      <AskedMedia shape={shape}>
+        {filter === 'none' ? plain : <FilteredImage fallback={plain} filter={filter} shape={shape} />}
+      </AskedMedia>
+    )
   }
 
   override async toSvg(shape: TLImageShape, context: SvgExportContext) {

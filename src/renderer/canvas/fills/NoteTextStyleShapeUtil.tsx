@@ -14,6 +14,8 @@ import {
   readText,
 } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { loadsSomething } from '../web/web-addresses.ts'
+import { withNextNoteColors } from './next-note.ts'
 
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
@@ -22,13 +24,17 @@ function noteDisplayValues(_editor: Editor, given: TLNoteShape): Partial<NoteSha
   // The note tool asks for one that isn't made yet, and has little of a shape.
   const note = { ...given, meta: given.meta ?? {} }
   const { fontSize, fontWeight, lineHeight, textAlign } = readNoteTextStyle(note)
+  const freeColor = (key: string) => {
+    const color = readText(note.meta, key)
+    return color && loadsSomething(color) ? undefined : color
+  }
   const values: Partial<NoteShapeUtilDisplayValues> = {
-    labelColor: readText(note.meta, NOTE_TEXT_COLOR_KEY),
+    labelColor: freeColor(NOTE_TEXT_COLOR_KEY),
     labelFontSize: fontSize,
     labelFontWeight: fontWeight,
     labelHorizontalAlign: textAlign && ALIGNMENTS[textAlign],
     labelLineHeight: lineHeight,
-    noteBackgroundColor: readText(note.meta, NOTE_BACKGROUND_COLOR_KEY),
+    noteBackgroundColor: freeColor(NOTE_BACKGROUND_COLOR_KEY),
   }
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
 }
@@ -53,10 +59,15 @@ export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
     )
   }
 
+  override onBeforeCreate(note: TLNoteShape) {
+    const colored = withNextNoteColors(this.editor, note)
+    return super.onBeforeCreate(colored) ?? (colored as ReturnType<NoteShapeUtil['onBeforeCreate']>)
+  }
+
   override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {
     const changed = super.onBeforeUpdate(before, after)
     if (changed || isEqual(before.meta[NOTE_TEXT_STYLE_KEY], after.meta[NOTE_TEXT_STYLE_KEY])) return changed
     // Larger text needs a higher note, which the kit only works out for a new one.
-    return this.onBeforeCreate(after)
+    return super.onBeforeCreate(after)
   }
 }

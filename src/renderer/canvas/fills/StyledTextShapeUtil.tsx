@@ -2,7 +2,6 @@ import { type CSSProperties, cloneElement, type ReactElement } from 'react'
 import {
   createComputedCache,
   type Editor,
-  getColorValue,
   getDisplayValues,
   isEqual,
   type RichTextLabelProps,
@@ -20,6 +19,8 @@ import { CANVAS_TEXT_MIGRATIONS } from '../../../shared/canvas/schema.ts'
 import { defaultTextProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_TEXT_PROPS, type CanvasTextProps } from '../../../shared/canvas/shape-props.ts'
 import { withInter } from '../canvas-fonts.ts'
+import { shadeOf } from '../style/color-values.ts'
+import { loadsSomething } from '../web/web-addresses.ts'
 
 /** The kit's types know nothing of what texts have here beyond its own props. */
 const styleOf = (text: TLTextShape) => text.props as unknown as CanvasTextProps
@@ -32,7 +33,8 @@ function textDisplayValues(
 ): Partial<TextShapeUtilDisplayValues> {
   const { color, fontSize, fontWeight, lineHeight } = styleOf(text)
   return {
-    color: getColorValue(theme.colors[colorMode], color, 'solid'),
+    // Without its colour it can still be read.
+    color: shadeOf(theme.colors[colorMode], loadsSomething(color) ? 'black' : color, 'solid'),
     ...(fontSize && { fontSize }),
     ...(fontWeight && { fontWeight }),
     ...(lineHeight && { lineHeight }),
@@ -143,7 +145,7 @@ export class StyledTextShapeUtil extends ConfiguredTextShapeUtil {
       letterSpacing,
       ...(strokeWidth > 0 && {
         paintOrder: isOutside ? 'stroke fill' : undefined,
-        WebkitTextStroke: `${strokeWidth * (isOutside ? 2 : 1)}px ${getColorValue(colors, strokeColor, 'solid')}`,
+        WebkitTextStroke: `${strokeWidth * (isOutside ? 2 : 1)}px ${shadeOf(colors, strokeColor, 'solid')}`,
       }),
     }
   }

@@ -8,7 +8,7 @@ import {
   ReactFlow,
 } from '@xyflow/react'
 import '@xyflow/react/dist/style.css'
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
 import { keepWheel, keptFromCanvas } from '../content/index.ts'
@@ -17,6 +17,8 @@ import { useShapeInUse } from '../use-shape-in-use.ts'
 import { FlowchartNodeView } from './FlowchartNodeView.tsx'
 import {
   connect,
+  drawnEdges,
+  drawnNodes,
   EDGE_LOOK,
   fittedView,
   MAX_ZOOM,
@@ -59,8 +61,8 @@ export function FlowchartView({ editor, shape }: FlowchartViewProps) {
 
 function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
   const { edges: storedEdges, h, nodes: storedNodes, w } = shape.props
-  const nodes = useMemo(() => readableNodes(storedNodes), [storedNodes])
-  const edges = useMemo(() => readableEdges(storedEdges), [storedEdges])
+  const nodes = useMemo(() => drawnNodes(storedNodes), [storedNodes])
+  const edges = useMemo(() => drawnEdges(storedEdges), [storedEdges])
   const [view, setView] = useState(() => fittedView(nodes, { h, w }))
   const zoom = useValue('zoom', () => editor.getZoomLevel(), [editor])
   const frameRef = useRef<HTMLDivElement>(null)
@@ -117,12 +119,16 @@ function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
     >
       {/* The kit reckons with the pixels of the screen, so it gets them, whatever the canvas's zoom. */}
       <div
-        style={{
-          height: h * zoom,
-          transform: `scale(${1 / zoom})`,
-          transformOrigin: 'top left',
-          width: w * zoom,
-        }}
+        style={
+          {
+            // Zoomed out, buttons of their full size would cover the nodes.
+            '--flowchart-buttons-zoom': Math.min(1, zoom),
+            height: h * zoom,
+            transform: `scale(${1 / zoom})`,
+            transformOrigin: 'top left',
+            width: w * zoom,
+          } as CSSProperties
+        }
       >
         <ReactFlow
           connectionLineStyle={CONNECTION_LINE}

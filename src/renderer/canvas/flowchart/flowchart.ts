@@ -7,6 +7,7 @@ import {
   type Node,
 } from '@xyflow/react'
 import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { withoutLoadingStyles } from '../web/web-addresses.ts'
 
 /** A stored flowchart, and what is done in it. */
 
@@ -43,6 +44,19 @@ export function readableEdges(edges: unknown): Edge[] {
     isPlainRecord(edge) && [edge.id, edge.source, edge.target].every(id => typeof id === 'string')
   return Array.isArray(edges) ? edges.filter(isEdge) : []
 }
+
+/** The kit draws whatever styles they bring along. */
+export const drawnNodes = (stored: unknown): Node[] =>
+  readableNodes(stored).map(({ data, id, ...node }) => ({ ...withoutLoadingStyles(node), data, id }))
+
+export const drawnEdges = (stored: unknown): Edge[] =>
+  readableEdges(stored).map(({ id, label, source, target, ...edge }) => ({
+    ...withoutLoadingStyles(edge),
+    id,
+    label,
+    source,
+    target,
+  }))
 
 export function connect(edges: Edge[], connection: Connection): Edge[] {
   return addEdge({ ...connection, ...EDGE_LOOK }, edges)

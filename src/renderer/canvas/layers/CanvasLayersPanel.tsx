@@ -1,10 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronRightIcon, XIcon } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { type TLShapeId, useEditor, useValue } from 'tldraw'
+import { disposeAll } from '../../../shared/disposers.ts'
 import { Button } from '../../controls/button.tsx'
 import { CanvasPanelHeader } from '../controls.tsx'
 import { useCoveredEdge } from '../covered-edges.ts'
+import { passWheelOn } from '../wheel-passthrough.ts'
 import { LayerRow } from './LayerRow.tsx'
 import { layerRows } from './layer-rows.ts'
 import { useLayerDrag } from './use-layer-drag.ts'
@@ -15,7 +17,7 @@ const ROW_HEIGHT = 40
 /** The shapes of the page as they lie on each other. Only the rows in view are drawn: there may be thousands. */
 export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   const editor = useEditor()
-  const ref = useCoveredEdge('left')
+  const coverEdge = useCoveredEdge('left')
   const [collapsed, setCollapsed] = useState<ReadonlySet<TLShapeId>>(new Set())
   const [isOpen, setIsOpen] = useState(true)
   const places = useValue('layers', () => layerRows(editor, editor.getCurrentPageId(), collapsed), [
@@ -24,6 +26,14 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
   ])
   const rows = useMemo(() => (isOpen ? places : []), [isOpen, places])
   const list = useRef<HTMLDivElement>(null)
+  const ref = useCallback(
+    (panel: HTMLElement) => {
+      const isAllShown = () => !list.current || list.current.scrollHeight <= list.current.clientHeight
+      const stops = [coverEdge(panel), passWheelOn(editor, panel, isAllShown)]
+      return () => disposeAll(stops)
+    },
+    [coverEdge, editor],
+  )
   const virtual = useVirtualizer({
     count: rows.length,
     estimateSize: () => ROW_HEIGHT,

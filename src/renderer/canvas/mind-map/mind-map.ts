@@ -11,7 +11,13 @@ import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import { disposeAll } from '../../../shared/disposers.ts'
 import { offerEditHistory } from '../../surface/edit-history.ts'
 import { fittedFrame } from './frame-fit.ts'
-import { createMindMapKit, kitDataOf, type MindElixirInstance, type Topic } from './mind-map-kit.ts'
+import {
+  createMindMapKit,
+  kitDataOf,
+  type MindElixirInstance,
+  storedMapText,
+  type Topic,
+} from './mind-map-kit.ts'
 import { type MindMapData, StoredMap } from './stored-map.ts'
 import { refreshMindMapControls, restyleMindMapTopics } from './topic-controls.ts'
 import { TopicEditor } from './topic-editor.ts'
@@ -67,7 +73,7 @@ export class MindMap {
     this.stored = new StoredMap(
       {
         editor,
-        read: () => this.kit.getDataString(),
+        read: () => storedMapText(this.kit),
         shapeId,
         show: shown => this.#show(shown),
         typed: () => this.writing.typed(),
@@ -275,10 +281,11 @@ export class MindMap {
   #show(data: MindMapData): void {
     const readable = readableMindMap(data)
     if (!readable || this.isDisposed) return
-    const { direction, theme } = kitDataOf(readable)
+    const shown = kitDataOf(readable)
+    const { direction, theme } = shown
     if (direction !== undefined) this.kit.direction = direction
     if (theme) this.kit.changeTheme(theme, false)
-    this.kit.refresh(kitDataOf(readable))
+    this.kit.refresh(shown)
     this.stored.settle()
   }
 

@@ -1,4 +1,4 @@
-import { type TLGeoShape, type TLShape, useEditor, useValue } from 'tldraw'
+import { type Editor, type TLGeoShape, type TLShape, useEditor, useValue } from 'tldraw'
 import {
   type FillProps,
   readFillImageAdjustments,
@@ -7,6 +7,8 @@ import {
 } from '../../../shared/canvas/fill-model.ts'
 import { largestCornerRadius, type StrokeAlign, type StrokeJoin } from '../../../shared/canvas/shape-style.ts'
 import { applyFill, resizeShapeTo, uploadFill } from '../element-toolbar/shape-writers.ts'
+import { drawnFillColor } from '../fills/GeoFillShapeUtil.tsx'
+import { paletteOf } from '../style/editor-palette.ts'
 import { geoLabel, shapeTypeLabel, shownDash, visibleOutline } from '../style/style-options.ts'
 import { ImagePropertiesControls } from './ImagePropertiesControls.tsx'
 import { LockSection } from './LockSection.tsx'
@@ -139,11 +141,12 @@ export function OpacityField({
 }
 
 function shownFillColor(
+  editor: Editor,
   { gradientStart, type }: ShapeFill,
-  { color, fillColor }: TLGeoShape['props'],
+  props: TLGeoShape['props'],
 ): string {
   if (type === 'image') return 'white'
-  return type === 'color' ? (fillColor ?? color) : gradientStart
+  return type === 'color' ? drawnFillColor(paletteOf(editor), props) : gradientStart
 }
 
 function GeoSections({ name, shape, writer }: { name: string; shape: TLGeoShape; writer: PanelWriter }) {
@@ -166,7 +169,7 @@ function GeoSections({ name, shape, writer }: { name: string; shape: TLGeoShape;
           }}
           kind="fill"
           label={`${name} fill color`}
-          value={shownFillColor(fill, props)}
+          value={shownFillColor(editor, fill, props)}
         />
       </PanelSection>
       <PanelSection title="Stroke">

@@ -27,6 +27,7 @@ import { OpacityField } from './ElementPropertiesPanel.tsx'
 import { PanelColorRow } from './PanelColorRow.tsx'
 import { PositionSection } from './PositionSection.tsx'
 import {
+  PanelCaption,
   PanelEmptyState,
   PanelGrid,
   PanelNumber,
@@ -82,6 +83,7 @@ function FrameProperties({ frame }: { frame: TLFrameShape }) {
       <fieldset className="contents" disabled={isLocked}>
         <PositionSection labels={LABELS} shape={frame} writer={writer} />
         <PanelSection title="Frame">
+          <PanelCaption>Ratio</PanelCaption>
           <FrameRatioSelect
             className="w-full text-xs"
             size={props}

@@ -1,4 +1,8 @@
-import { FlipHorizontal2Icon, FlipVertical2Icon, RotateCwSquareIcon } from 'lucide-react'
+import {
+  CaretsToAxisDashedHorizontalIcon,
+  CaretsToAxisDashedVerticalIcon,
+  RotateCwSquareIcon,
+} from 'lucide-react'
 import { type TLShape, useEditor } from 'tldraw'
 import { PanelGrid, PanelIconButton, PanelNumber, PanelSection } from './PropertiesPanel.tsx'
 import type { PanelWriter } from './use-panel-writer.ts'
@@ -74,14 +78,14 @@ export function TransformButtons({
         tooltip="Flip vertically"
         onClick={() => onFlip('vertical')}
       >
-        <FlipVertical2Icon aria-hidden />
+        <CaretsToAxisDashedHorizontalIcon aria-hidden />
       </PanelIconButton>
       <PanelIconButton
         label={labels.flipHorizontal}
         tooltip="Flip horizontally"
         onClick={() => onFlip('horizontal')}
       >
-        <FlipHorizontal2Icon aria-hidden />
+        <CaretsToAxisDashedVerticalIcon aria-hidden />
       </PanelIconButton>
     </fieldset>
   )

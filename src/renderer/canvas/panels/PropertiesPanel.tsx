@@ -49,6 +49,15 @@ export function PanelSection({ children, title }: { children: ReactNode; title: 
   )
 }
 
+/** What several controls of a section are for. */
+export function PanelCaption({ children }: { children: string }) {
+  return (
+    <span aria-hidden className="-mb-1 text-muted-foreground text-xs">
+      {children}
+    </span>
+  )
+}
+
 /** Two beside each other. */
 export function PanelGrid({ children }: { children: ReactNode }) {
   return <div className="grid grid-cols-2 gap-1.5">{children}</div>

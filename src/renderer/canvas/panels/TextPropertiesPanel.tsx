@@ -30,6 +30,7 @@ import { OpacityField } from './ElementPropertiesPanel.tsx'
 import { LockSection } from './LockSection.tsx'
 import { PositionSection } from './PositionSection.tsx'
 import {
+  PanelCaption,
   PanelEmptyState,
   PanelGrid,
   PanelIconButton,
@@ -92,6 +93,7 @@ function TextProperties({ text }: { text: TextShape }) {
         <LayoutSection text={text} writer={writer} />
         <TypographySection text={text} writer={writer} />
         <PanelSection title="Appearance">
+          <PanelCaption>Fill</PanelCaption>
           <PanelGrid>
             <TextColorField text={text} writer={writer} />
             <OpacityField label="Opacity" shape={text} writer={writer} />
@@ -113,6 +115,7 @@ function LayoutSection({ text, writer }: SectionProps) {
     writer.change({ props: { autoSize: false, ...props } }, field)
   return (
     <PanelSection title="Layout">
+      <PanelCaption>Dimensions</PanelCaption>
       <PanelGrid>
         <PanelNumber
           label="Text box width"
@@ -141,6 +144,7 @@ function TypographySection({ text, writer }: SectionProps) {
     writer.change({ props: unscaledTextChange(changes, textScaleOf(text.props)) }, field)
   return (
     <PanelSection title="Typography">
+      <PanelCaption>Font</PanelCaption>
       <FontSelect value={shown.font} onChange={font => writer.change({ props: { font } }, 'font-family')} />
       <PanelGrid>
         <OptionSelect
@@ -156,6 +160,9 @@ function TypographySection({ text, writer }: SectionProps) {
           value={shown.fontSize}
           onCommit={fontSize => change({ fontSize }, 'font-size')}
         />
+      </PanelGrid>
+      <PanelCaption>Spacing</PanelCaption>
+      <PanelGrid>
         <PanelNumber
           dragStep={0.1}
           label="Line height"
@@ -172,7 +179,9 @@ function TypographySection({ text, writer }: SectionProps) {
           onCommit={letterSpacing => change({ letterSpacing }, 'letter-spacing')}
         />
       </PanelGrid>
+      <PanelCaption>Alignment</PanelCaption>
       <AlignmentButtons hasList={shown.hasList} text={text} writer={writer} />
+      <PanelCaption>Lists</PanelCaption>
       <ListButtons text={text} />
     </PanelSection>
   )

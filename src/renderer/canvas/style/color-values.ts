@@ -1,3 +1,4 @@
+import { getColorValue } from 'tldraw'
 import {
   clampNumber,
   type FrameFillType,
@@ -16,13 +17,17 @@ import { hexToHsv, hsvToHex } from '../../controls/hsv-color.ts'
 export type CanvasPalette = object
 
 /** A canvas may come from a stranger: what it calls a colour must not make the page load something. */
-const PLAIN_COLOR = /^(?!.*url\()[#\w\s(),.%/+-]*$/i
+const PLAIN_COLOR = /^(?!.*url\()[#\w\s(),.%/+-]*$/is
 
 export function resolveColor(palette: CanvasPalette, color: string): string {
   const entry = Object.hasOwn(palette, color) ? (palette as Record<string, unknown>)[color] : undefined
   if (typeof entry === 'object' && entry !== null) return String((entry as { solid?: string }).solid)
   return PLAIN_COLOR.test(color) ? color : 'transparent'
 }
+
+/** What the kit makes of a colour, which it would take as it stands. */
+export const shadeOf: typeof getColorValue = (colors, color, shade) =>
+  getColorValue(colors, PLAIN_COLOR.test(color) ? color : 'transparent', shade)
 
 type Rgb = [red: number, green: number, blue: number]
 

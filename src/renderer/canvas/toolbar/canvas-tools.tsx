@@ -66,12 +66,15 @@ function flowTools(editor: Editor): Record<string, TLUiToolItem> {
   return Object.fromEntries(tools.map(tool => [tool.id, tool]))
 }
 
+const withoutKey = <Item extends { kbd?: string }>(item: Item) => ({ ...item, kbd: undefined })
+
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
   actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    const { 'adjust-shape-styles': adjust } = actions
+    const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia } = actions
     return {
       ...actions,
+      ...(insertMedia && { [insertMedia.id]: withoutKey(insertMedia) }),
       ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
     }
   },
@@ -81,10 +84,11 @@ export const canvasUiOverrides: TLUiOverrides = {
   },
   tools(editor, kitTools) {
     const tools = unlockToolLockOnSelect(editor, kitTools)
-    const { note, select } = tools
+    const { asset, note, select } = tools
     return {
       ...tools,
-      ...(note && { note: { ...note, kbd: undefined } }),
+      ...(asset && { asset: withoutKey(asset) }),
+      ...(note && { note: withoutKey(note) }),
       ...(select && { select: { ...select, icon: iconOf(MousePointer2Icon, 1.55) } }),
       'corvana-add': { icon: 'plus', id: 'corvana-add', label: 'Add', onSelect: () => undefined },
       ...insertTools(editor),

@@ -22,6 +22,7 @@ const SELECTION_TYPE_LABELS: Record<string, string> = {
   'dom-component': 'Design',
   draw: 'Draw',
   embed: 'Embed',
+  'flow-node': 'Card',
   frame: 'Frame',
   geo: 'Shape',
   group: 'Group',
@@ -50,12 +51,14 @@ export function canvasContextItemForShape(editor: Editor, shape: TLShape): Canva
   const name = SELECTION_TYPE_LABELS[type] ?? type
   const text = editor.getShapeUtil(shape).getText(shape) ?? ''
   const content = truncateForContext(text.trim().replace(/\s+/g, ' '))
+  // A document is known by its title.
+  const words = (type === 'blocknote' && /^#[ \t]+(.*\S)/.exec(text.trimStart())?.[1]) || content
   const bounds = editor.getShapePageBounds(shape)
   const image = imageOf(editor, shape)
   return {
     id,
     ...(image && { image }),
-    label: truncateForContext(content ? `${name}: ${content}` : name, LABEL_LIMIT),
+    label: truncateForContext(words ? `${name}: ${words}` : name, LABEL_LIMIT),
     text: [
       `Type: ${name}`,
       `ID: ${id}`,

@@ -62,6 +62,15 @@ it.each([
   for (const [index, text] of shown.entries()) expect(texts()[index]).toContain(text)
 })
 
+it('has a line to press on below a title that stands alone, which is no edit', () => {
+  open({})
+  const before = propsOf()
+  written.focus()
+  expect(written.editor.document).toHaveLength(2)
+  written.store()
+  expect(propsOf()).toBe(before)
+})
+
 it('writes a pause in the typing as one step, which takes back nothing else', () => {
   open({ markdown: '# Plan\n' })
   canvas.markHistoryStoppingPoint()

@@ -89,11 +89,20 @@ export class ShapeDocument {
   focus(pointer?: { x: number; y: number }): void {
     const { editor } = this
     const { prosemirrorView: view } = editor
+    this.#addFirstLine()
     const isInText = pointer && view.dom.contains(document.elementFromPoint(pointer.x, pointer.y))
     const found = isInText ? view.posAtCoords({ left: pointer.x, top: pointer.y }) : null
     if (found) editor._tiptapEditor.commands.setTextSelection(found.pos)
     else if (this.#markdown.trim() === NEW_DOCUMENT) this.#selectTitle()
     editor.focus()
+  }
+
+  /** Below a title that stands alone there was nothing to press on but the title. */
+  #addFirstLine(): void {
+    const [title, body] = this.editor.document
+    if (!title || body) return
+    this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
+    if (!this.edits.isPending) this.#blocks = this.#readBlocks()
   }
 
   /** What is typed next is the name that it lacks. */

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ExternalLinkIcon } from 'lucide-react'
+import { type PointerEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { HTMLContainer, type TLImageShape, useEditor, useValue } from 'tldraw'
 import { drawnImageCornerRadius } from '../../../../shared/canvas/shape-style.ts'
 import { useAssetUrl } from '../use-asset-url.ts'
@@ -37,7 +38,31 @@ export function FilteredImage({
         url={url}
         onError={() => setFailedId(assetId)}
       />
+      {shape.props.url && <LinkButton url={shape.props.url} />}
     </HTMLContainer>
+  )
+}
+
+/** As the kit has it on plain pictures, and keeps it to itself. */
+function LinkButton({ url }: { url: string }) {
+  const editor = useEditor()
+  const press = (event: PointerEvent) => {
+    // With Shift the picture is selected.
+    if (!event.shiftKey) editor.markEventAsHandled(event)
+  }
+  return (
+    <a
+      className="tl-hyperlink-button"
+      draggable={false}
+      href={url}
+      rel="noopener noreferrer"
+      target="_blank"
+      title={url}
+      onPointerDown={press}
+      onPointerUp={press}
+    >
+      <ExternalLinkIcon aria-hidden className="relative" size={15} />
+    </a>
   )
 }
 

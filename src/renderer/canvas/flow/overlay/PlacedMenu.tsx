@@ -31,6 +31,8 @@ export function PlacedMenu({ children, editor, label, onClose, pagePoint }: Plac
           aria-label={label}
           className="max-w-64"
           side="right"
+          // The canvas would let go of what is selected.
+          onEscapeKeyDown={event => editor.markEventAsHandled(event)}
           onCloseAutoFocus={event => {
             event.preventDefault()
             editor.getContainer().focus({ preventScroll: true })
