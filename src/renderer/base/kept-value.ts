@@ -1,5 +1,3 @@
-import { ipc } from './ipc.ts'
-
 /**
  * What a page keeps for itself: choices of this machine that belong to no project, such as the last colours. The storage
  * may be switched off, full, or hold what another version wrote. None of that may stop what the user is doing, so reading
@@ -84,6 +82,8 @@ function writeDown(): void {
   queueMicrotask(async () => {
     isAsked = false
     try {
+      // Only then, for the client asks for a connection as soon as it is there, and not every window may have one.
+      const { ipc } = await import('./ipc.ts')
       await ipc.client.window.flushStorage()
     } catch {
       // The page is going, and the browser writes it all the same.
