@@ -46,9 +46,21 @@ export interface FileQuestion {
   several: boolean
 }
 
+/** A field of a page that takes a day, a time or a colour. */
+export interface FieldQuestion {
+  type: string
+  label: string
+  value: string
+  min: string
+  max: string
+  step: string
+}
+
 export interface FolderListing {
   folder: string
   parent: string
+  /** The one in it that was named. */
+  file?: string
   /** Why there is nothing to list. */
   problem?: string
   entries: { name: string; isFolder: boolean }[]
@@ -74,12 +86,13 @@ export type Told =
   /** Nothing new, but the connection lives. */
   | { type: 'pulse' }
   | { type: 'cursor'; cursor: string }
-  | { type: 'clipboard'; text: string }
+  | { type: 'clipboard'; parts: Record<string, string> }
   | { type: 'link'; address: string }
-  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[] }
+  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[]; isList?: boolean }
   | { type: 'question'; id: number; question: Question }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }
+  | { type: 'field'; id: number; place?: { x: number; y: number }; question: FieldQuestion }
 
 interface Pointer {
   page: number
