@@ -85,10 +85,10 @@ async function openViewer(): Promise<Measured> {
     const measured = Object.assign(window, { pictures: 0, taken: 0 })
     let pressed = 0
     addEventListener('keydown', () => (pressed = performance.now()), true)
-    const { prototype } = CanvasRenderingContext2D
-    const draw = prototype.drawImage as (...args: unknown[]) => void
-    prototype.drawImage = function (...args: unknown[]) {
-      draw.apply(this, args)
+    const { prototype } = ImageBitmapRenderingContext
+    const { transferFromImageBitmap: draw } = prototype
+    prototype.transferFromImageBitmap = function (picture) {
+      draw.call(this, picture)
       measured.pictures++
       if (pressed) measured.taken = performance.now() - pressed
       pressed = 0

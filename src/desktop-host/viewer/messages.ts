@@ -73,6 +73,8 @@ export interface PictureKind {
   density: number
   /** Packed with losses. A better one follows as soon as the page rests. */
   isPreview: boolean
+  /** Whether the page has such ones at all. */
+  hasPreviews: boolean
 }
 
 /** What the viewer's page is told. */
