@@ -200,25 +200,31 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
       color: css('color').background,
       richText: { content: [{ content: [{ text: 'Words', type: 'text' }], type: 'paragraph' }], type: 'doc' },
     }),
-    shape('chart', 'react-flow', 0, {
-      edges: [],
-      h: 240,
-      nodes: [{ data: { label: 'Node' }, id: 'n', position: { x: 0, y: 0 }, style: css('node') }],
-      w: 320,
-    }),
-    shape('map', 'mind-elixir', 340, {
-      data: {
-        nodeData: topic('root', {
-          children: [
-            topic('one', { image: { height: 40, url: at('topic'), width: 100 }, style: css('style') }),
-            topic('two', { tags: [{ style: css('tag'), text: 'tag' }] }),
-          ],
-        }),
-        theme: { cssVar: { '--main-bgcolor': css('theme').background }, name: 'x', palette: ['red'] },
-      },
-      h: 420,
-      w: 640,
-    }),
+    {
+      ...shape('chart', 'react-flow', 0, {
+        edges: [],
+        h: 240,
+        nodes: [{ data: { label: 'Box' }, id: 'n', position: { x: 0, y: 0 }, style: css('node') }],
+        w: 320,
+      }),
+      y: 240,
+    },
+    {
+      ...shape('map', 'mind-elixir', 340, {
+        data: {
+          nodeData: topic('root', {
+            children: [
+              topic('one', { image: { height: 40, url: at('topic'), width: 100 }, style: css('style') }),
+              topic('two', { tags: [{ style: css('tag'), text: 'tag' }] }),
+            ],
+          }),
+          theme: { cssVar: { '--main-bgcolor': css('theme').background }, name: 'x', palette: ['red'] },
+        },
+        h: 420,
+        w: 640,
+      }),
+      y: 240,
+    },
   )
   const asked: string[] = []
   page.on('request', request => {
@@ -229,7 +235,7 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
   await load('Load video').waitFor()
   const map = page.locator('[data-shape-type=mind-elixir]')
   await map.getByText('two').waitFor()
-  await page.locator('[data-shape-type=react-flow]').getByText('Node').waitFor()
+  await page.locator('[data-shape-type=react-flow]').getByText('Box', { exact: true }).waitFor()
   // A page asks for what it shows with its next frames.
   await page.waitForTimeout(1000)
   expect(asked).toEqual([])
