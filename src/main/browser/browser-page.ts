@@ -277,7 +277,7 @@ export class BrowserPage {
   end(): void {
     clearTimeout(this.#retry)
     clearTimeout(this.#nextUpdate)
-    this.login.answer()
+    this.login.leave()
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }
