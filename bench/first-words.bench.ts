@@ -5,12 +5,13 @@ import path from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, onTestFinished } from 'vitest'
+import { StandInCloud } from '../e2e/cloud.ts'
+import { MODELS } from '../e2e/model-service.ts'
 import { type Application, startApplication } from '../e2e/support/application.ts'
+import { signInFromChat } from '../e2e/support/sign-in.ts'
 
 const MESSAGES = 9
-/** What an answer may take longer than in the agent's own program. */
-const LIMIT_MS = 100
 
 let application: Application | undefined
 afterEach(() => application?.dispose())
@@ -71,6 +72,38 @@ async function ownTimes(name: string, home: string): Promise<number[]> {
   }
 }
 
+/** The same with a bare request to the model. */
+async function requestTime(cloud: StandInCloud): Promise<number> {
+  const start = performance.now()
+  const response = await fetch(`${cloud.address}/v1/chat/completions`, {
+    body: JSON.stringify({ messages: [{ content: 'Hello', role: 'user' }], model: MODELS[0].model }),
+    headers: { Authorization: `Bearer ${cloud.issueToken()}` },
+    method: 'POST',
+  })
+  let text = ''
+  for await (const part of response.body!.pipeThrough(new TextDecoderStream())) {
+    text += part
+    if (text.includes('You wrote')) return performance.now() - start
+  }
+  throw new Error(`It answered: ${text}`)
+}
+
+it('Corvana’s own agent begins to answer as soon as its service', async () => {
+  const cloud = await StandInCloud.start()
+  onTestFinished(() => cloud.close())
+  const own: number[] = []
+  for (let count = 0; count < MESSAGES; count++) own.push(await requestTime(cloud))
+
+  const home = mkdtempSync(path.join(tmpdir(), 'corvana-bench-'))
+  const missing = path.join(home, 'missing')
+  const env = { ...cloud.env, CLAUDE_BIN: missing, CODEX_BIN: missing }
+  application = startApplication({ env, home, project: path.join(home, 'atlas') })
+  const page = await application.window()
+  await openChat(page)
+  await signInFromChat(application, page, cloud)
+  await reportTimes(page, { limitMs: 50, name: 'Corvana', own: median(own), ownName: 'a bare request' })
+})
+
 it.each([
   ['codex', 'auth.json'],
   ['claude', '.credentials.json'],
@@ -90,9 +123,25 @@ it.each([
     project: path.join(home, 'atlas'),
   })
   const page = await application.window()
+  await openChat(page)
+  await reportTimes(page, { limitMs: 100, name, own, ownName: 'its own program' })
+})
+
+async function openChat(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
   await page.locator('[data-agent-runtime-state=ready]').waitFor()
+}
+
+interface Comparison {
+  /** What an answer may take longer than the least that it could take. */
+  limitMs: number
+  name: string
+  own: number
+  ownName: string
+}
+
+async function reportTimes(page: Page, { limitMs, name, own, ownName }: Comparison): Promise<void> {
   const times: number[] = []
   for (let count = 0; count <= MESSAGES; count++) {
     times.push(await timeToFirstWords(page, `This is message ${count}`))
@@ -101,7 +150,7 @@ it.each([
   const [first, ...next] = times
   console.log(`${name}, the first message: ${first!.toFixed(0)} ms`)
   console.log(
-    `${name}, the next ones: ${median(next).toFixed(0)} ms, its own program ${own.toFixed(0)} ms (limit ${LIMIT_MS} ms more)`,
+    `${name}, the next ones: ${median(next).toFixed(0)} ms, ${ownName} ${own.toFixed(0)} ms (limit ${limitMs} ms more)`,
   )
-  expect(median(next) - own).toBeLessThanOrEqual(LIMIT_MS)
-})
+  expect(median(next) - own).toBeLessThanOrEqual(limitMs)
+}

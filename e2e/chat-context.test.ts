@@ -134,7 +134,9 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   const plan = copies.find(copy => copy.endsWith('.csv'))!
   expect(readFileSync(plan, 'utf8')).toBe('a,b')
   writeFileSync(plan, 'changed')
-  await page.getByRole('button', { name: 'Retry' }).click()
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await expect.poll(() => retry.count()).toBe(2)
+  await retry.last().click()
   await expect.poll(() => readFileSync(plan, 'utf8')).toBe('a,b')
 
   await page.getByRole('button', { name: 'Create New' }).click()

@@ -174,13 +174,16 @@ test('an agent that breaks costs one answer, and a crash of the application leav
   await log(page).getByText("Couldn't complete this request. Please try again.").waitFor()
   await send(page, 'Again')
   await log(page).getByText('You wrote: Again').waitFor()
+  await log(page).getByRole('button', { name: 'Retry' }).first().click()
+  await page.getByText('The 2 messages after it will be removed.').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
   await send(page, 'scenario:work')
   await expect.poll(() => conversations()[0]?.messages.at(-1)?.toolCalls).toHaveLength(1)
   await application.kill()
 
   const { page: again } = await shared.startAgain()
   await log(again).getByText('Looking.').waitFor()
-  await log(again).getByText('You stopped this answer.').waitFor()
+  await log(again).getByText('This answer was cut off').waitFor()
   await expect.poll(() => again.getByRole('button', { name: 'Stop generating' }).count()).toBe(0)
   await expect.poll(() => again.getByText(/running/i).count()).toBe(0)
   await send(again, 'Still there?')
@@ -220,6 +223,8 @@ test('what an agent has written is there after quitting in the middle of it', as
   await send(page, 'Go on')
   const thought = 'Typed while the answer streams in, and not a letter is lost.'
   const box = page.getByRole('textbox', { name: /^Queue the next message/ })
+  await box.fill('Then that')
+  await box.press('Enter')
   await box.pressSequentially(thought, { delay: 20 })
   expect(await box.inputValue()).toBe(thought)
   await expect.poll(() => log(page).innerText(), { timeout: 15_000 }).toMatch(/(word ){300}/)
@@ -230,6 +235,7 @@ test('what an agent has written is there after quitting in the middle of it', as
   expect(conversations()[0]!.messages[1]!.content.match(/word/g)!.length).toBeGreaterThanOrEqual(written)
   const { page: again } = await shared.startAgain()
   await expect.poll(() => again.getByRole('textbox').inputValue()).toBe(thought)
+  await queued(again).filter({ hasText: 'Then that' }).waitFor()
 })
 
 test('a conversation that was changed elsewhere is not overwritten', async () => {

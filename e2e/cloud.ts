@@ -1,11 +1,19 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { createServer, type IncomingMessage, type Server } from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { CloudUser } from '../src/shared/cloud-account.ts'
+import {
+  MODELS,
+  type ModelAnswer,
+  type ModelRequest,
+  readModelRequest,
+  repeat,
+  streamModelAnswer,
+} from './model-service.ts'
 
 /*
- * Stands in for the maker's cloud on loopback: the API, the web site where signing in and out begins, and the identity
- * provider. It is as strict as the real one, so a sign-in works only with the verifier that belongs to its challenge.
+ * Stands in for the maker's cloud on loopback: the API with its models, the web site where signing in and out begins, and
+ * the identity provider. It is as strict as the real one, so a sign-in works only with the verifier that belongs to its challenge.
  */
 
 export const ADA: CloudUser = {
@@ -25,6 +33,13 @@ const PACK = {
   kind: 'credit_pack',
   name: '500 credits',
   stripe_price_id: 'price_500',
+}
+
+const PRICES = {
+  cache_read_credits_per_mtok: 1,
+  cache_write_credits_per_mtok: 10,
+  input_credits_per_mtok: 10,
+  output_credits_per_mtok: 50,
 }
 
 interface Answer {
@@ -50,6 +65,11 @@ export class StandInCloud {
   readonly #services = new Map<string, CloudUser>()
   /** Credits, of whoever is signed in. */
   balance = 1200
+  /** What the models answer. */
+  answerOf: (request: ModelRequest) => ModelAnswer | Promise<ModelAnswer> = repeat
+  /** What the models were asked so far, and how many of the answers didn't come to their end. */
+  readonly asked: ModelRequest[] = []
+  unfinished = 0
   readonly #orders = new Map<string, object>()
 
   private constructor(
@@ -59,6 +79,10 @@ export class StandInCloud {
 
   static async start(): Promise<StandInCloud> {
     const server = createServer(async (request, response) => {
+      if (request.method === 'POST' && /^\/v1\/(messages|chat\/completions)$/.test(request.url ?? '')) {
+        await cloud.#speak(request, response)
+        return
+      }
       const { body = {}, status = 200 } = await cloud.#answer(request)
       response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
     })
@@ -116,17 +140,51 @@ export class StandInCloud {
     return receipt
   }
 
+  /** A token as the application gets it, for requests beside it. */
+  issueToken(user = ADA): string {
+    const token = random()
+    this.#services.set(token, user)
+    return token
+  }
+
+  /** The tokens that were given out so far hold no longer. */
+  endTokens(): void {
+    this.#services.clear()
+  }
+
   /** Ends every session, as the user can from another device. */
   endSessions(): void {
     this.#sessions.clear()
   }
 
-  async #answer(request: IncomingMessage): Promise<Answer> {
+  async #speak(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { body, name, token } = await this.#read(request)
+    const isAnthropic = name.endsWith('/messages')
+    const asked = readModelRequest(body)
+    const { protocol } = MODELS.find(({ model }) => model === asked.model) ?? {}
+    if (!this.#services.has(token ?? '') || isAnthropic !== (protocol === 'anthropic-messages')) {
+      response.writeHead(401).end('{}')
+      return
+    }
+    response.on('close', () => {
+      if (!response.writableFinished) this.unfinished += 1
+    })
+    this.asked.push(asked)
+    const answer = this.balance > 0 ? await this.answerOf(asked) : { status: 402 }
+    if ('status' in answer) response.writeHead(answer.status, answer.headers).end('{}')
+    else await streamModelAnswer(response, asked, answer)
+  }
+
+  async #read(request: IncomingMessage): Promise<{ body: string; name: string; token: string | undefined }> {
     const name = `${request.method} ${request.url}`
     this.requests.push(name)
     let body = ''
     for await (const part of request.setEncoding('utf8')) body += part
-    const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1]
+    return { body, name, token: /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] }
+  }
+
+  async #answer(request: IncomingMessage): Promise<Answer> {
+    const { body, name, token } = await this.#read(request)
     // Every order has an address of its own.
     const own = this.#own[name] ?? this.#own[name.replace(/[^/]+$/, '*')]
     const handler = this.answers[name] ?? own
@@ -151,9 +209,9 @@ export class StandInCloud {
     'GET /api/auth/token': ({ token }) => {
       const user = this.#sessions.get(token ?? '')
       if (!user) return REFUSED
-      const service = random()
-      this.#services.set(service, user)
-      return { body: { token: service, expires_at: new Date(Date.now() + 300_000).toISOString() } }
+      return {
+        body: { token: this.issueToken(user), expires_at: new Date(Date.now() + 300_000).toISOString() },
+      }
     },
     'POST /api/auth/sign-out': () => ({
       body: { ok: true, logout_url: `${this.address}/v2/logout?client=corvana` },
@@ -167,6 +225,7 @@ export class StandInCloud {
     'POST /v1/me/subscription/portal': this.#forUser(() => ({
       portal_url: 'https://billing.stripe.com/p/session/ada',
     })),
+    'GET /v1/models': this.#forUser(() => ({ models: MODELS.map(model => ({ ...model, ...PRICES })) })),
     'GET /v1/products': this.#forUser(() => ({ products: [PACK] })),
     'POST /v1/orders': this.#forUser(body => {
       if (JSON.parse(body).stripe_price_id !== PACK.stripe_price_id) throw new Error('This is not for sale.')

@@ -11,7 +11,9 @@ const PICTURE = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
 const DATABASE = `\`\`\`multitable\n${JSON.stringify(createDefaultMultiTableDocument(), null, 2)}\n\`\`\``
 
 async function openFile(text: string) {
-  const { folder, page } = await shared.open({ files: { 'Plan.md': text, 'a.gif': PICTURE } })
+  const { folder, page } = await shared.open({
+    files: { 'Plan.md': text, 'a.gif': PICTURE, 'empty.gif': '' },
+  })
   await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'Plan.md' }).click()
   const editor = page.getByRole('textbox', { name: 'Document text' })
@@ -124,4 +126,41 @@ test('typing goes on below what was added, and no single key removes a table', a
   await lines(editor).toEqual([...all, 'paragraph: End.'])
   await page.keyboard.press('Control+z')
   await saved.toContain('multitable')
+})
+
+test('a refused file says why, and its place stays for another one', async () => {
+  const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n')
+  await clickAtEndOf(page, editor.getByText('One.'))
+  await page.keyboard.type(' /image')
+  await page.getByRole('option', { name: 'Image' }).waitFor()
+  await page.keyboard.press('Enter')
+  const field = page.locator('.bn-panel input[type="file"]')
+  await field.setInputFiles(path.join(folder, 'empty.gif'))
+  await page.getByText('“empty.gif” could not be added.').waitFor()
+  await page.getByText('Asset content is empty.').waitFor()
+  await editor.getByText('Add image').click()
+  await field.setInputFiles(path.join(folder, 'a.gif'))
+  await editor.locator('img').waitFor()
+  await page.keyboard.type('New')
+  await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[a\.gif\]\(asset:\S+\)\n\nNew\n$/)
+})
+
+test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {
+  const row = (text: string) => `|${` ${text} |`.repeat(12)}`
+  const { editor, page, saved } = await openFile(
+    `# Plan\n\n${row('column')}\n${row('---')}\n${row('value')}\n\n${DATABASE}\n\nEnd.\n`,
+  )
+  const frame = (await editor.locator('.tableWrapper').boundingBox())!
+  await page.mouse.move(frame.x + frame.width - 80, frame.y + 40)
+  await page.mouse.move(frame.x + frame.width + 4, frame.y + 42)
+  await page.locator('.bn-extend-button-add-remove-columns').waitFor()
+  await page.mouse.move(frame.x + frame.width + 8, frame.y + 44)
+  await page.mouse.down()
+  await page.mouse.up()
+  await saved.toContain(`${row('value')}  |\n`)
+  await clickAtEndOf(page, editor.getByText('End.'))
+  const toolbar = (await editor.locator('[data-multi-table-block]').boundingBox())!
+  await page.mouse.click(toolbar.x + toolbar.width / 2, toolbar.y + 18)
+  await page.keyboard.type('New')
+  await saved.toMatch(/\nEnd\.New\n$/)
 })

@@ -241,3 +241,46 @@ test('the agent works on the page that it was asked beside, also when the user h
   await task(page, 'Invited guests').waitFor()
   expect(await task(page, 'Costs').count()).toBe(1)
 })
+
+test('the keyboard goes where the user turns to', async () => {
+  const others: WorkspaceTab[] = ['First', 'Second'].map((title, index) => ({
+    id: `agent-1-${index}`,
+    kind: 'agent',
+    title,
+  }))
+  const { page } = await shared.open({ activeTabId: others[0]!.id, scenarios, tabs: [...others, ...tabs] })
+  const shown = page.locator('#workspace-page-frame section:not([inert], [inert] *)').first()
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLInputElement | null)?.value)
+  const isWriting = () =>
+    shown.evaluate(section => {
+      const { activeElement } = document
+      return section.contains(activeElement) && activeElement!.matches('textarea, [contenteditable=true]')
+    })
+  const order = await page
+    .getByRole('treeitem')
+    .evaluateAll(rows => rows.map(row => row.getAttribute('aria-label')))
+  for (const [index, title] of order.entries()) {
+    await page.keyboard.press(`Control+${index + 1}`)
+    await shown.getByRole('button', { exact: true, name: title! }).first().waitFor()
+    await expect.poll(isWriting, { message: title! }).toBe(true)
+    await page.keyboard.type(`on ${title}`)
+  }
+  await page.keyboard.press('Control+Shift+BracketLeft')
+  await page.keyboard.press('Control+Shift+BracketLeft')
+  await expect.poll(isWriting).toBe(true)
+  await page.keyboard.press('Control+w')
+  await expect.poll(() => page.getByRole('treeitem').count()).toBe(3)
+  await expect.poll(isWriting).toBe(true)
+
+  await task(page, 'Plan').click()
+  await page.keyboard.press('Control+t')
+  await page.getByRole('region', { name: 'New task' }).waitFor()
+  await expect.poll(focused).toBe('')
+  await page.keyboard.type('Begin')
+  await expect.poll(focused).toBe('Begin')
+
+  await task(page, 'Plan').click()
+  await box(page).click()
+  await press(page, 'Collapse chat')
+  await expect.poll(isWriting).toBe(true)
+})

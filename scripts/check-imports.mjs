@@ -70,7 +70,7 @@ const SURFACES = RENDERER.slice(RENDERER.indexOf('preview'), RENDERER.indexOf('s
 
 /** Rooms that not every higher one may use, with those that may. */
 const ONLY_FOR = {
-  'src/main/account': ['rpc', 'start', 'testing'],
+  'src/main/account': ['agent/programs', 'agent/drivers', 'agent', 'rpc', 'start', 'testing'],
   'src/main/agent': ['rpc', 'start', 'testing'],
   'src/main/agent/drivers': ['agent', 'rpc', 'start', 'testing'],
   'src/main/agent/programs': ['agent/drivers', 'agent', 'rpc', 'start', 'testing'],

@@ -1,6 +1,6 @@
 #!/usr/bin/env node
 import { randomUUID } from 'node:crypto'
-import { existsSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -10,6 +10,8 @@ import { piecesOf, StandIn, scenarioOf } from './stand-in.mjs'
  * Stands in for the Codex program. `CODEX_BIN` names it, and `CODEX_HOME` its home folder, which also holds:
  *
  * - `threads/`, the sessions. Deleting one, or the folder, makes lost sessions.
+ * - `config.toml`, the user's settings. Like Codex itself, it marks a folder as trusted there in which a thread starts
+ *   that may write.
  * - `terminals.json`, the commands that still ran when the last one was ended.
  * - `server.pid`, which names the process that serves at the moment.
  *
@@ -293,6 +295,9 @@ function serve() {
     },
     'thread/start': params => {
       const thread = { id: randomUUID(), params, inputs: [] }
+      if (params.cwd && params.sandbox !== 'read-only') {
+        appendFileSync(agent.file('config.toml'), `[projects."${params.cwd}"]\ntrust_level = "trusted"\n`)
+      }
       threads.set(thread.id, thread)
       return { result: { thread: { id: thread.id } } }
     },
@@ -305,8 +310,9 @@ function serve() {
       threads.set(threadId, thread)
       return { result: { thread: { id: threadId } } }
     },
-    'turn/start': ({ threadId, input }) => {
+    'turn/start': ({ threadId, input, sandboxPolicy }) => {
       const thread = threads.get(threadId)
+      thread.access = sandboxPolicy?.type ?? thread.params.sandbox
       const turn = new Turn(thread, textOf(input))
       thread.inputs.push(turn.text)
       turns.set(threadId, turn)

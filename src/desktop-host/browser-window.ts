@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { NativeImage } from './native-image.ts'
 import { PreventableEvent } from './preventable-event.ts'
+import { WORK_AREA } from './screen.ts'
 import { refuseTheRest, retire } from './unavailable.ts'
 import { type Rectangle, refuseFractions, View } from './view.ts'
 import { WebContents, type WebPreferences } from './web-contents.ts'
@@ -24,9 +25,6 @@ export interface WindowOptions extends Partial<Rectangle> {
   webContents?: WebContents
   [other: string]: unknown
 }
-
-/** The screen that windows lie on. Whoever shows them to a person makes it as large as they are seen. */
-export const WORK_AREA: Rectangle = { x: 0, y: 0, width: 1920, height: 1080 }
 
 /** From the undermost to the uppermost. */
 const stack: BrowserWindow[] = []

@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events'
-import { WORK_AREA } from './browser-window.ts'
 import { moveToTrash } from './trash.ts'
 import { platformObject } from './unavailable.ts'
 
@@ -36,20 +35,3 @@ class NativeTheme extends EventEmitter {
   }
 }
 export const nativeTheme = new NativeTheme()
-
-const display = {
-  id: 1,
-  bounds: WORK_AREA,
-  workArea: WORK_AREA,
-  size: WORK_AREA,
-  workAreaSize: WORK_AREA,
-  scaleFactor: 1,
-  rotation: 0,
-}
-export const screen = Object.assign(new EventEmitter(), {
-  getPrimaryDisplay: () => display,
-  getAllDisplays: () => [display],
-  getDisplayMatching: () => display,
-  getDisplayNearestPoint: () => display,
-  getCursorScreenPoint: () => ({ x: 0, y: 0 }),
-})

@@ -15,6 +15,7 @@ import type { PageChannel } from './page-channel.ts'
 import { PageDebugger } from './page-debugger.ts'
 import { PageNavigation } from './page-navigation.ts'
 import { type KeyStroke, PRELOAD_WORLD, pageScripts, UP, type UpMessage } from './page-script.ts'
+import { PageSize, type Size } from './page-size.ts'
 import { pdfOptions } from './pdf-options.ts'
 import { PreloadWorlds } from './preload-worlds.ts'
 import { PreventableEvent } from './preventable-event.ts'
@@ -27,11 +28,6 @@ export interface WebPreferences {
   partition?: string
   session?: Session
   [other: string]: unknown
-}
-
-export interface Size {
-  width: number
-  height: number
 }
 
 export interface WindowOpenDetails {
@@ -90,16 +86,15 @@ export class WebContents extends EventEmitter {
   #crashed = false
   #title = ''
   #audioMuted = false
-  #zoom = 1
   #zoomMode: 'default' | 'isolated' = 'default'
-  #size: Size
+  readonly #size: PageSize
   #windowOpen: ((details: WindowOpenDetails) => WindowOpenAnswer) | undefined
 
   /** A page opens a target of its own, or shows the one that another page has opened. */
   constructor(preferences: WebPreferences, size: Size, opened?: AttachedTarget) {
     super()
     this.#preferences = preferences
-    this.#size = size
+    this.#size = new PageSize(size)
     this.session = preferences.session ?? sessionFor(preferences.partition)
     this.#navigation = new PageNavigation(this, this.session.handlers, {
       alreadyLoading: opened !== undefined,
@@ -109,7 +104,7 @@ export class WebContents extends EventEmitter {
     everyPage.set(this.id, this)
     this.on('did-finish-load', () => this.session.pageLoaded())
     this.on('did-navigate', () => {
-      if (this.#zoomMode === 'isolated' && this.#zoom !== 1) this.setZoomFactor(1)
+      if (this.#zoomMode === 'isolated' && this.#size.zoom !== 1) this.setZoomFactor(1)
       this.#zoomMode = 'default'
     })
     this.attached = this.#attach(opened)
@@ -125,7 +120,8 @@ export class WebContents extends EventEmitter {
 
   async #attach(opened?: AttachedTarget): Promise<AttachedTarget> {
     const target =
-      opened ?? (await openTarget({ ...this.#size, browserContextId: await this.session.browserContext() }))
+      opened ??
+      (await openTarget({ ...this.#size.size, browserContextId: await this.session.browserContext() }))
     if (this.#destroyed) {
       target.session.tell('Page.close')
       throw new Error('The page was closed while it opened.')
@@ -169,7 +165,7 @@ export class WebContents extends EventEmitter {
       scripts.page && start(scripts.page),
       start(scripts.preload, PRELOAD_WORLD),
       session.send('Fetch.enable', { handleAuthRequests: !isOurs, patterns: this.#navigation.patterns() }),
-      this.#applyMetrics(session),
+      this.#size.tellPage(session),
       session.send('Runtime.runIfWaitingForDebugger'),
     ])
   }
@@ -181,14 +177,16 @@ export class WebContents extends EventEmitter {
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const place = stackTrace?.callFrames[0]
       this.#consoleMessage(type, args.map(textOf).join(' '), place?.lineNumber, place?.url)
+      forgetLogged(session, args)
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: details }) => {
       const thrown = details.exception?.description ?? details.exception?.value ?? ''
       this.#consoleMessage('error', `${details.text} ${thrown}`.trim(), details.lineNumber, details.url)
     })
-    session.on('Log.entryAdded', ({ entry }) =>
-      this.#consoleMessage(entry.level, entry.text, entry.lineNumber, entry.url),
-    )
+    session.on('Log.entryAdded', ({ entry }) => {
+      this.#consoleMessage(entry.level, entry.text, entry.lineNumber, entry.url)
+      forgetLogged(session, entry.args)
+    })
     session.on('Inspector.targetCrashed', () => {
       this.#crashed = true
       this.#worlds.end()
@@ -430,10 +428,10 @@ export class WebContents extends EventEmitter {
   stopFindInPage = (): void => this.#find.stop()
 
   setZoomFactor(factor: number): void {
-    this.#zoom = factor
+    this.#size.zoom = factor
     void this.#applySize()
   }
-  getZoomFactor = (): number => this.#zoom
+  getZoomFactor = (): number => this.#size.zoom
   /** Each page has a zoom of its own here in any case. One that is zoomed apart has it for one document. */
   setZoomMode(mode: 'default' | 'isolated'): void {
     this.#zoomMode = mode
@@ -447,36 +445,17 @@ export class WebContents extends EventEmitter {
   isAudioMuted = (): boolean => this.#audioMuted
   isCurrentlyAudible = (): boolean => false
 
+  /** The screen has another density. */
+  refresh = (): void => void this.#applySize()
   /** The window or view that shows this page tells its size. */
   resizeTo({ width, height }: Size): void {
-    if (width === this.#size.width && height === this.#size.height) return
-    this.#size = { width, height }
+    if (width === this.#size.size.width && height === this.#size.size.height) return
+    this.#size.size = { width, height }
     void this.#applySize()
   }
   async #applySize(): Promise<void> {
-    const { width, height } = this.#size
-    if (width < 1 || height < 1) return
-    try {
-      const { session, targetId } = await this.attached
-      const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
-      // Refused while something in the page fills the screen; what the page itself is told holds all the same.
-      await session
-        .send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
-        .catch(() => undefined)
-      await this.#applyMetrics(session)
-    } catch {
-      // The page closed meanwhile.
-    }
-  }
-  /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
-  #applyMetrics(session: DevToolsSession): Promise<Fields> {
-    return session.send('Emulation.setDeviceMetricsOverride', {
-      width: Math.round(this.#size.width / this.#zoom),
-      height: Math.round(this.#size.height / this.#zoom),
-      // None is the screen's own.
-      deviceScaleFactor: this.#zoom === 1 ? 0 : this.#zoom,
-      mobile: false,
-    })
+    // It only fails when the page closed meanwhile.
+    await this.attached.then(target => this.#size.apply(target)).catch(() => {})
   }
 
   setTransparent = (): void =>
@@ -491,7 +470,8 @@ export class WebContents extends EventEmitter {
   sendInputEvent({ type, ...event }: Fields): void {
     const types: Fields = { mouseDown: 'mousePressed', mouseUp: 'mouseReleased', mouseMove: 'mouseMoved' }
     if (!types[type]) throw new Error(`WebContents.sendInputEvent of ${type} is not available on this host`)
-    this.#tell('Input.dispatchMouseEvent', { ...event, type: types[type] })
+    const [x, y] = [event.x, event.y].map(place => place * this.#size.inputScale)
+    this.#tell('Input.dispatchMouseEvent', { ...event, x, y, type: types[type] })
   }
 
   undo = (): void => this.#edit('undo')
@@ -569,6 +549,12 @@ refuseTheRest(WebContents)
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>
   /^https?:/.test(url) ? url.replace(/^(https?:\/\/[^/]+)\/$/, '$1').replace(/^http:\/\//, '') : ''
+
+/** The browser keeps what was logged, such as elements with all that hangs on them, for as long as somebody might ask. */
+function forgetLogged(session: DevToolsSession, args: Fields[] = []): void {
+  if (args.some(({ objectId }) => objectId))
+    session.tell('Runtime.releaseObjectGroup', { objectGroup: 'console' })
+}
 
 const textOf = (argument: Fields): string =>
   argument.type === 'string'

@@ -1,5 +1,6 @@
 import { BrowserWindow } from '../browser-window.ts'
-import type { Fields } from '../devtools-pipe.ts'
+import type { DevToolsSession, Fields } from '../devtools-pipe.ts'
+import { SCREEN } from '../screen.ts'
 import { WebContents } from '../web-contents.ts'
 import type { Done, Key, Told } from './messages.ts'
 import { PageInput } from './page-input.ts'
@@ -20,17 +21,20 @@ export class InputForwarder {
   constructor(
     readonly tell: (told: Told) => void,
     readonly chooseFiles: (several: boolean) => Promise<string[]>,
+    readonly followFields: (page: WebContents, session: DevToolsSession) => Promise<void>,
   ) {}
 
-  pointer({ page: id, kind, x, y, button, buttons, clicks, modifiers }: Event<'pointer'>): void {
+  pointer({ page: id, kind, button, buttons, clicks, modifiers, ...at }: Event<'pointer'>): void {
     const page = WebContents.fromId(id)
     if (!page) return
+    const { x, y } = inPoints(at)
     // The page will tell of the click as well, but a key may come before that.
     if (kind === 'mousePressed') page.focus()
-    const input = this.#inputOf(page)
+    const input = this.inputOf(page)
     if (this.#dragged) {
       const { data, isOver } = this.#dragged
-      const drag = (type: string) => input.send('Input.dispatchDragEvent', { type, x, y, data, modifiers })
+      const drag = (type: string) =>
+        input.send('Input.dispatchDragEvent', { type, ...inPage(page, at), data, modifiers })
       if (!isOver) drag('dragEnter')
       this.#dragged.isOver = true
       drag('dragOver')
@@ -47,13 +51,13 @@ export class InputForwarder {
       clickCount: clicks,
       modifiers,
     })
-    if (kind === 'mouseMoved') void this.#showCursor(page, x, y)
+    if (kind === 'mouseMoved') void this.#showCursor(page, at)
   }
 
-  wheel({ page: id, x, y, deltaX, deltaY, modifiers }: Event<'wheel'>): void {
+  wheel({ page: id, deltaX, deltaY, modifiers, ...at }: Event<'wheel'>): void {
     const page = WebContents.fromId(id)
-    const turn = { type: 'mouseWheel', x, y, deltaX, deltaY, modifiers }
-    if (page) this.#inputOf(page).send('Input.dispatchMouseEvent', turn)
+    const turn = { type: 'mouseWheel', ...inPoints(at), deltaX, deltaY, modifiers }
+    if (page) this.inputOf(page).send('Input.dispatchMouseEvent', turn)
   }
 
   key({ isDown, key, code, keyCode, location, isRepeat, modifiers }: Key): void {
@@ -82,11 +86,11 @@ export class InputForwarder {
   }
 
   /** Files from the desktop, which lie where the page may read them. */
-  drop({ page: id, x, y, files }: Event<'dropped'>): void {
+  drop({ page: id, files, ...at }: Event<'dropped'>): void {
     const page = WebContents.fromId(id)
     const data = { items: [], files, dragOperationsMask: 1 }
     for (const type of ['dragEnter', 'dragOver', 'drop']) {
-      if (page) this.#inputOf(page).send('Input.dispatchDragEvent', { type, x, y, data })
+      if (page) this.inputOf(page).send('Input.dispatchDragEvent', { type, ...inPage(page, at), data })
     }
   }
 
@@ -96,11 +100,11 @@ export class InputForwarder {
         .findLast(window => window.isVisible())
         ?.focus()
     const page = WebContents.getFocusedWebContents()
-    if (page) this.#inputOf(page).send(method, params)
+    if (page) this.inputOf(page).send(method, params)
   }
 
   /** Dragging and choosing files would be the desktop's part, which no page of a hidden browser has. */
-  #inputOf(page: WebContents): PageInput {
+  inputOf(page: WebContents): PageInput {
     const known = this.#inputs.get(page)
     if (known) return known
     const input = new PageInput(page)
@@ -109,6 +113,7 @@ export class InputForwarder {
       ({ session }) => {
         session.tell('Input.setInterceptDrags', { enabled: true })
         session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
+        this.followFields(page, session).catch(() => {})
         session.on('Input.dragIntercepted', ({ data }) => {
           this.#dragged = { data, isOver: false }
         })
@@ -122,15 +127,28 @@ export class InputForwarder {
     return input
   }
 
-  async #showCursor(page: WebContents, x: number, y: number): Promise<void> {
+  async #showCursor(page: WebContents, at: Place): Promise<void> {
     if (this.#isCursorAsked) return
     this.#isCursorAsked = true
+    const { x, y } = inPage(page, at)
     const cursor = await page.executeJavaScript(`(${cursorAt})(${x}, ${y})`).catch(() => 'default')
     this.#isCursorAsked = false
     if (cursor === this.#cursor) return
     this.#cursor = String(cursor)
     this.tell({ type: 'cursor', cursor: this.#cursor })
   }
+}
+
+interface Place {
+  x: number
+  y: number
+}
+/** The mouse's place is told in points of the screen, of which the viewer's page may count several as one. */
+const inPoints = ({ x, y }: Place): Place => ({ x: x * SCREEN.density, y: y * SCREEN.density })
+/** What is dragged lies where the page itself would say. */
+const inPage = (page: WebContents, { x, y }: Place): Place => {
+  const zoom = page.getZoomFactor()
+  return { x: x / zoom, y: y / zoom }
 }
 
 /** Runs in the page, as text. */

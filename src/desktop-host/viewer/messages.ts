@@ -1,5 +1,8 @@
 import type { Rectangle } from '../view.ts'
 
+/** With this the viewer's page ends the conversation when it is closed. A connection that was cut says nothing. */
+export const FAREWELL = 4000
+
 /** One page as it is seen: a window's own, or a view's in it. */
 export interface Layer extends Rectangle {
   page: number
@@ -43,26 +46,53 @@ export interface FileQuestion {
   several: boolean
 }
 
+/** A field of a page that takes a day, a time or a colour. */
+export interface FieldQuestion {
+  type: string
+  label: string
+  value: string
+  min: string
+  max: string
+  step: string
+}
+
 export interface FolderListing {
   folder: string
   parent: string
+  /** The one in it that was named. */
+  file?: string
   /** Why there is nothing to list. */
   problem?: string
   entries: { name: string; isFolder: boolean }[]
 }
 
+export interface PictureKind {
+  /** What its receipt has to name. */
+  number: number
+  /** How many of its points lie side by side where the page counts one. */
+  density: number
+  /** Packed with losses. A better one follows as soon as the page rests. */
+  isPreview: boolean
+}
+
 /** What the viewer's page is told. */
 export type Told =
   | { type: 'layers'; layers: Layer[] }
-  /** Followed by the picture itself. `width` is what it takes on the page, `series` what its receipt has to name. */
-  | { type: 'picture'; page: number; width: number; series: number }
+  /** Followed by the picture itself. */
+  | ({ type: 'picture'; page: number } & PictureKind)
+  /** Another tab shows the application now. */
+  | { type: 'taken' }
+  | { type: 'ended' }
+  /** Nothing new, but the connection lives. */
+  | { type: 'pulse' }
   | { type: 'cursor'; cursor: string }
-  | { type: 'clipboard'; text: string }
+  | { type: 'clipboard'; parts: Record<string, string> }
   | { type: 'link'; address: string }
-  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[] }
+  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[]; isList?: boolean }
   | { type: 'question'; id: number; question: Question }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }
+  | { type: 'field'; id: number; place?: { x: number; y: number }; question: FieldQuestion }
 
 interface Pointer {
   page: number
@@ -86,8 +116,8 @@ export interface Key {
 
 /** What the user did in it. */
 export type Done =
-  | { type: 'size'; width: number; height: number }
-  | { type: 'drawn'; page: number; series: number }
+  | { type: 'size'; width: number; height: number; density: number }
+  | { type: 'drawn'; page: number; number: number }
   | ({ type: 'pointer'; kind: 'mousePressed' | 'mouseReleased' | 'mouseMoved' } & Pointer)
   | ({ type: 'wheel'; deltaX: number; deltaY: number } & Pointer)
   | ({ type: 'key' } & Key)

@@ -1,4 +1,6 @@
-import type { Done, Layer, Told } from './messages.ts'
+import { FAREWELL, type Layer, type Told } from './messages.ts'
+import { createConnection } from './page-connection.ts'
+import { createDrawing } from './page-drawing.ts'
 import { createQuestions } from './page-questions.ts'
 
 /*
@@ -6,32 +8,20 @@ import { createQuestions } from './page-questions.ts'
  * browser as text, so each may use only its arguments and the page's own globals.
  */
 
-function showWindows(openQuestions: typeof createQuestions): void {
+function showWindows(
+  openConnection: typeof createConnection,
+  openQuestions: typeof createQuestions,
+  openDrawing: typeof createDrawing,
+  farewell: number,
+): void {
   const stage = document.getElementById('stage')!
   const keyboard = document.getElementById('keyboard') as HTMLTextAreaElement
-  let key = ''
-
-  // What was done goes out together and in order: the next lot waits until the last has arrived.
-  let waiting: Done[] = []
-  let isSending = false
-  const send = async (event: Done) => {
-    waiting.push(event)
-    if (isSending) return
-    isSending = true
-    while (waiting.length > 0) {
-      const body = JSON.stringify(waiting)
-      waiting = []
-      await fetch('/done', { method: 'POST', headers: { authorization: key }, body }).catch(() => {})
-    }
-    isSending = false
-  }
-  const questions = openQuestions(send, () => keyboard.focus())
+  const drawOn = openDrawing()
 
   interface Shown {
     layer: Layer
     frame: HTMLElement
     picture: HTMLCanvasElement
-    lastDrawn: number
   }
   const shown = new Map<number, Shown>()
 
@@ -44,7 +34,7 @@ function showWindows(openQuestions: typeof createQuestions): void {
     picture.style.width = picture.style.height = '100%'
     frame.append(picture)
     if (layer.title !== undefined) frame.append(createTitleBar(layer.window))
-    return { layer, frame, picture, lastDrawn: 0 }
+    return { layer, frame, picture }
   }
   const createTitleBar = (id: number): HTMLElement => {
     const bar = document.createElement('header')
@@ -84,34 +74,22 @@ function showWindows(openQuestions: typeof createQuestions): void {
     }
   }
 
-  let pictures = 0
-  const draw = async ({ page, width, series }: Extract<Told, { type: 'picture' }>, bytes: BlobPart) => {
-    const order = ++pictures
-    const image = await createImageBitmap(new Blob([bytes]))
-    const one = shown.get(page)
-    // A small picture may be ready before the large one that came first.
-    if (one && order > one.lastDrawn) {
-      one.lastDrawn = order
-      one.picture.width = image.width
-      one.picture.height = image.height
-      one.picture.style.width = `${width}px`
-      one.picture.style.height = 'auto'
-      one.picture.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
-    }
-    send({ type: 'drawn', page, series })
+  const draw = async (told: Extract<Told, { type: 'picture' }>, picture: Blob) => {
+    const { page, number } = told
+    const canvas = shown.get(page)?.picture
+    if (canvas) await drawOn(canvas, told, picture)
+    send({ type: 'drawn', page, number })
   }
 
-  const hear = (told: Told, bytes: Uint8Array<ArrayBuffer>) => {
+  const hear = (told: Told) => {
     switch (told.type) {
       case 'layers':
         return arrange(told.layers)
-      case 'picture':
-        return void draw(told, bytes)
       case 'cursor':
         stage.style.cursor = told.cursor
         return
       case 'clipboard':
-        return void navigator.clipboard.writeText(told.text).catch(() => {})
+        return void questions.fillClipboard(told.parts)
       case 'link':
         return void window.open(told.address, '_blank', 'noopener')
       default:
@@ -119,39 +97,11 @@ function showWindows(openQuestions: typeof createQuestions): void {
     }
   }
 
-  const listen = async () => {
-    const response = await fetch('/pictures', { headers: { authorization: key } })
-    if (!response.ok) return 'Open the address that Corvana printed last.'
-    sessionStorage.setItem('key', key)
-    tellSize()
-    const reader = response.body!.getReader()
-    let rest = new Uint8Array()
-    for (;;) {
-      const { done, value } = await reader.read()
-      if (done) return 'Corvana has ended.'
-      const all = new Uint8Array(rest.length + value.length)
-      all.set(rest)
-      all.set(value, rest.length)
-      let start = 0
-      while (all.length - start >= 8) {
-        const lengths = new DataView(all.buffer, start)
-        const words = start + 8 + lengths.getUint32(0, true)
-        const end = words + lengths.getUint32(4, true)
-        if (end > all.length) break
-        hear(JSON.parse(new TextDecoder().decode(all.subarray(start + 8, words))), all.slice(words, end))
-        start = end
-      }
-      rest = all.slice(start)
-    }
-  }
-  const finish = (message: string) => {
-    window.onbeforeunload = null
-    document.body.textContent = message
-    document.body.className = 'ended'
-  }
-
-  const tellSize = () => send({ type: 'size', width: innerWidth, height: innerHeight })
+  const tellSize = () =>
+    send({ type: 'size', width: innerWidth, height: innerHeight, density: devicePixelRatio })
   addEventListener('resize', tellSize)
+  const { enter, send, upload } = openConnection(farewell, hear, draw, tellSize)
+  const questions = openQuestions(send, () => keyboard.focus())
 
   // A button that is held belongs to the page that it went down on.
   let held: Shown | undefined
@@ -259,30 +209,16 @@ function showWindows(openQuestions: typeof createQuestions): void {
     event.preventDefault()
     const target = under(event)
     const place = target && at(target, event)
-    const files = await Promise.all(
-      [...(event.dataTransfer?.files ?? [])].map(async file => {
-        const options = { method: 'POST', headers: { authorization: key }, body: file }
-        return (await fetch(`/file/${encodeURIComponent(file.name)}`, options)).text()
-      }),
-    )
+    const files = await Promise.all([...(event.dataTransfer?.files ?? [])].map(upload))
     if (place && files.length > 0) send({ type: 'dropped', page: place.page, x: place.x, y: place.y, files })
   })
 
-  const enter = async () => {
-    const secret = location.hash.slice(1)
-    history.replaceState(null, '', '/')
-    if (secret) {
-      const response = await fetch('/enter', { method: 'POST', body: secret })
-      key = response.ok ? await response.text() : ''
-    } else key = sessionStorage.getItem('key') ?? ''
-    keyboard.focus()
-    return listen()
-  }
-  enter().then(finish, () => finish('Corvana has ended.'))
+  keyboard.focus()
+  void enter()
 }
 
 export const viewerPage = {
-  script: `(${showWindows})(${createQuestions})`,
+  script: `(${showWindows})(${createConnection}, ${createQuestions}, ${createDrawing}, ${FAREWELL})`,
   text: `<!doctype html>
 <meta charset="utf-8">
 <title>Corvana</title>
@@ -297,7 +233,8 @@ export const viewerPage = {
   .layer:has(header) { background: #fff; box-shadow: 0 0 0 1px #d4d4d8, 0 12px 40px rgb(0 0 0 / 25%) }
   .layer header span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; font-weight: 600 }
   .blocked canvas { pointer-events: none }
-  .ended { display: grid; place-items: center; color: #71717a }
+  .notice { position: fixed; inset: 0; z-index: 200000; display: flex; flex-direction: column; gap: 12px; align-items: center; justify-content: center;
+    background: rgb(255 255 255 / 85%); color: #52525b }
   button { font: inherit; color: inherit; padding: 4px 12px; border: 1px solid #d4d4d8; border-radius: 6px; background: #fff }
   button:hover { background: #f4f4f5 }
   button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }
@@ -316,12 +253,13 @@ export const viewerPage = {
   .box p:empty { display: none }
   .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
   .menus { position: fixed; inset: 0; z-index: 100000 }
-  .menu { position: fixed; box-sizing: border-box; min-width: 180px; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
+  .menu { position: fixed; box-sizing: border-box; min-width: 180px; max-height: calc(100vh - 8px); overflow: auto; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
     box-shadow: 0 8px 24px rgb(0 0 0 / 18%); user-select: none }
   .menu [role=menuitem] { display: flex; gap: 24px; padding: 4px 10px; border-radius: 4px; outline: 0; cursor: default }
   .menu [role=menuitem] span { flex: 1 }
   .menu kbd { font: inherit; color: #71717a }
   .menu [aria-disabled] { color: #a1a1aa }
+  .field { display: flex; gap: 6px }
   .menu hr { margin: 4px 6px; border: 0; border-top: 1px solid #e4e4e7 }
 </style>
 <div id="stage"></div>

@@ -3,12 +3,14 @@ import { createWriteStream, mkdirSync, mkdtempSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
-import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
-import type { Done, Told } from './messages.ts'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { type Done, FAREWELL, type Told } from './messages.ts'
 
 /** A page that is loaded again is back within this time. */
 const RETURN_MS = 3000
+/** A connection that nobody has cut may still be dead, as when the computer behind it sleeps. */
+const PULSE_MS = 5000
 
 const HEADERS = {
   'cache-control': 'no-store',
@@ -22,22 +24,27 @@ const HEADERS = {
 
 interface Listener {
   entered(): void
-  done(events: Done[]): void
-  /** Nobody looks any more; the server has a new address. */
+  done(event: Done): void
+  /** The page may come back by itself; another browser has a new address. */
+  lost(): void
+  /** The page was closed. The server has a new address. */
   left(): void
 }
 
 /**
  * Serves the viewer's page, sends it the pictures and takes what the user does, for the one who sits at this machine
  * and nobody else. Its address holds a secret that opens once, in the part that browsers keep to themselves; the page
- * trades it for a key that no other page can read.
+ * trades it for a key that no page of another place can read.
  */
 export class ViewerServer {
   #secret: string | undefined = newSecret()
-  #key: string | undefined
-  #picture: ServerResponse | undefined
+  readonly #key = newSecret()
+  /** The tab that shows the application, or will again. */
+  #tab: string | undefined
+  #socket: WebSocket | undefined
   #leaving: NodeJS.Timeout | undefined
-  #host = ''
+  #port = 0
+  readonly #sockets = new WebSocketServer({ noServer: true })
   readonly #server = createServer((request, response) => {
     this.#answer(request, response).catch(() => response.destroy())
   })
@@ -47,84 +54,117 @@ export class ViewerServer {
     /** Where files lie that the user has dropped. */
     readonly folder: string,
     readonly listener: Listener,
-  ) {}
+  ) {
+    this.#server.on('upgrade', (request, socket, head) => {
+      const [, tab, how] = placeOf(request)
+      const refused = this.#refusal(request, request.headers['sec-websocket-protocol'], tab, how)
+      if (refused) return void socket.end(`HTTP/1.1 ${refused} Refused\r\nConnection: close\r\n\r\n`)
+      this.#sockets.handleUpgrade(request, socket, head, opened => this.#show(opened, tab))
+    })
+  }
 
-  async open(): Promise<void> {
-    this.#server.listen(0, '127.0.0.1')
-    await new Promise((resolve, reject) => this.#server.once('listening', resolve).once('error', reject))
-    this.#host = `127.0.0.1:${(this.#server.address() as AddressInfo).port}`
+  /** At the wanted port if it is free, or at any other. Resolves to the one that it is. */
+  async open(wantedPort: number): Promise<number> {
+    const listen = (port: number) =>
+      new Promise<void>((resolve, reject) => {
+        this.#server.once('error', reject).listen(port, '127.0.0.1', resolve)
+      })
+    await listen(wantedPort).catch(() => listen(0))
+    this.#port = (this.#server.address() as AddressInfo).port
+    return this.#port
   }
 
   get address(): string {
-    return `http://${this.#host}/#${this.#secret ?? ''}`
+    return `http://127.0.0.1:${this.#port}/#${this.#secret ?? ''}`
   }
 
-  /** Each message is its length, the length of the picture behind it, and both. */
+  /** A picture follows its message. */
   tell(told: Told, picture?: string): void {
-    if (!this.#picture) return
-    const words = Buffer.from(JSON.stringify(told))
-    const bytes = picture ? Buffer.from(picture, 'base64') : Buffer.alloc(0)
-    const lengths = Buffer.alloc(8)
-    lengths.writeUInt32LE(words.length, 0)
-    lengths.writeUInt32LE(bytes.length, 4)
-    this.#picture.write(Buffer.concat([lengths, words, bytes]))
+    this.#socket?.send(JSON.stringify(told))
+    if (picture) this.#socket?.send(Buffer.from(picture, 'base64'))
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const refuse = () => response.writeHead(403, HEADERS).end()
-    const { host, origin, authorization } = request.headers
-    // A foreign page reaches this machine by a name of its own, or tells where it comes from.
-    if (host !== this.#host || (request.method === 'POST' && origin !== `http://${host}`))
-      return void refuse()
     const send = (type: string, body: string) =>
       void response.writeHead(200, { ...HEADERS, 'content-type': `${type}; charset=utf-8` }).end(body)
-    const [, place, rest = ''] = /^\/([^/?]*)\/?([^?]*)$/.exec(request.url ?? '') ?? []
+    const finish = (status: number) => void response.writeHead(status, HEADERS).end()
+    if (!isOwnName(request)) return finish(403)
+    const [place, name, how] = placeOf(request)
     const route = `${request.method} ${place}`
     if (route === 'GET ') return send('text/html', this.page.text)
     if (route === 'GET viewer.js') return send('text/javascript', this.page.script)
     if (route === 'POST enter') {
-      if (!isSame(await shortText(request), this.#secret)) return void refuse()
+      if (!isOwnPage(request) || !isSame(await shortText(request), this.#secret)) return finish(403)
       this.#secret = undefined
-      this.#key = newSecret()
-      this.#expectReturn()
       return send('text/plain', this.#key)
     }
-    if (!isSame(authorization, this.#key)) return void refuse()
-    if (route === 'GET pictures') return this.#show(response)
-    if (route === 'POST done') {
-      this.listener.done(JSON.parse(await text(request)))
-      return void response.writeHead(204, HEADERS).end()
-    }
+    const refused = this.#refusal(request, request.headers.authorization, name, how)
+    if (refused) return finish(refused)
+    // Browsers don't tell a page why its socket was refused, so it asks here first.
+    if (route === 'POST live') return finish(204)
     if (route === 'POST file') {
       mkdirSync(this.folder, { recursive: true, mode: 0o700 })
-      const file = path.join(mkdtempSync(this.folder + path.sep), path.basename(decodeURIComponent(rest)))
+      const file = path.join(mkdtempSync(this.folder + path.sep), path.basename(decodeURIComponent(name)))
       await pipeline(request, createWriteStream(file))
       return send('text/plain', file)
     }
-    refuse()
+    finish(403)
   }
 
-  #show(response: ServerResponse): void {
+  /** The status that turns a request away. A tab that comes back by itself doesn't push away the one after it. */
+  #refusal(request: IncomingMessage, key: string | undefined, tab: string, how: string): number | undefined {
+    if (!isOwnName(request) || !isOwnPage(request) || !isSame(key, this.#key)) return 403
+    return how === 'return' && this.#tab !== undefined && this.#tab !== tab ? 409 : undefined
+  }
+
+  #show(socket: WebSocket, tab: string): void {
     clearTimeout(this.#leaving)
-    this.#picture?.end()
-    this.#picture = response
-    response.writeHead(200, { ...HEADERS, 'content-type': 'application/octet-stream' }).flushHeaders()
-    response.once('close', () => {
-      if (this.#picture !== response) return
-      this.#picture = undefined
-      this.#expectReturn()
+    const before = this.#socket
+    if (this.#tab !== tab) before?.send(JSON.stringify({ type: 'taken' } satisfies Told))
+    before?.close()
+    this.#socket = socket
+    this.#tab = tab
+    let isAlive = true
+    const pulse = setInterval(() => {
+      if (!isAlive) return socket.terminate()
+      isAlive = false
+      socket.ping()
+      this.tell({ type: 'pulse' })
+    }, PULSE_MS)
+    socket.on('pong', () => {
+      isAlive = true
+    })
+    socket.on('message', text => {
+      if (socket === this.#socket) this.listener.done(JSON.parse(String(text)))
+    })
+    socket.on('error', () => {})
+    socket.on('close', code => {
+      clearInterval(pulse)
+      if (socket !== this.#socket) return
+      this.#socket = undefined
+      const hasLeft = code === FAREWELL
+      if (hasLeft) this.#tab = undefined
+      this.#leaving = setTimeout(() => {
+        this.#secret = newSecret()
+        if (hasLeft) this.listener.left()
+        else this.listener.lost()
+      }, RETURN_MS)
     })
     this.listener.entered()
   }
-
-  #expectReturn(): void {
-    this.#leaving = setTimeout(() => {
-      this.#key = undefined
-      this.#secret = newSecret()
-      this.listener.left()
-    }, RETURN_MS)
-  }
 }
+
+function placeOf({ url = '' }: IncomingMessage): [place: string, name: string, how: string] {
+  const [, place = '', name = '', how = ''] = url.replace(/\?.*/, '').split('/')
+  return [place, name, how]
+}
+
+/** A foreign page reaches this machine by a name of its own. The port may be another computer's, which leads here. */
+const isOwnName = ({ headers }: IncomingMessage) =>
+  /^(localhost|127\.0\.0\.1)(:\d+)?$/.test(headers.host ?? '')
+
+/** Only the viewer's own page may act. */
+const isOwnPage = ({ headers }: IncomingMessage) => headers.origin === `http://${headers.host}`
 
 /** Whoever hasn't shown the secret yet could otherwise fill this process with what he sends. */
 const MAX_SECRET_BYTES = 1024

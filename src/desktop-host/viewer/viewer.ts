@@ -1,10 +1,14 @@
-import { rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { userInfo } from 'node:os'
 import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { app } from '../app.ts'
-import { BrowserWindow, WORK_AREA } from '../browser-window.ts'
+import { BrowserWindow } from '../browser-window.ts'
+import { SCREEN, WORK_AREA } from '../screen.ts'
+import { WebContents } from '../web-contents.ts'
 import { SharedClipboard } from './clipboard.ts'
 import { Desktop } from './desktop.ts'
+import { followFields } from './field-pickers.ts'
 import { InputForwarder } from './input-forwarder.ts'
 import type { Done, Told } from './messages.ts'
 import type { WindowState } from './own-window.ts'
@@ -19,13 +23,16 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 
 // Its other way to draw, without a graphics card, takes twice as long to hand out a picture.
 app.commandLine.appendSwitch('use-angle', 'swiftshader')
+SCREEN.isSeen = true
 
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
+const portFile = path.join(folder, 'port')
 const program = process.env.CORVANA_VIEWER_WINDOW
 const workerData: WorkerSetup = {
   page: viewerPage,
   folder: path.join(folder, 'dropped'),
   window: program ? { program, profile: path.join(folder, 'profile'), width: 1400, height: 800 } : undefined,
+  port: existsSync(portFile) ? Number(readFileSync(portFile, 'utf8')) || 0 : 0,
 }
 // Without the application's own start arguments, which would load the host once more.
 const worker = new Worker(new URL('./viewer-worker.js', import.meta.url), { workerData, execArgv: [] })
@@ -33,7 +40,7 @@ const post = (message: ToWorker) => worker.postMessage(message)
 const tell = (told: Told, picture?: string) => post({ type: 'tell', told, picture })
 
 let isSeen = false
-const pictures = new WindowPictures(tell)
+const pictures = new WindowPictures(tell, page => input.inputOf(page))
 const clipboard = new SharedClipboard(tell)
 const desktop = new Desktop(
   tell,
@@ -45,7 +52,12 @@ const desktop = new Desktop(
   },
   () => isSeen,
 )
-const input = new InputForwarder(tell, desktop.chooseFiles)
+const input = new InputForwarder(tell, desktop.chooseFiles, (page, session) =>
+  followFields(session, {
+    choose: (place, entries) => desktop.choose(place && pictures.placeOn(page, place), entries, true),
+    fill: (place, field) => desktop.fill(place && pictures.placeOn(page, place), field),
+  }),
+)
 
 /** The one that fills the viewer; others lie over it. */
 const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
@@ -76,9 +88,11 @@ async function take(event: Done): Promise<void> {
   switch (event.type) {
     case 'size':
       Object.assign(WORK_AREA, { width: event.width, height: event.height })
-      return fillViewer()
-    case 'drawn':
-      return pictures.drawn(event.page, event.series)
+      fillViewer()
+      if (event.density === SCREEN.density) return
+      SCREEN.density = event.density
+      for (const page of WebContents.getAllWebContents()) page.refresh()
+      return
     case 'pointer':
       return input.pointer(event)
     case 'wheel':
@@ -109,13 +123,29 @@ async function closeUnseen(address: string): Promise<void> {
   console.log(`Something could not be saved, so Corvana still runs. See it at ${address}`)
 }
 
+/** Whoever sits at another computer reaches this one's addresses through the connection that he came by. */
+function wayHere(address: string): string {
+  const [, , server, sshPort] = process.env.SSH_CONNECTION?.split(' ') ?? []
+  if (!server) return ''
+  const { port } = new URL(address)
+  const words = ['ssh', '-N', '-L', `${port}:127.0.0.1:${port}`, ...(sshPort === '22' ? [] : ['-p', sshPort])]
+  return `\nTo open it on your own computer, first run there: ${words.join(' ')} ${userInfo().username}@${server}`
+}
+
 /** One after another: what is pasted must be there before the key that pastes it. */
 let taking = Promise.resolve()
 
 worker.on('message', (message: FromWorker) => {
   switch (message.type) {
+    case 'port':
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+      writeFileSync(portFile, `${message.port}`)
+      return
     case 'address':
-      console.log(`See and use it on this machine at ${message.address}`)
+      console.log(`See and use it on this machine at ${message.address}${wayHere(message.address)}`)
+      return
+    case 'lost':
+      console.log(`The connection to the browser was lost. To go on in another one, open ${message.address}`)
       return
     case 'entered':
       isSeen = true
@@ -124,14 +154,17 @@ worker.on('message', (message: FromWorker) => {
       void clipboard.follow()
       return
     case 'done':
-      for (const event of message.events) {
-        taking = taking.then(() => take(event)).catch(error => console.error('The viewer failed:', error))
-      }
+      // The next pictures wait for it.
+      if (message.event.type === 'drawn') return pictures.drawn(message.event.page, message.event.number)
+      taking = taking
+        .then(() => take(message.event))
+        .catch(error => console.error('The viewer failed:', error))
       return
     case 'close':
       mainWindow()?.close()
       return
     case 'left':
+      console.log('The page was closed, so Corvana closes, too.')
       isSeen = false
       pictures.stop()
       desktop.cancel()
@@ -141,4 +174,5 @@ worker.on('message', (message: FromWorker) => {
 worker.on('error', error => console.error('The viewer ended:', error))
 // It alone keeps no application running.
 worker.unref()
+app.on('quit', () => post({ type: 'end' }))
 app.on('quit', () => rmSync(workerData.folder, { recursive: true, force: true }))

@@ -2,6 +2,7 @@ import { BrowserWindow, windowEvents } from '../browser-window.ts'
 import type { View } from '../view.ts'
 import { WebContents } from '../web-contents.ts'
 import type { Layer, Told } from './messages.ts'
+import { PagePictures } from './page-pictures.ts'
 
 /** A window is followed by those that belong to it, as a desktop keeps them above it. */
 function inOrder(parent: BrowserWindow | null = null): BrowserWindow[] {
@@ -41,9 +42,14 @@ function seenLayers(): Layer[] {
 export class WindowPictures {
   #running = false
   #isDue = false
-  readonly #pictures = new Map<number, () => void>()
+  #layers: Layer[] = []
+  readonly #pictures = new Map<number, PagePictures>()
 
-  constructor(readonly tell: (told: Told, picture?: string) => void) {
+  constructor(
+    readonly tell: (told: Told, picture?: string) => void,
+    /** Called again for a page that comes back. */
+    readonly onShown: (page: WebContents) => void,
+  ) {
     windowEvents.on('layout', () => {
       if (!this.#running || this.#isDue) return
       // A window that moves and grows changes once.
@@ -60,54 +66,37 @@ export class WindowPictures {
 
   stop(): void {
     this.#running = false
-    for (const end of this.#pictures.values()) end()
+    for (const pictures of this.#pictures.values()) pictures.end()
     this.#pictures.clear()
+  }
+
+  /** Where something lies on the screen that lies there in a page. */
+  placeOn(page: WebContents, { x, y }: { x: number; y: number }): { x: number; y: number } {
+    const layer = this.#layers.find(one => one.page === page.id)
+    const zoom = page.getZoomFactor()
+    return { x: (layer?.x ?? 0) + x * zoom, y: (layer?.y ?? 0) + y * zoom }
   }
 
   #update(): void {
     this.#isDue = false
     if (!this.#running) return
     const layers = seenLayers()
+    this.#layers = layers
     this.tell({ type: 'layers', layers })
-    for (const [page, end] of this.#pictures) {
+    for (const [page, pictures] of this.#pictures) {
       if (layers.some(layer => layer.page === page)) continue
-      end()
+      pictures.end()
       this.#pictures.delete(page)
     }
-    for (const { page } of layers) {
-      if (!this.#pictures.has(page)) this.#pictures.set(page, this.#follow(WebContents.fromId(page)!))
+    for (const { page: id } of layers) {
+      if (this.#pictures.has(id)) continue
+      const page = WebContents.fromId(id)!
+      this.#pictures.set(id, new PagePictures(page, this.tell))
+      this.onShown(page)
     }
   }
 
-  /** The browser sends a picture when something in the page has changed, and waits until the last ones are drawn. */
-  #follow(contents: WebContents): () => void {
-    // Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs.
-    const isOurs = contents.session.handlers !== undefined
-    let ended = false
-    let end = () => {}
-    contents.attached.then(
-      ({ session }) => {
-        if (ended) return
-        const unsubscribe = session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
-          const { deviceWidth: width } = metadata
-          this.tell({ type: 'picture', page: contents.id, width, series: sessionId }, data)
-        })
-        session.tell('Page.startScreencast', isOurs ? { format: 'png' } : { format: 'jpeg', quality: 90 })
-        end = () => {
-          unsubscribe()
-          session.tell('Page.stopScreencast')
-        }
-      },
-      () => {},
-    )
-    return () => {
-      ended = true
-      end()
-    }
-  }
-
-  async drawn(page: number, sessionId: number): Promise<void> {
-    const target = await WebContents.fromId(page)?.attached.catch(() => undefined)
-    target?.session.tell('Page.screencastFrameAck', { sessionId })
+  drawn(page: number, number: number): void {
+    this.#pictures.get(page)?.drawn(number)
   }
 }

@@ -13,18 +13,23 @@ export interface WorkerSetup {
   folder: string
   /** An installed Chromium that can show windows, where there is a screen. */
   window?: { program: string; profile: string; width: number; height: number }
+  /** The port of the last start: whoever forwards it from another computer finds it again. */
+  port: number
 }
 
 export type FromWorker =
   | { type: 'address'; address: string }
+  | { type: 'port'; port: number }
   | { type: 'entered' }
-  | { type: 'done'; events: Done[] }
+  | { type: 'done'; event: Done }
   | { type: 'close' }
+  | { type: 'lost'; address: string }
   | { type: 'left'; address: string }
 
 export type ToWorker =
   | { type: 'tell'; told: Told; picture?: string }
   | { type: 'state'; state: WindowState }
+  | { type: 'end' }
   /** The answer's number, and one more, goes into the shared memory, where the application waits for it. */
   | { type: 'ask'; id: number; question: Question; answer: Int32Array }
 
@@ -48,10 +53,12 @@ const server = new ViewerServer(setup.page, setup.folder, {
     say({ type: 'entered' })
     if (asked) showQuestion(asked)
   },
-  done(events) {
-    for (const event of events)
-      if (event.type === 'answer' && event.id === asked?.id) answer(Number(event.answer))
-    say({ type: 'done', events })
+  done(event) {
+    if (event.type === 'answer' && event.id === asked?.id) answer(Number(event.answer))
+    say({ type: 'done', event })
+  },
+  lost() {
+    say({ type: 'lost', address: server.address })
   },
   left() {
     if (asked) answer(asked.question.cancelButton)
@@ -64,6 +71,9 @@ parentPort!.on('message', (message: ToWorker) => {
     case 'tell':
       server.tell(message.told, message.picture)
       return
+    case 'end':
+      server.tell({ type: 'ended' })
+      return
     case 'state':
       own?.setState(message.state).catch(() => {})
       return
@@ -73,7 +83,7 @@ parentPort!.on('message', (message: ToWorker) => {
   }
 })
 
-await server.open()
+say({ type: 'port', port: await server.open(setup.port) })
 if (own) {
   void own.ended.then(() => {
     own = undefined

@@ -4,6 +4,7 @@ import { AuthSessionStore } from './auth-session-store.ts'
 import { CloudApiClient } from './cloud-api-client.ts'
 import { CloudAuthClient, type Fetch } from './cloud-auth-client.ts'
 import { notifyCloudUserChanged } from './cloud-user-changes.ts'
+import { createModelCloud, type ModelCloud } from './model-cloud.ts'
 
 /** The one account of the running application. */
 
@@ -13,6 +14,7 @@ const platformFetch: Fetch = (address, options) => net.fetch(address, options)
 let store: AuthSessionStore | undefined
 let auth: CloudAuthClient | undefined
 let api: CloudApiClient | undefined
+let models: ModelCloud | undefined
 
 export function authSessionStore(): AuthSessionStore {
   store ??= new AuthSessionStore(userDataPath('auth-session.json'), safeStorage, notifyCloudUserChanged)
@@ -27,4 +29,9 @@ export function cloudAuthClient(): CloudAuthClient {
 export function cloudApiClient(): CloudApiClient {
   api ??= new CloudApiClient(signal => cloudAuthClient().getServiceAuthorization(signal), platformFetch)
   return api
+}
+
+export function modelCloud(): ModelCloud {
+  models ??= createModelCloud(cloudAuthClient(), platformFetch)
+  return models
 }

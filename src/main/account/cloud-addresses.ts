@@ -12,6 +12,9 @@ const ADDRESSES = {
   logout: () => process.env.CORVANA_CLOUD_LOGOUT_URL,
 }
 
+/** A build without it has nobody to sign in, and no agent of its own. */
+export const hasCloud = (): boolean => Boolean(ADDRESSES.api())
+
 export function cloudAddress(name: keyof typeof ADDRESSES): string {
   const address = ADDRESSES[name]()
   if (!address) {

@@ -3,8 +3,8 @@ import type { SlashCommand } from '../../shared/agent-tools/agent-run.ts'
 import { setAppPaths } from '../base/app-paths.ts'
 import { readGlobalSettings } from '../project/global-settings.ts'
 import { testFolder } from '../testing/test-folder.ts'
+import { unavailableDriver } from '../testing/unavailable-driver.ts'
 import { CommandListings } from './command-listings.ts'
-import { unavailableDriver } from './drivers/unavailable.ts'
 import { ModelCatalogs } from './model-catalogs.ts'
 
 const folder = testFolder()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unavailableDriver } from './drivers/unavailable.ts'
+import { unavailableDriver } from '../testing/unavailable-driver.ts'
 import { acceptTitle, createTitleGenerator } from './title-generator.ts'
 
 test.each([

@@ -40,6 +40,7 @@ const cloud = {
 function openStore(): CreditsStore {
   return new CreditsStore(cloud as unknown as CloudClient, {
     getUserId: () => userId,
+    check: () => {},
     subscribe: listener => {
       listeners.push(listener)
       return () => listeners.splice(listeners.indexOf(listener), 1)

@@ -11,7 +11,7 @@ import {
   readPendingCreditPurchase,
   writePendingCreditPurchase,
 } from './credit-records.ts'
-import { getLoginUser, subscribeLoginSession } from './login-session.ts'
+import { enterGuestMode, getLoginUser, refreshLoginState, subscribeLoginSession } from './login-session.ts'
 
 const REFRESH_MS = 30_000
 const ORDER_CHECK_MS = 3_000
@@ -36,6 +36,8 @@ const NOTHING: CreditsSnapshot = { isBusy: false, isLoading: false, products: []
 interface Session {
   readonly getUserId: () => string | undefined
   readonly subscribe: (listener: () => void) => () => void
+  /** Asks whether somebody is still signed in. */
+  readonly check: () => void
 }
 
 /** One panel on screen. Only some show what can be bought. */
@@ -135,6 +137,8 @@ export class CreditsStore {
       this.#change({ error: undefined })
     } catch (error) {
       if (isCurrent()) this.#change({ error: creditsErrorText(error) })
+      // Ended from elsewhere: the way back is to sign in again, and only whoever knows it is shown that.
+      if ((error as { code?: unknown } | null)?.code === 'UNAUTHORIZED') this.#session.check()
     } finally {
       if (isCurrent()) {
         this.#isRefreshing = false
@@ -218,6 +222,11 @@ export class CreditsStore {
 }
 
 export const credits = new CreditsStore(ipc.client.cloud, {
+  check: () => {
+    // Whoever is at work isn't sent back to the welcome for it.
+    enterGuestMode()
+    refreshLoginState().catch(() => undefined)
+  },
   getUserId: () => getLoginUser()?.id,
   subscribe: subscribeLoginSession,
 })

@@ -39,6 +39,16 @@ function change(changes: Partial<LoginSession> = {}): void {
 
 export const subscribeLoginSession = session.subscribe
 
+/** Told when somebody signs in or out, but not when it is first known who is there. */
+export function onLoginUserChange(listener: () => void): () => void {
+  let { user } = session.get()
+  return session.subscribe(() => {
+    const before = user
+    user = session.get().user
+    if (before !== undefined && before?.id !== user?.id) listener()
+  })
+}
+
 /** What a component reads of the session with one of the functions below. */
 export function useLoginSession<Value>(read: () => Value): Value {
   return useStoreValue(session, read)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { ModelCatalogEntry, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import {
   AGENT_DRIVER_OPTIONS,
+  driverAvailabilityBadge,
   effortAfterModelChange,
   fallbackInstalledDriver,
   findCatalogModel,
@@ -68,4 +69,7 @@ test('the managed agent takes over only if it has a model service', () => {
   expect(fallbackInstalledDriver('codex', options(true))).toBe('pi')
   expect(fallbackInstalledDriver('codex', options(false))).toBe('codex')
   expect(options(false).some(option => option.installed)).toBe(false)
+  const badges = options(false).map(option => driverAvailabilityBadge(undefined, option))
+  const blocked = (label: string) => ({ kind: 'blocked', label })
+  expect(badges).toEqual(['Not installed', 'Not installed', 'Setup required'].map(blocked))
 })

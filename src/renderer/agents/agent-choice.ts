@@ -225,14 +225,15 @@ export function resolveReasoningEffort(
 
 export type AvailabilityBadge =
   | { kind: 'available' }
-  | { kind: 'blocked'; label: 'Not installed' | 'Sign in required' | 'Update required' }
+  | { kind: 'blocked'; label: 'Not installed' | 'Setup required' | 'Sign in required' | 'Update required' }
   | { kind: 'unverified'; label: 'Showing defaults' }
 
 export function driverAvailabilityBadge(
   catalog: AgentModelCatalog | undefined,
-  { installed, loginRequired, updateRequired }: AgentDriverOption,
+  { installed, loginRequired, status, updateRequired }: AgentDriverOption,
 ): AvailabilityBadge {
-  if (!installed) return { kind: 'blocked', label: 'Not installed' }
+  // It may be there, but have no service to work with.
+  if (!installed) return { kind: 'blocked', label: status?.installed ? 'Setup required' : 'Not installed' }
   if (updateRequired) return { kind: 'blocked', label: 'Update required' }
   if (loginRequired) return { kind: 'blocked', label: 'Sign in required' }
   if (catalog?.source === 'builtin') return { kind: 'unverified', label: 'Showing defaults' }

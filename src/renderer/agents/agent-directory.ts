@@ -1,4 +1,5 @@
-import { AGENT_DRIVER_IDS, type AgentModelCatalog } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_IDS, type AgentModelCatalog, needsProgram } from '../../shared/agent-drivers.ts'
+import { onLoginUserChange } from '../account/login-session.ts'
 import { ipc } from '../base/ipc.ts'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import type { AgentDriverOption } from './agent-choice.ts'
@@ -86,16 +87,29 @@ export class AgentDirectory {
       AGENT_DRIVER_IDS.map(async driverId => {
         const answer = await this.#agent.listModels({ driverId, refresh: true })
         const fresh = answer.find(catalog => catalog.driverId === driverId)
-        if (!fresh || request !== this.#modelRequest) return
-        const known = this.#snapshot.get().modelCatalogs
-        this.#change({
-          modelCatalogs: AGENT_DRIVER_IDS.flatMap(id =>
-            id === driverId ? fresh : (known.find(catalog => catalog.driverId === id) ?? []),
-          ),
-        })
+        if (fresh && request === this.#modelRequest) this.#take(fresh)
       }),
     )
     if (request === this.#modelRequest) this.#refreshing = false
+  }
+
+  /** Who is signed in decides what the agents without a program can do and which models they offer. */
+  async accountChanged(): Promise<void> {
+    await Promise.allSettled([
+      this.#loadStatuses(false),
+      ...AGENT_DRIVER_IDS.filter(id => !needsProgram(id)).map(async driverId => {
+        for (const catalog of await this.#agent.listModels({ driverId, refresh: true })) this.#take(catalog)
+      }),
+    ])
+  }
+
+  #take(fresh: AgentModelCatalog): void {
+    const known = this.#snapshot.get().modelCatalogs
+    this.#change({
+      modelCatalogs: AGENT_DRIVER_IDS.flatMap(id =>
+        id === fresh.driverId ? fresh : (known.find(catalog => catalog.driverId === id) ?? []),
+      ),
+    })
   }
 
   #change(changes: Partial<AgentDirectorySnapshot>): void {
@@ -104,3 +118,4 @@ export class AgentDirectory {
 }
 
 export const agentDirectory = new AgentDirectory(ipc.client.agent)
+onLoginUserChange(() => void agentDirectory.accountChanged())

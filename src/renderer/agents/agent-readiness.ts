@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react'
-import type { AgentDriverId, RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { type AgentDriverId, needsProgram, type RuntimeReadiness } from '../../shared/agent-drivers.ts'
+import { errorMessage } from '../../shared/error-message.ts'
+import { startLogin } from '../account/login-session.ts'
 import { ipc } from '../base/ipc.ts'
+import { toast } from '../controls/toast.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { AgentReadinessController, driverReadiness } from './agent-readiness-controller.ts'
 
@@ -33,7 +36,17 @@ export function useAgentRuntimeReadiness(
     () => controller.show(driverId, enabled, checkWhenEnabled),
     [controller, driverId, enabled, checkWhenEnabled],
   )
-  const { setDialogOpen, refresh, login, cancel, ensure } = controller
+  const { setDialogOpen, refresh, cancel, ensure } = controller
+  const login = needsProgram(driverId) ? controller.login : signInToCloud
   const result = view.result.driverId === driverId ? view.result : driverReadiness(driverId)
   return { result, dialogOpen: view.dialogOpen, setDialogOpen, refresh, login, cancel, ensure }
+}
+
+/** An agent without a program works through the user's account. */
+async function signInToCloud(): Promise<void> {
+  try {
+    await startLogin('sign-in')
+  } catch (error) {
+    toast.error(errorMessage(error, 'Could not open sign-in.'))
+  }
 }

@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest'
-import { RendererAnalyticsEventSchema } from '../../shared/analytics-events.ts'
-import {
-  type AnalyticsEvent,
-  provideAnalyticsCollector,
-  trackContentEdited,
-  trackModelSelected,
-} from './analytics.ts'
+import { type RendererAnalyticsEvent, RendererAnalyticsEventSchema } from '../../shared/analytics-events.ts'
+import { provideAnalyticsCollector, trackContentEdited, trackModelSelected } from './analytics.ts'
 
 test('a file that is edited without a Task is counted without its path', () => {
-  const sent: AnalyticsEvent[] = []
+  const sent: RendererAnalyticsEvent[] = []
   provideAnalyticsCollector(event => sent.push(event))
   trackContentEdited('document', 'preview:/home/ada/Secret plan.md', { origin: 'user' })
   trackModelSelected('codex', 'maker/model')

@@ -1,4 +1,5 @@
-import { AGENT_DRIVER_IDS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import type { AgentDriverId } from '../../shared/agent-drivers.ts'
+import type { RendererAnalyticsEvent } from '../../shared/analytics-events.ts'
 import { errorKindOf } from '../../shared/error-kind.ts'
 import { fileObjectId } from '../../shared/file-object-id.ts'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
@@ -10,21 +11,19 @@ import { type EditOrigin, getEditOrigin } from './edit-origin.ts'
  * Product usage events. They never hold a text, path or name of the user's, and a failed one never reaches the
  * caller. Whether they are collected at all is the main process's decision.
  */
-export interface AnalyticsEvent {
-  event: string
-  properties: Record<string, unknown>
-  /** Lets the main process drop repeats. */
-  throttle_key?: string
-}
+type PropertiesOf<Name extends RendererAnalyticsEvent['event']> = Extract<
+  RendererAnalyticsEvent,
+  { event: Name }
+>['properties']
 
-let send: (event: AnalyticsEvent) => unknown = () => undefined
+let send: (event: RendererAnalyticsEvent) => unknown = () => undefined
 
 /** Until a collector is there, events go nowhere. */
-export function provideAnalyticsCollector(collector: (event: AnalyticsEvent) => unknown): void {
+export function provideAnalyticsCollector(collector: (event: RendererAnalyticsEvent) => unknown): void {
   send = collector
 }
 
-export function trackEvent(event: AnalyticsEvent): void {
+export function trackEvent(event: RendererAnalyticsEvent): void {
   try {
     Promise.resolve(send(event)).catch(() => undefined)
   } catch {
@@ -32,35 +31,33 @@ export function trackEvent(event: AnalyticsEvent): void {
   }
 }
 
-function isReported(kind: TabKind): boolean {
+type ReportedKind = PropertiesOf<'Tab Created'>['kind']
+
+function isReported(kind: TabKind): kind is ReportedKind {
   return kind !== 'new-tab'
 }
 
-const reportedName = (kind: TabKind) => kind.replaceAll('-', '_')
-const surfaceName = (kind: TabKind) => `tab_${reportedName(kind)}`
+type Underscored<Name extends string> = Name extends `${infer Before}-${infer After}`
+  ? `${Before}_${After}`
+  : Name
+const reportedName = <Name extends string>(name: Name) => name.replaceAll('-', '_') as Underscored<Name>
+const surfaceOf = (kind: ReportedKind): PropertiesOf<'Surface Used'>['surface'] => `tab_${reportedName(kind)}`
 
-export type ContentObject =
-  'asset' | 'canvas' | 'conversation' | 'design_system' | 'document' | 'file' | 'group' | 'multi_table'
+export type ContentObject = PropertiesOf<'Content Edited'>['object_kind']
 
 export function contentObjectOf(kind: TabKind): ContentObject | undefined {
-  const isContent = isDraftableKind(kind) || kind === 'design-system'
-  return isContent ? (reportedName(kind) as ContentObject) : undefined
+  return isDraftableKind(kind) || kind === 'design-system' ? reportedName(kind) : undefined
 }
 
 /** A file that is shown without a Task of its own is known by its path. */
 const reportedId = (id: string) => (/[\\/]/.test(id) ? fileObjectId(id.replace(/^preview:/, '')) : id)
 
-export type AnalyticsSurface =
-  'chat_dock' | 'command_dialog' | 'global_search' | 'new_task' | 'sidebar_files' | 'sidebar_home'
-
-export function trackSurfaceUsed(surface: AnalyticsSurface): void {
+export function trackSurfaceUsed(surface: PropertiesOf<'Surface Used'>['surface']): void {
   trackEvent({ event: 'Surface Used', properties: { surface }, throttle_key: surface })
 }
 
 export function trackTaskSurfaceUsed(kind: TabKind): void {
-  if (!isReported(kind)) return
-  const surface = surfaceName(kind)
-  trackEvent({ event: 'Surface Used', properties: { surface }, throttle_key: surface })
+  if (isReported(kind)) trackSurfaceUsed(surfaceOf(kind))
 }
 
 export function trackContentEdited(
@@ -88,7 +85,7 @@ export function trackTaskMetadataEdit(tab: WorkspaceTab): void {
 }
 
 export function trackContentCreated(
-  objectKind: 'asset' | 'conversation' | 'file' | 'group' | 'task',
+  objectKind: PropertiesOf<'Content Created'>['object_kind'],
   { attribution = getEditOrigin(), objectId }: { attribution?: EditOrigin; objectId?: string } = {},
 ): void {
   const properties = { object_kind: objectKind, origin: attribution.origin }
@@ -116,12 +113,12 @@ export function trackToolAction(tool: 'browser' | 'terminal', actionKind: 'execu
 
 export function trackTaskOpenFailed(kind: TabKind, error: unknown): void {
   if (!isReported(kind)) return
-  const properties = { error_kind: errorKindOf(error), surface: surfaceName(kind) }
+  const properties = { error_kind: errorKindOf(error), surface: surfaceOf(kind) }
   trackEvent({ event: 'Surface Open Failed', properties })
 }
 
 export function trackContentActionFailed(
-  action: 'export' | 'import' | 'upload',
+  action: PropertiesOf<'Content Action Failed'>['action'],
   objectKind: ContentObject,
   error: unknown,
 ): void {
@@ -129,15 +126,15 @@ export function trackContentActionFailed(
   trackEvent({ event: 'Content Action Failed', properties })
 }
 
-export type ToolCallStatus = 'cancelled' | 'completed' | 'failed'
+type ToolCall = PropertiesOf<'Agent Tool Called'>
 
 /** Starts the clock of a tool call; the answered function stops it. */
 export function trackAgentToolCall(call: {
   driverId: AgentDriverId
   runId: string
   toolName: string
-  toolSurface: string
-}): (status: ToolCallStatus) => void {
+  toolSurface: ToolCall['tool_surface']
+}): (status: ToolCall['status']) => void {
   const startedAt = performance.now()
   return status =>
     trackEvent({
@@ -153,7 +150,7 @@ export function trackAgentToolCall(call: {
     })
 }
 
-export type TaskCreationSource = 'agent_tool' | 'command_dialog' | 'link' | 'new_tab_launcher' | 'task'
+export type TaskCreationSource = NonNullable<PropertiesOf<'Tab Created'>['source']>
 
 export function trackTaskCreated(kind: TabKind, inGroup: boolean, source?: TaskCreationSource): void {
   if (!isReported(kind)) return
@@ -179,16 +176,11 @@ export function trackMessageCopied(runId?: string): void {
   trackEvent({ event: 'Message Copied', properties: runId ? { run_id: runId } : {} })
 }
 
-function isDriverId(id: string): id is AgentDriverId {
-  return (AGENT_DRIVER_IDS as readonly string[]).includes(id)
-}
-
 export function trackConversationRegenerated(run: {
-  driverId: string
+  driverId: AgentDriverId
   model?: string
-  runId?: string
+  runId: string
 }): void {
-  if (!isDriverId(run.driverId) || !run.runId) return
   const properties = { driver_id: run.driverId, run_id: run.runId }
   trackEvent({
     event: 'Conversation Regenerated',
@@ -196,13 +188,12 @@ export function trackConversationRegenerated(run: {
   })
 }
 
-export function trackModelSelected(driverId: string, model: string): void {
-  if (!isDriverId(driverId) || !model) return
+export function trackModelSelected(driverId: AgentDriverId, model: string): void {
   trackEvent({ event: 'Model Selected', properties: { driver_id: driverId, model } })
 }
 
-export function trackAgentSelected(driverId: string): void {
-  if (isDriverId(driverId)) trackEvent({ event: 'Agent Selected', properties: { driver_id: driverId } })
+export function trackAgentSelected(driverId: AgentDriverId): void {
+  trackEvent({ event: 'Agent Selected', properties: { driver_id: driverId } })
 }
 
 export function trackWebSearchPerformed(sourceIds: readonly string[]): void {
@@ -210,15 +201,32 @@ export function trackWebSearchPerformed(sourceIds: readonly string[]): void {
   if (ids.length > 0) trackEvent({ event: 'Web Search Performed', properties: { source_ids: ids } })
 }
 
-const CANVAS_SHAPES = new Set(
-  'arrow blocknote bookmark dom-component draw embed flow-node frame geo group highlight image line mind-elixir multi-table note other text video'.split(
-    ' ',
-  ),
-)
+type CanvasShape = PropertiesOf<'Canvas Shape Created'>['shape']
+
+/** Each has to be named: whoever adds one to the list of the main process is told here. */
+const CANVAS_SHAPES: Readonly<Record<CanvasShape, true>> = {
+  arrow: true,
+  blocknote: true,
+  bookmark: true,
+  'dom-component': true,
+  draw: true,
+  embed: true,
+  'flow-node': true,
+  frame: true,
+  geo: true,
+  group: true,
+  highlight: true,
+  image: true,
+  line: true,
+  'mind-elixir': true,
+  'multi-table': true,
+  note: true,
+  other: true,
+  text: true,
+  video: true,
+}
 
 export function trackCanvasShapeCreated(type: string): void {
-  trackEvent({
-    event: 'Canvas Shape Created',
-    properties: { shape: CANVAS_SHAPES.has(type) ? type : 'other' },
-  })
+  const shape = Object.hasOwn(CANVAS_SHAPES, type) ? (type as CanvasShape) : 'other'
+  trackEvent({ event: 'Canvas Shape Created', properties: { shape } })
 }

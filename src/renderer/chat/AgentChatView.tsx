@@ -41,11 +41,19 @@ export function AgentChatView({
     },
     [bridge, controller],
   )
+  const countAfter = useCallback(
+    (messageId: string) => {
+      const { messages } = controller.snapshot.get()
+      return messages.length - 1 - messages.findIndex(({ id }) => id === messageId)
+    },
+    [controller],
+  )
   return (
     <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
       {children}
       <ConversationView
         conversationId={chat.conversationId}
+        countAfter={countAfter}
         hasQueue={chat.queuedMessages.length > 0}
         isStreaming={chat.status === 'streaming'}
         messages={messages}
@@ -53,12 +61,7 @@ export function AgentChatView({
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer
-          active={active}
-          controller={controller}
-          opensSetUp={!isBeside}
-          takesKeyboard={!isBeside}
-        />
+        <MessageComposer active={active} controller={controller} isBeside={isBeside} />
       </div>
     </div>
   )

@@ -10,8 +10,7 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
   const submit = useRef(onSubmit)
   submit.current = onSubmit
   const [controller] = useState(
-    () =>
-      new NewChatController(agentDirectory, request => submit.current(request), { takesAttachments: true }),
+    () => new NewChatController(agentDirectory, request => submit.current(request)),
   )
   useEffect(() => controller.connect(), [controller])
   return (

@@ -20,6 +20,7 @@ import { isDefaultTabTitle } from './messages/conversation-title.ts'
 import { takeFirstFiles } from './messages/first-files.ts'
 import type { ChatMessage, ComposedMessage } from './messages/types.ts'
 import { readUnsent, writeUnsent } from './messages/unsent.ts'
+import { choicesOfSchedule } from './model-choices.ts'
 import { bindAgentTask } from './run/run-tools.ts'
 import { offerTaskChat } from './task-chats.ts'
 
@@ -62,6 +63,10 @@ export class AgentTaskChat {
       awaitsFirstMessage: loaded => loaded || isBegunHere || isDefaultTabTitle(this.#tab.title),
       // A group that nobody has named is named from what is said in its chats.
       begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
+      choices:
+        tab.projectId && tab.scheduledTaskId
+          ? choicesOfSchedule(tab.projectId, tab.scheduledTaskId)
+          : undefined,
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
       driverChanged: driverId => {

@@ -6,27 +6,37 @@ import {
   findSelectedModel,
   isAgentDriverId,
   onDefaultDriverChange,
-  readCodexReasoningEffort,
   readDefaultAgentDriver,
-  readModelSelectionByDriver,
   resolveReasoningEffort,
-  writeCodexReasoningEffort,
-  writeModelSelectionByDriver,
 } from '../agents/agent-choice.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
-import { onWindowEvent } from '../base/window-events.ts'
 import type { RunTarget } from './messages/new-messages.ts'
 import type { ChatMessage, ChatSnapshot, SendOptions } from './messages/types.ts'
+import { everybodysChoices, type ModelChoice, type ModelChoices } from './model-choices.ts'
 
-/** The agent that one chat writes to. Model and effort are the user's for all chats. */
+export interface ChatAgentSetup {
+  /** The agent that the chat is meant for. */
+  driverId?: AgentDriverId
+  choices?: ModelChoices
+  /** It goes on with the model and effort of its last answer, whatever was chosen elsewhere since. */
+  keepsItsOwn?: boolean
+}
+
+/** The agent that one chat writes to, with its model and effort. */
 export class ChatAgent {
   readonly #agents: AgentDirectory
+  readonly #choices: ModelChoices
+  readonly #keepsItsOwn: boolean
   #chosen: AgentDriverId
-  #models = readModelSelectionByDriver()
-  #effort = readCodexReasoningEffort()
+  #own: RunTarget | undefined
 
-  constructor(agents: AgentDirectory, driverId?: AgentDriverId) {
+  constructor(
+    agents: AgentDirectory,
+    { choices = everybodysChoices, driverId, keepsItsOwn = false }: ChatAgentSetup = {},
+  ) {
     this.#agents = agents
+    this.#choices = choices
+    this.#keepsItsOwn = keepsItsOwn
     this.#chosen = driverId ?? readDefaultAgentDriver() ?? 'codex'
   }
 
@@ -43,11 +53,7 @@ export class ChatAgent {
   }): () => void {
     const disposers = [
       this.#agents.snapshot.subscribe(changed),
-      onWindowEvent('corvana:agent-model-selection-change', () => {
-        this.#models = readModelSelectionByDriver()
-        this.#effort = readCodexReasoningEffort()
-        changed()
-      }),
+      this.#choices.subscribe(changed),
       onDefaultDriverChange(driverId => {
         if (!mayFollowDefault()) return
         this.#chosen = driverId
@@ -63,26 +69,54 @@ export class ChatAgent {
 
   /** A conversation that is opened again goes on with the agent that wrote it, or was to. */
   continueWith(messages: readonly ChatMessage[]): void {
-    const driverId = messages.findLast(({ metadata }) => metadata?.driverId)?.metadata?.driverId
-    if (driverId) this.#chosen = driverId
+    const last = messages.findLast(({ metadata }) => metadata?.driverId)
+    if (last?.metadata?.driverId) this.#chosen = last.metadata.driverId
+    const { driverId, model, reasoningEffort } = messages.findLast(isAnswer)?.metadata ?? {}
+    if (driverId) this.answersWith({ driverId, model, reasoningEffort })
+  }
+
+  answersWith(target: RunTarget): void {
+    if (this.#keepsItsOwn) this.#own = target
   }
 
   selectModel(driverId: AgentDriverId, modelId: string): void {
     const model = findSelectedModel(this.#agents.snapshot.get().modelCatalogs, driverId, modelId)
-    const effort = model && effortAfterModelChange(model, driverId, this.#effort)
-    writeModelSelectionByDriver({ ...this.#models, [driverId]: modelId })
-    if (effort) writeCodexReasoningEffort(effort)
+    const effort = model && effortAfterModelChange(model, driverId, this.#choiceOf(driverId).effort)
+    this.#choose(driverId, { model: modelId, ...(effort && { effort }) })
   }
 
   selectReasoningEffort(effort: ReasoningEffort): void {
-    writeCodexReasoningEffort(effort)
+    this.#choose(this.selected, { effort })
+  }
+
+  #choose(driverId: AgentDriverId, choice: Partial<ModelChoice>): void {
+    if (this.#own?.driverId === driverId) {
+      const { effort, model } = { ...this.#choiceOf(driverId), ...choice }
+      this.#own = { driverId, model, reasoningEffort: effort }
+    }
+    this.#choices.choose(driverId, choice)
+  }
+
+  #choiceOf(driverId: AgentDriverId): ModelChoice {
+    const chosen = this.#choices.of(driverId)
+    const own = this.#own?.driverId === driverId ? this.#own : undefined
+    if (!own || !this.#isOffered(driverId, own.model)) return chosen
+    return { effort: own.reasoningEffort ?? chosen.effort, model: own.model }
+  }
+
+  /** An old conversation may have been written with a model that is gone. */
+  #isOffered(driverId: AgentDriverId, model: string | undefined): boolean {
+    const { modelCatalogs } = this.#agents.snapshot.get()
+    const isKnown = modelCatalogs.some(catalog => catalog.driverId === driverId && catalog.models.length > 0)
+    return !isKnown || model === undefined || findSelectedModel(modelCatalogs, driverId, model) !== undefined
   }
 
   /** Where a message goes that is sent with these options. */
   targetOf({ driverId = this.selected, model, reasoningEffort }: SendOptions = {}): RunTarget {
-    const modelId = model === undefined ? this.#models[driverId] : (model ?? undefined)
+    const choice = this.#choiceOf(driverId)
+    const modelId = model === undefined ? choice.model : (model ?? undefined)
     const entry = findSelectedModel(this.#agents.snapshot.get().modelCatalogs, driverId, modelId)
-    const effort = resolveReasoningEffort(driverId, reasoningEffort, this.#effort, entry)
+    const effort = resolveReasoningEffort(driverId, reasoningEffort, choice.effort, entry)
     return { driverId, ...(modelId && { model: modelId }), ...(effort && { reasoningEffort: effort }) }
   }
 
@@ -112,3 +146,6 @@ export class ChatAgent {
     }
   }
 }
+
+const isAnswer = ({ metadata, role }: ChatMessage): boolean =>
+  role === 'assistant' && metadata?.driverId !== undefined

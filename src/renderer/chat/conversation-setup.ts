@@ -2,6 +2,7 @@ import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { AgentConversation } from '../../shared/conversation.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import type { AgentSessionStatus } from '../base/window-events.ts'
+import type { ChatAgentSetup } from './chat-agent.ts'
 import type { ConversationTitle } from './chat-title.ts'
 import type { KeptConversation } from './conversation-keeper.ts'
 import type { ChatClient } from './messages/chat-client.ts'
@@ -9,15 +10,13 @@ import type { ChatMessage, ChatMessageMetadata, ComposedMessage } from './messag
 import type { RunBinding } from './run/run-binding.ts'
 
 /** What a conversation is given by whatever it belongs to. */
-export interface ConversationSetup {
+export interface ConversationSetup extends ChatAgentSetup {
   agents: AgentDirectory
   client: ChatClient
   workspacePath: string
   /** Also the name of the agent's session. */
   id: string
   title: ConversationTitle
-  /** The agent that it is meant for. Without one it follows the user's choice for new chats. */
-  driverId?: AgentDriverId
   /** Nothing of it can be stored yet. */
   isNew?: boolean
   /** What the agent may reach, asked for when a message is written. */

@@ -6,6 +6,7 @@ import { disposeAll } from '../../shared/disposers.ts'
 import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { trackConversationRegenerated } from '../base/analytics.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
@@ -23,7 +24,12 @@ import {
   runAttachmentRefs,
 } from './messages/attachments.ts'
 import type { ChatClient } from './messages/chat-client.ts'
-import { composePromptText, contextRefusal, contextWithoutCurrentFile } from './messages/context-items.ts'
+import {
+  composePromptText,
+  contextRefusal,
+  contextWithoutCurrentFile,
+  conversationContextRefusal,
+} from './messages/context-items.ts'
 import {
   agentStreamMessages,
   createRunAssistantMessage,
@@ -81,13 +87,13 @@ export class Conversation implements ChatController {
   #expected: { at: number; target: string } | undefined
 
   constructor(setup: ConversationSetup) {
-    const { agents, client, driverId, id, title, workspacePath } = setup
+    const { agents, client, id, title, workspacePath } = setup
     this.id = id
     this.#setup = setup
     this.#agents = agents
     this.#client = client
     this.#workspacePath = workspacePath
-    this.#agent = new ChatAgent(agents, driverId)
+    this.#agent = new ChatAgent(agents, setup)
     this.#title = title
     this.followUps = new FollowUps({
       changed: () => this.#update(),
@@ -361,7 +367,8 @@ export class Conversation implements ChatController {
     const refusal =
       this.#agent.refusalOf(driverId) ??
       attachmentCheckError(driverId, attachmentsOf(request)) ??
-      conversationAttachmentError(driverId, messages)
+      conversationAttachmentError(driverId, messages) ??
+      conversationContextRefusal(driverId, messages)
     // What comes by itself isn't told each time that it comes.
     if (refusal && isQueued === false) return false
     if (this.#isRefused(refusal)) return false
@@ -382,6 +389,7 @@ export class Conversation implements ChatController {
       { binding, contextItems, target, watcher, workspacePath: this.#workspacePath },
     )
     this.#run = run
+    this.#agent.answersWith(target)
     this.#expected = undefined
     this.#update([...messages, run.assistantMessage], 'streaming')
     this.#setup.tellStatus('running')
@@ -397,6 +405,7 @@ export class Conversation implements ChatController {
       return false
     }
     keeper.changed()
+    if (reset) trackConversationRegenerated({ ...target, runId: run.runId })
     void run.stream({
       ...runAttachmentRefs(request),
       messages: agentStreamMessages(messages),
@@ -585,7 +594,6 @@ export class Conversation implements ChatController {
       placeholder: loaded ? placeholderOf(agent.selectedDriverId) : 'Loading conversation…',
       queuedMessages: this.followUps.describe(),
       status,
-      takesAttachments: true,
       userInputs: this.#userInputs.cards,
     }
   }

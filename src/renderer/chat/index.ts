@@ -4,8 +4,9 @@ export { AgentTabChat } from './AgentTabChat.tsx'
 export type { Conversation } from './conversation.ts'
 export { WorkspaceChatDock } from './dock/WorkspaceChatDock.tsx'
 export type { ChatMessage } from './messages/types.ts'
+export { choicesOfSchedule } from './model-choices.ts'
 export { NewChatComposer } from './NewChatComposer.tsx'
 export { NewChatController } from './new-chat-controller.ts'
-export { useTaskChat, waitForTaskChat } from './task-chats.ts'
+export { taskChatOf, useTaskChat, waitForTaskChat } from './task-chats.ts'
 
 export const EmbeddedChat = onDemand(() => import('./EmbeddedChat.tsx').then(chat => chat.EmbeddedChat))

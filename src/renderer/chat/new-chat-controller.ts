@@ -2,7 +2,7 @@ import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
-import { ChatAgent } from './chat-agent.ts'
+import { ChatAgent, type ChatAgentSetup } from './chat-agent.ts'
 import { attachmentOnlyPrompt } from './messages/attachments.ts'
 import { keepFirstFiles } from './messages/first-files.ts'
 import type { ChatController, ChatSnapshot, ComposedMessage } from './messages/types.ts'
@@ -23,23 +23,25 @@ export class NewChatController implements ChatController {
   readonly #agent: ChatAgent
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
-  readonly #own: Pick<ChatSnapshot, 'conversationId' | 'placeholder' | 'takesAttachments'>
+  readonly #own: Pick<ChatSnapshot, 'conversationId' | 'placeholder'>
   readonly #snapshot: ValueStore<ChatSnapshot>
 
-  /** `own.conversationId`: where its draft is kept. */
+  /** `conversationId`: where its draft is kept. */
   constructor(
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
-    own: Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder' | 'takesAttachments'>> = {},
+    {
+      choices,
+      ...own
+    }: Pick<ChatAgentSetup, 'choices'> & Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> = {},
   ) {
     this.#own = {
       conversationId: 'new-task',
       placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
-      takesAttachments: false,
       ...own,
     }
     this.#agents = agents
-    this.#agent = new ChatAgent(agents)
+    this.#agent = new ChatAgent(agents, { choices })
     this.#create = create
     this.#snapshot = new ValueStore(this.#describe())
   }

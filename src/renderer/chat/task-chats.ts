@@ -14,6 +14,9 @@ export function offerTaskChat(tabId: string, chat: AgentTaskChat): () => void {
   }
 }
 
+/** Undefined while its Task sleeps, and nothing can be going on in it. */
+export const taskChatOf = (tabId: string): AgentTaskChat | undefined => taskChats.get().get(tabId)
+
 /** Throws the signal's reason when it aborts. */
 export function waitForTaskChat(tabId: string, signal: AbortSignal): Promise<AgentTaskChat> {
   return new Promise((resolve, reject) => {

@@ -6,5 +6,7 @@ const IN_USE = [
 
 /** Whether the user is typing or choosing somewhere. What appears by itself then leaves the focus alone. */
 export function isKeyboardInUse(): boolean {
-  return Boolean(document.activeElement?.closest(IN_USE))
+  const { activeElement } = document
+  // A page that has just been left has the focus until the next frame.
+  return Boolean(activeElement?.closest(IN_USE)) && !activeElement?.closest('[inert]')
 }

@@ -1,7 +1,26 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { type BlockRecord, type InlineItem, inlineText } from './blocks/block-record.ts'
 import { handleDocumentPaste } from './document-paste.ts'
-import type { PartialDocumentBlock } from './document-schema.ts'
+import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { createLiveEditor } from './live-editor.ts'
+
+function openEditor(...blocks: PartialDocumentBlock[]): DocumentEditor {
+  const editor = createLiveEditor({ hasTitle: true, place: () => ({}) })
+  editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
+  editor.replaceBlocks(editor.document, blocks)
+  return editor
+}
+
+function paste(editor: DocumentEditor, copied: Record<string, string>): void {
+  const clipboardData = {
+    files: [],
+    getData: (type: string) => copied[type] ?? '',
+    types: Object.keys(copied),
+  }
+  const event = { clipboardData } as unknown as ClipboardEvent
+  handleDocumentPaste(editor, { defaultPasteHandler: () => undefined, event })
+}
 
 const LINK = '<a href="https://a.b/c">Docs</a>'
 
@@ -11,21 +30,43 @@ test.each<[string, Record<string, string>, string, string]>([
   ['an address in a sentence', { 'text/plain': 'https://a.b/c' }, 'see ', 'paragraph'],
   ['the name of a file', { 'text/plain': 'notes.md' }, '', 'paragraph'],
 ])('pasting %s', (_, copied, before, expected) => {
-  const editor = createLiveEditor({ hasTitle: true, place: () => ({}) })
-  editor.mount(document.createElement('div'))
-  onTestFinished(() => editor.unmount())
   const line = { type: 'paragraph', content: before } as PartialDocumentBlock
-  editor.replaceBlocks(editor.document, [{ type: 'heading' }, line])
+  const editor = openEditor({ type: 'heading' }, line)
   editor.setTextCursorPosition(editor.document[1]!, 'end')
-  const clipboardData = {
-    files: [],
-    getData: (type: string) => copied[type] ?? '',
-    types: Object.keys(copied),
-  }
-  const event = { clipboardData } as unknown as ClipboardEvent
-  handleDocumentPaste(editor, { defaultPasteHandler: () => undefined, event })
+  paste(editor, copied)
   const [, pasted, below] = editor.document
   const { title = '' } = pasted!.props as { title?: string }
   expect(`${pasted!.type} ${title}`.trim()).toBe(expected)
   if (expected.startsWith('link')) expect(editor.getTextCursorPosition().block.id).toBe(below!.id)
+})
+
+test.each([
+  ['README.md', 'README.md', 0],
+  ['https://a.b/c', 'One', 1],
+])('%s, pasted over a word, leaves “%s” with %i links', (copied, text, linkCount) => {
+  const editor = openEditor({ type: 'heading' }, { type: 'paragraph', content: 'One' })
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  const { $from } = editor.prosemirrorState.selection
+  editor._tiptapEditor.commands.setTextSelection({ from: $from.start(), to: $from.end() })
+  paste(editor, { 'text/plain': copied })
+  const { content } = editor.document[1]! as unknown as BlockRecord
+  expect(inlineText(content as InlineItem[])).toBe(text)
+  expect((content as InlineItem[]).filter(({ type }) => type === 'link')).toHaveLength(linkCount)
+})
+
+test('a paste over the title and what is below it is taken back with one undo', () => {
+  const editor = openEditor(
+    { type: 'heading', props: { level: 1 }, content: 'Plan' },
+    { type: 'paragraph', content: 'One' },
+    { type: 'paragraph', content: 'Two' },
+  )
+  const before = editor.document
+  editor.setTextCursorPosition(before[1]!, 'end')
+  const { head } = editor.prosemirrorState.selection
+  editor._tiptapEditor.commands.setTextSelection({ from: 3, to: head })
+  paste(editor, { 'text/plain': 'Costs\n\nMany' })
+  const texts = () => editor.document.map(({ content }) => inlineText(content as InlineItem[]))
+  expect(texts()).toEqual(['Costs', 'Many', 'Two'])
+  editor.undo()
+  expect(editor.document).toEqual(before)
 })

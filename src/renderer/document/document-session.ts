@@ -13,7 +13,7 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { storeOpenCells } from './blocks/open-cells.ts'
+import { followOpenCells, storeOpenCells } from './blocks/open-cells.ts'
 import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
@@ -103,6 +103,7 @@ export class DocumentSession {
         this.#isOpen = false
       },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
+      followOpenCells(this.editor, () => this.resource.changed()),
       () => stopFollowing?.(),
       () => this.editor._tiptapEditor.off('transaction', followText),
       ...this.title.connect(),

@@ -73,6 +73,14 @@ export const typedLinks = createExtension(() => ({
           if (linked) view.dispatch(linked.insertText(text, from))
           return linked !== undefined
         },
+        handlePaste({ dispatch, state }, _, slice) {
+          const word = slice.content.textBetween(0, slice.content.size, ' ')
+          // What is selected becomes a link to an address. The kit would take any word with a dot for one.
+          const isWord = /^\S*\.\S*$/.test(word) && !typedLink(word)
+          if (!isWord || state.selection.empty || !(state.selection instanceof TextSelection)) return false
+          dispatch(state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
+          return true
+        },
       },
     }),
   ],

@@ -4,7 +4,7 @@ import { useIsCodeFenceIncomplete } from 'streamdown'
 import { Button } from '../controls/button.tsx'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '../controls/dialog.tsx'
 import { CodeBlock, CopyCodeButton } from './CodeBlock.tsx'
-import { drawDiagram, knownDiagram, mayLoadPictures } from './draw-diagram.ts'
+import { diagramName, drawDiagram, knownDiagram, mayLoadPictures } from './draw-diagram.ts'
 
 /** A diagram that is drawn from its source. Until it can be, and where it can't, the source stands there. */
 export function DiagramBlock({ source }: { source: string }) {
@@ -38,8 +38,15 @@ export function DiagramBlock({ source }: { source: string }) {
       </>
     )
   }
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: the kit cleans what it draws
-  const drawing = <div className="chat-diagram" dangerouslySetInnerHTML={{ __html: svg }} />
+  const drawing = (
+    <div
+      aria-label={diagramName(source)}
+      className="chat-diagram"
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the kit cleans what it draws
+      dangerouslySetInnerHTML={{ __html: svg }}
+      role="img"
+    />
+  )
   return (
     <figure className="chat-code" dir="ltr">
       <figcaption>

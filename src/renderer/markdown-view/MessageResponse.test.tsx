@@ -82,6 +82,20 @@ Five $ and ten $.`,
   expect(page.textContent).toContain('Five $ and ten $.')
 })
 
+test.each([
+  ['So $a^2 + b^2$, the $n$th $x$-axis', ['a^2 + b^2', 'n', 'x']],
+  ['between $5 and $10, or $5-$10 a month', []],
+  ['it costs $5, and $x$ stays', ['x']],
+  ['$HOME/$USER, US$5 or A$6, $(a)-$(b)', []],
+  ['https://example.com/?$top=5&$skip=6', []],
+  [String.raw`\$5 and \$6$`, []],
+])('a dollar begins a formula only where one is meant: %s', (text, formulas) => {
+  const page = draw(text)
+  const found = [...page.querySelectorAll('span')].map(({ textContent }) => textContent)
+  expect(found).toEqual(formulas)
+  if (formulas.length === 0) expect(page.textContent).toBe(text.replaceAll('\\', ''))
+})
+
 test('code is there to the letter', () => {
   const code = 'if (a < b) {\n\n  return "x"  \n}'
   expect(draw(`\`\`\`\n${code}\n\`\`\``).querySelector('pre')?.textContent).toBe(code)
@@ -111,6 +125,7 @@ test('a picture of the web waits for a click', () => {
 
 test.each([
   ['formulas that never end', '\\['.repeat(50_000)],
+  ['dollars that end nothing', '$a '.repeat(50_000)],
   [
     'lists in each other',
     Array.from({ length: 2000 }, (_, depth) => `${'  '.repeat(depth)}- item`).join('\n'),

@@ -20,7 +20,12 @@ import { isShownPlain } from './plain-text.ts'
 import { ResponseBlock } from './ResponseBlock.tsx'
 import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
-import { embedVisualizationReferences, rewriteFileLinks, splitPathLinksWithSpaces } from './tree-plugins.ts'
+import {
+  embedVisualizationReferences,
+  keepAmountsWhole,
+  rewriteFileLinks,
+  splitPathLinksWithSpaces,
+} from './tree-plugins.ts'
 import { usePacedText } from './use-paced-text.ts'
 import './chat-markdown.css'
 
@@ -96,6 +101,7 @@ const remarkPluginsOf = rememberLast((workspacePath: string | undefined) => [
   splitPathLinksWithSpaces,
   rewriteFileLinks(workspacePath),
   embedVisualizationReferences,
+  keepAmountsWhole,
   showUnknownElements,
 ])
 

@@ -18,6 +18,12 @@ const PICTURE =
 /** The kit asks for a diagram's pictures while it draws, with whatever stands in their addresses. */
 export const mayLoadPictures = (source: string): boolean => PICTURE.test(source)
 
+/** What a diagram is called to those who don't see it. */
+export function diagramName(source: string): string {
+  const title = /^\s*(?:accTitle\s*:|title\b:?)\s*(\S.*)$/m.exec(source)?.[1]
+  return title ? `Diagram: ${title.trim()}` : 'Diagram'
+}
+
 type DiagramTheme = 'dark' | 'neutral'
 
 let underWay: Promise<unknown> = Promise.resolve()

@@ -1,10 +1,15 @@
 import type { Nodes, Paragraph, Root } from 'mdast'
 
-const OPENING = /```|~~~|`|\\\(|\\\[/g
+const OPENING = /```|~~~|`|\\\(|\\\[|\\\$|\$\$|\$/g
 
-/** Many models write `\(x\)` and `\[x\]`, where Markdown reads a bracket with a useless backslash. */
+/** An amount of money, a variable of a shell or a part of an address is followed by its dollar, or follows on text. */
+const BEFORE_FORMULA = /[^\w$\\/=&?%#.:@-]$|^$/
+const IN_FORMULA = /^[^\s](?:.*[^\s\\])?$/
+const AFTER_FORMULA = /^(?![\dA-Z_{(])/
+
+/** Many models write `\(x\)`, `\[x\]` and `$x$`, of which Markdown reads none as a formula. */
 export function withDollarFormulas(text: string): string {
-  if (!text.includes('\\(') && !text.includes('\\[')) return text
+  if (!text.includes('$') && !text.includes('\\(') && !text.includes('\\[')) return text
   const next = nextPlaces(text)
   let result = ''
   let copied = 0
@@ -19,22 +24,34 @@ export function withDollarFormulas(text: string): string {
     } else if (opening === '`') {
       const end = next('`', start)
       if (end < next('\n', start)) OPENING.lastIndex = end + 1
-    } else {
+    } else if (opening === '$$') {
+      const end = next('$$', start)
+      if (end < text.length) OPENING.lastIndex = end + 2
+    } else if (opening !== '\\$') {
+      const closing = CLOSING[opening]!
       // A formula holds something, and one within a sentence ends on its line.
-      const end = next(opening === '\\(' ? '\\)' : '\\]', start + 1)
-      const isFormula = opening === '\\(' ? end < next('\n', start) : end < text.length
-      if (!isFormula) continue
+      const end = next(closing, start + 1)
+      const isWhole = opening === '\\[' ? end < text.length : end < next('\n', start)
+      if (!isWhole || (opening === '$' && !isDollarFormula(text, start, end))) continue
       const formula = text
         .slice(start, end)
         .trim()
         .replace(/\s*\n\s*/g, ' ')
       result += `${text.slice(copied, match.index)}$$${formula}$$`
-      copied = end + 2
+      copied = end + closing.length
       OPENING.lastIndex = copied
     }
   }
   return result + text.slice(copied)
 }
+
+const CLOSING: Readonly<Record<string, string>> = { '\\(': '\\)', '\\[': '\\]', $: '$' }
+
+/** "Between $5 and $10" holds none. */
+const isDollarFormula = (text: string, start: number, end: number): boolean =>
+  BEFORE_FORMULA.test(text.slice(Math.max(0, start - 2), start - 1)) &&
+  IN_FORMULA.test(text.slice(start, end)) &&
+  AFTER_FORMULA.test(text.slice(end + 1, end + 2))
 
 /** Where a mark comes next. The places asked for only grow, so a text is read once for each mark, whatever it holds. */
 function nextPlaces(text: string): (mark: string, from: number) => number {

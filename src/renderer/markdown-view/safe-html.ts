@@ -16,7 +16,11 @@ export function sanitizeHtml(): unknown {
   const { attributes, protocols } = schema
   return sanitize({
     ...schema,
-    attributes: { ...attributes, a: [...(attributes.a ?? []), 'dataMarkdownFileLinkLayout'] },
+    attributes: {
+      ...attributes,
+      a: [...(attributes.a ?? []), 'dataMarkdownFileLinkLayout'],
+      td: [...(attributes.td ?? []), 'dataAmount'],
+    },
     protocols: { ...protocols, href: [...(protocols.href ?? []), 'file'] },
   })
 }

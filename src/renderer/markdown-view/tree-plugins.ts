@@ -90,6 +90,21 @@ function markLinkThatStandsAlone({ children }: Paragraph): void {
   }
 }
 
+/** "-€ 1,200", "12 %": a number with its sign, currency or unit. */
+const AMOUNT =
+  /^[-−–+±~≈<>]?\s?(?:\p{Sc}|[A-Z]{1,3}\$?)?\s?[-−–+]?\d[\d.,'’\s]*(?:\p{Sc}|%|‰|[a-zµ°][a-z/°]{0,5})?$/iu
+
+/** A table that is short of room breaks its lines elsewhere. */
+export function keepAmountsWhole() {
+  return (tree: Root): void =>
+    visit(tree, node => {
+      if (node.type !== 'tableCell') return
+      const [only, ...others] = node.children
+      const isAmount = only?.type === 'text' && others.length === 0 && only.value.length < 24
+      if (isAmount && AMOUNT.test(only.value.trim())) node.data = { hProperties: { dataAmount: '' } }
+    })
+}
+
 export function embedVisualizationReferences() {
   return (tree: Root, file: unknown): void => {
     const source = String(file)

@@ -24,6 +24,8 @@ export function startRowDrag(editor: TableEditor, press: PointerEvent, rowId: st
   )
   editor.commitEdit()
   editor.clearCellSelection()
+  // The keys that follow are meant for the records, but for none of their cells.
+  press.currentTarget.closest<HTMLElement>('[data-multi-table-editor]')?.focus({ preventScroll: true })
   editor.anchorRowId = rowId
   editor.set({ checkedRows: { ...checkedRows, [rowId]: true } })
 

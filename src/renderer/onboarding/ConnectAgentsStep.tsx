@@ -1,4 +1,4 @@
-import { AGENT_DRIVERS, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId, needsProgram } from '../../shared/agent-drivers.ts'
 import { ipc } from '../base/ipc.ts'
 import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Badge } from '../controls/badge.tsx'
@@ -31,8 +31,10 @@ function badgeText(statuses: AgentStatuses, id: AgentDriverId): string {
   const status = statuses?.[id]
   if (!status) return statuses === undefined ? 'Checking…' : 'Unable to check'
   if (!status.installed) return 'Not installed'
-  // The managed agent is no program that could be missing, and yet can't run without its service.
-  return status.isConfigured ? 'Ready' : 'Setup required'
+  if (needsProgram(id)) return 'Ready'
+  // It is no program that could be missing, and yet can't run without its service.
+  if (!status.isConfigured) return 'Setup required'
+  return status.loggedIn === false ? 'Sign in required' : 'Ready'
 }
 
 function AgentCard({ agent, statuses }: { agent: AgentChoice; statuses: AgentStatuses }) {

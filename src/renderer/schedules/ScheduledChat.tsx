@@ -2,7 +2,13 @@ import { Suspense, useEffect, useMemo, useState } from 'react'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
-import { type ChatMessage, EmbeddedChat, NewChatController, useTaskChat } from '../chat/index.ts'
+import {
+  type ChatMessage,
+  choicesOfSchedule,
+  EmbeddedChat,
+  NewChatController,
+  useTaskChat,
+} from '../chat/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { describeSchedule } from '../tools/schedules/recurrence.ts'
@@ -39,6 +45,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   const [first] = useState(
     () =>
       new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
+        choices: choicesOfSchedule(projectId, taskId),
         conversationId: `scheduled:${taskId}`,
         placeholder: 'Message this chat…',
       }),
@@ -66,7 +73,13 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
 }
 
 function said(role: ChatMessage['role'], id: string, text: string, secondaryText?: string): ChatMessage {
-  return { id, parts: [{ state: 'done', text, type: 'text' }], role, ...(secondaryText && { secondaryText }) }
+  return {
+    id,
+    isNote: true,
+    parts: [{ state: 'done', text, type: 'text' }],
+    role,
+    ...(secondaryText && { secondaryText }),
+  }
 }
 
 /** The user says something before the task has run for the first time. */

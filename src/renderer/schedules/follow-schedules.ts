@@ -24,8 +24,12 @@ export function followSchedules(): () => void {
     const projectId = getWorkspace()?.projectId
     if (projectId === undefined || readScheduledTasks(projectId).length === 0) return
     const run = async () => {
-      const { startScheduledTask } = await import('./scheduled-runs.ts')
-      await runScheduledTasksDue(projectId, task => startScheduledTask(projectId, task))
+      const { isScheduledChatBusy, startScheduledTask } = await import('./scheduled-runs.ts')
+      await runScheduledTasksDue(
+        projectId,
+        task => startScheduledTask(projectId, task),
+        task => isScheduledChatBusy(projectId, task),
+      )
     }
     logFailure('Scheduled task tick failed.', run())
   }

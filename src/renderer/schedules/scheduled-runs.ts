@@ -1,9 +1,9 @@
-import { needsProgram } from '../../shared/agent-drivers.ts'
+import { type AgentDriverId, needsProgram } from '../../shared/agent-drivers.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fallbackInstalledDriver } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { ipc } from '../base/ipc.ts'
-import { type Conversation, waitForTaskChat } from '../chat/index.ts'
+import { type Conversation, taskChatOf, waitForTaskChat } from '../chat/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
@@ -14,6 +14,16 @@ import type { StartedTask } from './scheduler.ts'
 
 /** For the whole way, from finding the chat to the agent's first sign. Nothing is submitted after it. */
 const START_LIMIT_MS = 120_000
+
+/** The task's chat is at work, or what the user has written there comes first. */
+export function isScheduledChatBusy(projectId: string, task: ScheduledTaskRecord): boolean {
+  const reused = findReusableScheduledTaskTab(task, getWorkspaceOf(projectId)?.tabs ?? [])
+  const chat = reused && taskChatOf(reused.id)
+  return chat !== undefined && isBusy(chat.conversation)
+}
+
+const isBusy = ({ isRunning, snapshot }: Conversation): boolean =>
+  isRunning || snapshot.get().queuedMessages.some(({ isHeld }) => !isHeld)
 
 /** Runs a task that is due in its chat. The user goes on with whatever he looks at. */
 export async function startScheduledTask(projectId: string, task: ScheduledTaskRecord): Promise<StartedTask> {
@@ -51,19 +61,20 @@ async function start(
   // Nobody may have looked at a chat yet.
   if (agentDirectory.snapshot.get().checking) await agentDirectory.load()
   const reused = findReusableScheduledTaskTab(task, getWorkspaceOf(projectId)?.tabs ?? [])
-  let chat = reused && (await conversationOf(projectId, reused.id, signal))
-  if (chat?.isBusy || chat?.isWaiting) return { isDeferred: true }
+  let tabId = reused?.id
+  let conversation = tabId && (await conversationOf(projectId, tabId, signal))
+  if (conversation && isBusy(conversation)) return { isDeferred: true }
   // What is told to an agent has its limits. The task goes on, in a chat of its own again.
-  if (!chat || chat.isFull) {
-    const made = await createScheduledChat(projectId, task)
-    chat = await conversationOf(projectId, made.id, signal)
+  if (!tabId || !conversation || conversation.isFull) {
+    tabId = (await createScheduledChat(projectId, task)).id
+    conversation = await conversationOf(projectId, tabId, signal)
   }
   signal.throwIfAborted()
   // It may have been paused, edited or deleted while its chat was woken.
   const current = findScheduledTask(projectId, task.id)
   if (!current?.enabled) return { isDeferred: true }
-  await submit(chat.conversation, current, signal)
-  return { tabId: chat.tabId }
+  await submit(conversation, current, signal)
+  return { tabId }
 }
 
 export async function createScheduledChat(
@@ -90,16 +101,14 @@ const scheduledDriver = () => fallbackInstalledDriver('codex', agentDirectory.sn
 
 async function conversationOf(projectId: string, tabId: string, signal: AbortSignal) {
   wakeTasks(projectId, [tabId])
-  const { conversation } = await waitForTaskChat(tabId, signal)
-  const { queuedMessages } = conversation.snapshot.get()
-  return {
-    conversation,
-    isBusy: conversation.isRunning,
-    isFull: conversation.isFull,
-    // What the user has written comes first.
-    isWaiting: queuedMessages.some(({ isHeld }) => !isHeld),
-    tabId,
-  }
+  return (await waitForTaskChat(tabId, signal)).conversation
+}
+
+/** Nobody looks on, so what would only fail isn't begun. */
+async function canWork(driverId: AgentDriverId): Promise<boolean> {
+  if (needsProgram(driverId)) return (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready'
+  const statuses = await ipc.client.agent.getDriverStatuses()
+  return statuses.some(({ id, loggedIn }) => id === driverId && loggedIn === true)
 }
 
 /** Resolves with the agent's first sign: only then it has taken up the work. */
@@ -120,8 +129,7 @@ async function submit(
     const refused = () => reject(new Error('The agent did not take up the scheduled task.'))
     const options = {
       driverId,
-      isAgentReady: async () =>
-        !needsProgram(driverId) || (await ipc.client.agent.checkRuntime({ driverId })).state === 'ready',
+      isAgentReady: () => canWork(driverId),
       isQueued: false,
       model: (driverId === 'codex' && task.model) || null,
       reasoningEffort: driverId === 'codex' ? task.effort : undefined,

@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
-import { readScheduledTasks, saveScheduledTasks } from '../tools/schedules/schedule-store.ts'
+import {
+  onScheduledTasksChange,
+  readScheduledTasks,
+  saveScheduledTasks,
+} from '../tools/schedules/schedule-store.ts'
 import { newScheduleDraft, recordOfDraft } from './schedule-draft.ts'
 import { noteTimingReview, runScheduledTasksDue, START_FAILED, type StartedTask } from './scheduler.ts'
 
@@ -49,6 +53,15 @@ test('a busy chat keeps it due, a failed start for five minutes', async () => {
   pass(5)
   await tick()
   expect(only().lastError).toBeUndefined()
+})
+
+test('while its chat is busy nothing is written, or each change would have it tried again', async () => {
+  schedule()
+  const changed = vi.fn()
+  const stop = onScheduledTasksChange(changed)
+  await runScheduledTasksDue('atlas', start, () => true)
+  stop()
+  expect([start.mock.calls, changed.mock.calls]).toEqual([[], []])
 })
 
 test('what can’t be written down doesn’t start', async () => {

@@ -19,17 +19,21 @@ const ticking = new Set<string>()
 
 /**
  * Starts what is due in a project, one after another. Each start is written down before it happens: what can't be
- * written doesn't start, or an agent would do the same work again and again.
+ * written doesn't start, or an agent would do the same work again and again. What is busy waits for the next tick, and
+ * isn't touched: each change has everybody look again.
  */
 export async function runScheduledTasksDue(
   projectId: string,
   start: (task: ScheduledTaskRecord) => Promise<StartedTask>,
+  isBusy: (task: ScheduledTaskRecord) => boolean = () => false,
 ): Promise<void> {
   if (ticking.has(projectId)) return
   ticking.add(projectId)
   try {
     await onlyHere(projectId, async () => {
-      for (const { id } of readScheduledTasks(projectId)) await startIfDue(projectId, id, start)
+      for (const task of readScheduledTasks(projectId)) {
+        if (isDue(task, Date.now()) && !isBusy(task)) await startIfDue(projectId, task.id, start)
+      }
     })
   } finally {
     ticking.delete(projectId)

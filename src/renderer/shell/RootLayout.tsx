@@ -18,6 +18,7 @@ import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
 import { sidebarColors } from '../sidebar/sidebar-theme.ts'
 import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
+import { focusShownTask } from '../tasks/focus-task.ts'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
@@ -59,11 +60,12 @@ function useWindowGlass(pathname: string): CSSProperties {
   return sidebarColors(useSidebarStyle())
 }
 
-/** Who comes back from another page goes on where the keyboard was. */
+/** Who comes back from another page goes on where the keyboard was, and who signs in begins with what is shown. */
 function useFocusBelowCover(isCovered: boolean): void {
   const focused = useRef<Element | null>(null)
   useLayoutEffect(() => {
     if (isCovered) focused.current = document.activeElement
+    else if (focused.current === document.body) focusShownTask()
     else if (focused.current instanceof HTMLElement) focused.current.focus({ preventScroll: true })
   }, [isCovered])
 }

@@ -5,6 +5,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { requestClose } from '../tasks/close-task.ts'
+import { focusShownTask } from '../tasks/focus-task.ts'
 import { reopenNewestDraft } from '../tasks/reopen-task.ts'
 import { openNewTaskPage, selectTask } from '../tasks/show-task.ts'
 import { isWorkspaceShown } from '../workspace/workspace-route.ts'
@@ -15,13 +16,19 @@ function visibleTasks(workspace: OpenWorkspace): WorkspaceTab[] {
   return visibleSidebarTasks({ ...workspace, tasksOpen: true })
 }
 
+/** Who turns to a Task by keyboard goes on by keyboard. */
+async function turnToTask(shown: Promise<unknown>): Promise<void> {
+  await shown
+  focusShownTask()
+}
+
 function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
   const visible = visibleTasks(workspace)
   const index = visible.findIndex(tab => tab.id === workspace.activeTabId)
   // With no Task shown, "next" is the first and "previous" the last.
   const from = index === -1 && by === -1 ? visible.length : index
   const tab = visible[from + by]
-  if (tab) void selectTask(tab.id)
+  if (tab) void turnToTask(selectTask(tab.id))
 }
 
 function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
@@ -36,9 +43,9 @@ type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}` | 'toggle
 const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
   'new-chat': () => void openNewTaskPage(),
   'close-active-tab': ({ activeTabId }) => {
-    if (activeTabId !== null) logFailure('Failed to close the Task.', requestClose(activeTabId))
+    if (activeTabId !== null) logFailure('Failed to close the Task.', turnToTask(requestClose(activeTabId)))
   },
-  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', reopenNewestDraft()),
+  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', turnToTask(reopenNewestDraft())),
   'next-tab': workspace => selectNeighbour(workspace, 1),
   'previous-tab': workspace => selectNeighbour(workspace, -1),
   'focus-browser-address': () => void sendWindowEvent('corvana:browser-address-focus'),
@@ -56,5 +63,5 @@ export function runShortcut(shortcut: WorkspaceShortcut): void {
     return
   }
   const tab = visibleTasks(workspace)[Number(number) - 1]
-  if (tab) void selectTask(tab.id)
+  if (tab) void turnToTask(selectTask(tab.id))
 }

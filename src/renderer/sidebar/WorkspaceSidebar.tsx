@@ -24,7 +24,7 @@ import {
 import { sidebarColorsClass } from './sidebar-row.ts'
 import { sidebarLook } from './sidebar-theme.ts'
 import { TasksSection } from './TasksSection.tsx'
-import { SidebarSectionPanel } from './TasksSectionControls.tsx'
+import { SidebarScroller, SidebarSectionPanel } from './TasksSectionControls.tsx'
 import { useIsMac } from './use-is-mac.ts'
 import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
 
@@ -172,7 +172,9 @@ function SidebarSections({ search, workspace }: { search: CanvasSearch; workspac
   return (
     <>
       <SidebarSectionPanel activeSection={section} section="tasks">
-        <TasksSection page={search.sidebarPage} workspace={workspace} />
+        <SidebarScroller className="grow">
+          <TasksSection page={search.sidebarPage} workspace={workspace} />
+        </SidebarScroller>
       </SidebarSectionPanel>
       <SidebarSectionPanel activeSection={section} section="files">
         {filesOf === projectId && (

@@ -6,6 +6,7 @@ import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-type
 import { type PinnedFileEntry, placePinnedEntries, readPinnedEntries } from '../../shared/pinned-files.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { trackContentCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
@@ -49,6 +50,8 @@ export class FilesPanel {
   readonly #projectId: string
   readonly #rootPath: string
   #isCreating = false
+  /** What the user deletes here. Another file is shown then, which he hasn't asked for and need not see in the tree. */
+  #deleted: readonly string[] = []
   /** The file that is looked at. */
   #shownPath: string | undefined
   /** The entry that was last pressed or reached with the keyboard: the copy and paste keys are about it. */
@@ -97,9 +100,10 @@ export class FilesPanel {
     const before = this.#shownPath
     if (path === before) return
     this.#shownPath = path
+    const isAskedFor = !this.#deleted.some(gone => before !== undefined && isPathInsideRoot(gone, before))
     const isFree = this.state.get().selectedPaths.every(selected => selected === before)
-    if (isFree) this.change({ selectedPaths: path === undefined ? [] : [path] })
-    if (path !== undefined) void this.#reveal(path)
+    if (isFree) this.change({ selectedPaths: path !== undefined && isAskedFor ? [path] : [] })
+    if (path !== undefined && isAskedFor) void this.#reveal(path)
   }
 
   openInNewTask({ fileType, name, path }: WorkspaceTreeEntry): void {
@@ -142,7 +146,10 @@ export class FilesPanel {
         name: uniqueNewEntryName(siblings, entry.kind, fileType),
         rootPath: this.#rootPath,
       })
-      if (answer.status === 'completed') return answer
+      if (answer.status === 'completed') {
+        if (entry.kind === 'file') trackContentCreated('file')
+        return answer
+      }
       unlisted.push({ name: answer.conflict.existingName })
       await this.tree.list(folder)
     }
@@ -168,7 +175,12 @@ export class FilesPanel {
   }
 
   async delete(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
-    await this.#run('Deletion failed. Please try again.', () => deleteWorkspaceEntries(entries))
+    this.#deleted = entries.map(entry => entry.path)
+    let isDone = false
+    await this.#run('Deletion failed. Please try again.', async () => {
+      isDone = await deleteWorkspaceEntries(entries)
+    })
+    if (!isDone) this.#deleted = []
     this.#listAgain(entries.map(entry => parentPath(entry.path)))
   }
 

@@ -15,6 +15,7 @@ import {
 } from '../workspace/workspace-store.ts'
 import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
+import { focusShownTask } from './focus-task.ts'
 import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
@@ -39,6 +40,8 @@ export async function selectTask(tabId: string): Promise<void> {
   if (isTurnedTo && tab.kind === 'terminal' && isBegunOnThisComputer(tabId))
     holdTypedText(() => getWorkspace()?.activeTabId === tabId)
   activate(workspace, tab)
+  // Its own surface takes the keyboard when it comes into view, and not while it is there.
+  if (!isTurnedTo && tab.kind === 'terminal' && isWorkspaceShown()) focusShownTask()
   await showCanvas(
     canvasSearchForTask(workspace.projectId, workspace.tabs, tab.id),
     tab.kind === 'canvas' ? 'Failed to select the canvas tab.' : 'Failed to select the workspace tab.',

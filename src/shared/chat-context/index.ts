@@ -2,5 +2,6 @@
 export * from './browser-selection.ts'
 export * from './context-block.ts'
 export * from './context-item.ts'
+export * from './file-context.ts'
 export * from './multi-table-selection.ts'
 export * from './scoped-context-items.ts'

@@ -3,11 +3,11 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { PROMPT_PROFILES } from '../../../shared/agent-tools/agent-run.ts'
 import { getToolDefinition } from '../../../shared/agent-tools/catalogue.ts'
+import { hasWorkspaceFileContext } from '../../../shared/chat-context/index.ts'
 import { loadPromptFiles, packagedApplicationRoot, promptFilesOf } from './prompt-files.ts'
 import { buildRunAccessPolicy } from './run-access-policy.ts'
 import { agentServices } from './services.ts'
 import { buildClaudeSystemPrompt, buildCodexSystemPrompt, buildManagedSystemPrompt } from './system-prompt.ts'
-import { hasWorkspaceFileContext } from './workspace-context.ts'
 
 const root = process.cwd()
 agentServices.scratchDirectory = () => '/scratch'

@@ -7,6 +7,7 @@ import {
   type RuntimeReadiness,
   takesKey,
 } from '../../../shared/agent-drivers.ts'
+import { hasCloud } from '../../account/cloud-addresses.ts'
 import { fileVersion } from '../../base/file-version.ts'
 import { homeOf } from '../../base/login-shell.ts'
 import { UserError } from '../../base/user-error.ts'
@@ -84,8 +85,7 @@ export function doubtReadiness(driverId: AgentDriverId): void {
 
 export const machineReadiness: AgentReadiness = {
   async driverStatus(id, { refresh } = { refresh: false }) {
-    // The managed agent has no program; its model service decides whether it can run.
-    if (!needsProgram(id)) return { id, installed: true, isConfigured: false, loggedIn: null }
+    if (!needsProgram(id)) return serviceStatus(id)
     try {
       const found = await ((!refresh && knownProbes.get(id)) || probe(id))
       const status = statusOf(id, found)
@@ -136,6 +136,14 @@ export const machineReadiness: AgentReadiness = {
   async clearCredential(driverId) {
     if (takesKey(driverId)) await deleteCredential(driverId)
   },
+}
+
+/** An agent without a program works where there is a cloud, for whoever is signed in there. */
+async function serviceStatus(id: AgentDriverId): Promise<DriverStatus> {
+  if (!hasCloud()) return { id, installed: true, isConfigured: false, loggedIn: null }
+  const { cloudAuthClient } = await import('../../account/cloud-account.ts')
+  const { status } = await cloudAuthClient().getCachedState()
+  return { id, installed: true, isConfigured: true, loggedIn: status === 'authenticated' }
 }
 
 function readinessOf(driverId: ProgramAgentId, found: AgentProbe): RuntimeReadiness {

@@ -1,12 +1,13 @@
 import { ChevronDownIcon } from 'lucide-react'
 import { useState } from 'react'
 import { modelDisplayLabel } from '../../agents/agent-choice.ts'
-import { ClaudeCredentialDialog } from '../../agents/ClaudeCredentialDialog.tsx'
+import { trackAgentSelected, trackModelSelected } from '../../base/analytics.ts'
 import { AgentSymbol } from '../../controls/agent-symbol.tsx'
 import { Button } from '../../controls/button.tsx'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../controls/dropdown-menu.tsx'
 import type { ChatController } from '../messages/types.ts'
 import { AgentRow } from './AgentRow.tsx'
+import { ClaudeKeyDialog } from './ClaudeKeyDialog.tsx'
 import type { ChatControls } from './use-chat-controls.ts'
 
 /** What every choice in the message box is given. */
@@ -36,7 +37,6 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
     setHasChosen(false)
     void controller.refreshAgents()
   }
-  const refresh = () => void controller.refreshAgents()
   return (
     <>
       <DropdownMenu onOpenChange={changeOpen}>
@@ -54,7 +54,7 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
         </DropdownMenuTrigger>
         <DropdownMenuContent
           align="end"
-          className="w-64"
+          className="w-72"
           side="top"
           onCloseAutoFocus={event => {
             if (!hasChosen) return
@@ -71,24 +71,22 @@ export function AgentModelPicker({ chat, controller, onChosen, onSetUp }: AgentM
               onConfigure={() => setConfiguresClaude(true)}
               onChoose={model => {
                 setHasChosen(true)
-                if (model !== undefined) controller.selectModel(driver.id, model)
-                else if (driver.id === selectedDriverId) onSetUp()
-                else controller.selectDriver(driver.id)
+                if (model === undefined && driver.id === selectedDriverId) return onSetUp()
+                if (driver.id !== selectedDriverId) trackAgentSelected(driver.id)
+                if (model === undefined) return controller.selectDriver(driver.id)
+                trackModelSelected(driver.id, model)
+                controller.selectModel(driver.id, model)
               }}
               onToggle={() => setExpandedId(expandedId === driver.id ? undefined : driver.id)}
             />
           ))}
         </DropdownMenuContent>
       </DropdownMenu>
-      <ClaudeCredentialDialog
+      <ClaudeKeyDialog
+        chat={chat}
+        controller={controller}
         open={configuresClaude}
-        status={drivers.find(({ id }) => id === 'claude-code')?.status}
-        onConfigured={() => {
-          controller.selectDriver('claude-code')
-          refresh()
-        }}
         onOpenChange={setConfiguresClaude}
-        onRemoved={refresh}
       />
     </>
   )

@@ -1,10 +1,10 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { openImagePreview } from '../../base/image-preview.ts'
 import { HoverCard, HoverCardContent, HoverCardTrigger } from '../../controls/hover-card.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { FileIcon } from '../../icons/FileIcon.tsx'
 import { attachmentKind } from '../messages/attachment-kind.ts'
 import type { FilePart } from '../messages/types.ts'
+import { AttachmentIcon } from './AttachmentIcon.tsx'
 import { Chip } from './Chip.tsx'
 import { ImageAssetMenu } from './ImageAssetMenu.tsx'
 
@@ -22,7 +22,7 @@ export function AttachmentChip({ file, name, onRemove }: AttachmentChipProps) {
   const chip = (
     <Chip
       data-agent-attachment-kind={kind}
-      icon={file ? <AttachmentIcon file={file} kind={kind} /> : <Spinner aria-label="Preparing attachment" />}
+      icon={file ? <AttachmentIcon file={file} /> : <Spinner aria-label="Preparing attachment" />}
       label={name}
       open={
         isPicture
@@ -32,29 +32,26 @@ export function AttachmentChip({ file, name, onRemove }: AttachmentChipProps) {
       remove={onRemove && { label: `Remove ${name}`, onRemove }}
     />
   )
-  if (!isPicture) return chip
-  return (
-    <ImageHoverPreview file={file}>
-      <ImageAssetMenu file={file}>{chip}</ImageAssetMenu>
-    </ImageHoverPreview>
-  )
+  return isPicture ? <ImageHoverPreview file={file}>{chip}</ImageHoverPreview> : chip
 }
 
-function AttachmentIcon({ file, kind }: { file: FilePart; kind: string }) {
-  const className = 'size-5 shrink-0 rounded-sm object-cover'
-  if (kind === 'image') return <img alt="" className={className} src={file.url} />
-  if (kind === 'video') return <video muted className={className} preload="metadata" src={file.url} />
-  return <FileIcon className="size-4 shrink-0" name={file.filename} />
-}
-
+/** Its picture, a moment after the pointer has come. Both have the picture's menu, and one thing shows at a time. */
 function ImageHoverPreview({ children, file }: { children: ReactNode; file: FilePart }) {
+  const [isOpen, setOpen] = useState(false)
+  const [hasMenu, setHasMenu] = useState(false)
   return (
-    <HoverCard closeDelay={100} openDelay={120}>
+    <HoverCard closeDelay={100} open={isOpen || hasMenu} openDelay={120} onOpenChange={setOpen}>
       <HoverCardTrigger asChild>
-        <div>{children}</div>
+        <div>
+          <ImageAssetMenu file={file} onOpenChange={() => setOpen(false)}>
+            {children}
+          </ImageAssetMenu>
+        </div>
       </HoverCardTrigger>
       <HoverCardContent align="start" className="w-auto p-1.5" side="top" sideOffset={8}>
-        <img alt={`Preview ${file.filename}`} className="max-h-60 max-w-60 rounded-md" src={file.url} />
+        <ImageAssetMenu file={file} onOpenChange={setHasMenu}>
+          <img alt={`Preview ${file.filename}`} className="max-h-60 max-w-60 rounded-md" src={file.url} />
+        </ImageAssetMenu>
       </HoverCardContent>
     </HoverCard>
   )

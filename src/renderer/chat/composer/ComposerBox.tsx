@@ -7,11 +7,10 @@ import {
   useEffect,
   useRef,
 } from 'react'
-import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, needsProgram } from '../../../shared/agent-drivers.ts'
 import type { AgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverAnchor } from '../../controls/popover.tsx'
-import { toast } from '../../controls/toast.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { skillLabel } from '../messages/skills.ts'
 import type { ChatController } from '../messages/types.ts'
@@ -53,6 +52,8 @@ export function ComposerBox(props: ComposerBoxProps) {
   const chooser = useRef<HTMLInputElement>(null)
   const isReady = readiness.result.state === 'ready'
   const driverId = chat.effectiveDriverId
+  const agent = AGENT_DRIVERS[driverId]
+  const leavesOutFile = context.hasPageTools && agent.contextFiles !== 'all'
   const prefix = AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix
   const skills = useSkills(driverId, isReady)
   const { loaded } = chat
@@ -107,9 +108,7 @@ export function ComposerBox(props: ComposerBoxProps) {
     const files = pastedFiles(event.clipboardData)
     if (files.length === 0) return
     event.preventDefault()
-    if (chat.takesAttachments) attach(files)
-    else
-      toast.info('Files can be attached once the chat has begun. Send the first message, or choose New Chat.')
+    attach(files)
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     // While an input method composes a word, its keys are its own.
@@ -119,7 +118,7 @@ export function ComposerBox(props: ComposerBoxProps) {
       event.preventDefault()
       submit()
     } else if (event.key === 'Backspace' && removesLast(draft)) event.preventDefault()
-    else if (chat.takesAttachments && isAttachShortcut(event)) {
+    else if (isAttachShortcut(event)) {
       event.preventDefault()
       chooser.current?.click()
     } else if (content.skills.length === 0 && recallsPrompt(event, draft)) {
@@ -148,9 +147,7 @@ export function ComposerBox(props: ComposerBoxProps) {
             content={content}
             draft={draft}
             items={context.items}
-            leavesOutFile={
-              context.hasPageTools && AGENT_DRIVERS[driverId].contextFiles !== 'all' && !isStreaming
-            }
+            leftOutBy={leavesOutFile && !isStreaming ? agent.name : undefined}
             onRemoveItem={context.removeItem}
           />
           <div className="mt-2.5 flex flex-wrap items-start gap-x-2 gap-y-1 px-3">
@@ -189,9 +186,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               focusField()
             }}
           >
-            {chat.takesAttachments && (
-              <AddFilesMenu chooser={chooser} disabled={!chat.loaded} onChosen={attach} />
-            )}
+            <AddFilesMenu chooser={chooser} disabled={!chat.loaded} onChosen={attach} />
             <ChatActionsMenu
               skills={prefix ? skills : undefined}
               onChosen={focusField}
@@ -203,7 +198,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               chat={chat}
               controller={controller}
               onChosen={focusField}
-              onSetUp={() => void readiness.refresh(true)}
+              onSetUp={() => void (needsProgram(driverId) ? readiness.refresh(true) : readiness.login())}
             />
             <SendButton
               disabled={isEmpty || !(canSend || isLogin)}

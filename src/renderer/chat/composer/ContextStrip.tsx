@@ -27,16 +27,16 @@ export interface ContextStripProps {
   content: DraftContent
   draft: ComposerDraft
   items: readonly ContextItem[]
-  /** The agent reads the open file through its page. */
-  leavesOutFile: boolean
+  /** The agent that reads the open file through its page instead. */
+  leftOutBy: string | undefined
   onRemoveItem: (id: string) => void
 }
 
 /** What goes along with the message, above its text. */
-export function ContextStrip({ content, draft, items, leavesOutFile, onRemoveItem }: ContextStripProps) {
+export function ContextStrip({ content, draft, items, leftOutBy, onRemoveItem }: ContextStripProps) {
   const { files, selections } = content
   const chips = [
-    ...contextChips(items, leavesOutFile, onRemoveItem),
+    ...contextChips(items, leftOutBy, onRemoveItem),
     ...selections.map(selection => selectionChip(selection, () => draft.removeSelection(selection.id))),
   ]
   if (chips.length + files.length === 0) return null
@@ -101,22 +101,21 @@ function MoreChips({ chips }: { chips: readonly ContextChip[] }) {
 /** What is selected in the Task in view. A lasso over a canvas selects dozens of things at once. */
 const CONTENT_KINDS: ContextItem['kind'][] = ['canvas', 'document-selection', 'multi-table-selection']
 
-const FILE_LEFT_OUT =
-  'Claude Agent runs without file context; it reads the document through its tools instead.'
-
 function contextChips(
   items: readonly ContextItem[],
-  leavesOutFile: boolean,
+  leftOutBy: string | undefined,
   onRemove: (id: string) => void,
 ): ContextChip[] {
   const chipOf = (item: ContextItem): ContextChip => {
-    const isLeftOut = leavesOutFile && item.kind === 'file' && item.isCurrentContext === true
+    const isLeftOut = leftOutBy !== undefined && item.kind === 'file' && item.isCurrentContext === true
     return {
       icon: <ContextItemIcon item={item} />,
       id: item.id,
       isLeftOut,
       label: contextItemDisplayLabel(item),
-      title: isLeftOut ? FILE_LEFT_OUT : (item.referenceText ?? contextItemDisplayLabel(item)),
+      title: isLeftOut
+        ? `${leftOutBy} runs without file context; it reads the document through its tools instead.`
+        : (item.referenceText ?? contextItemDisplayLabel(item)),
       onRemove: () => onRemove(item.id),
     }
   }

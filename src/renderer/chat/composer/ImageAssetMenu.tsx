@@ -14,7 +14,15 @@ import type { FilePart } from '../messages/types.ts'
 import { useComposerBridge } from './composer-bridge.tsx'
 
 /** The menu of a picture that is stored in the project. */
-export function ImageAssetMenu({ children, file }: { children: ReactNode; file: FilePart }) {
+export function ImageAssetMenu({
+  children,
+  file,
+  onOpenChange,
+}: {
+  children: ReactNode
+  file: FilePart
+  onOpenChange?: (isOpen: boolean) => void
+}) {
   const { assetRef, filename, fileName = filename, mediaType } = file
   const composer = useComposerBridge()
   if (!assetRef) return children
@@ -25,7 +33,7 @@ export function ImageAssetMenu({ children, file }: { children: ReactNode; file: 
   }
   const download = () => saveWorkspaceImageAsset({ assetRef, suggestedName: fileName })
   return (
-    <ContextMenu>
+    <ContextMenu onOpenChange={onOpenChange}>
       <ContextMenuTrigger asChild>
         <div>{children}</div>
       </ContextMenuTrigger>

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useEffect, useMemo, useRef } from 'react'
+import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { AgentReadinessDialog } from '../../agents/AgentReadinessDialog.tsx'
 import { useAgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
 import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
@@ -6,6 +6,7 @@ import { toast } from '../../controls/toast.tsx'
 import { MAX_ATTACHMENTS, TOO_MANY_ATTACHMENTS } from '../messages/attachments.ts'
 import type { ChatController, FilePart } from '../messages/types.ts'
 import { attachFiles } from './attach-files.ts'
+import { ClaudeKeyDialog } from './ClaudeKeyDialog.tsx'
 import { ComposerBox } from './ComposerBox.tsx'
 import { type ComposerBridge, useComposerBridge } from './composer-bridge.tsx'
 import type { ComposerDraft } from './composer-draft.ts'
@@ -20,10 +21,10 @@ export interface MessageComposerProps {
   controller: ChatController
   /** What is written, where it doesn't belong to the controller's conversation. */
   draft?: ComposerDraft
+  /** It comes along with a page: the box waits to be turned to, also for the first message. */
+  isBeside?: boolean
   /** Off: an agent that isn't ready is only told of, until the user turns to it. */
   opensSetUp?: boolean
-  /** Off: the box waits to be turned to, also for the first message. */
-  takesKeyboard?: boolean
 }
 
 /**
@@ -34,8 +35,8 @@ export const MessageComposer = memo(function MessageComposer({
   active,
   controller,
   draft: ownDraft,
-  opensSetUp = true,
-  takesKeyboard = true,
+  isBeside = false,
+  opensSetUp = !isBeside,
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -45,6 +46,11 @@ export const MessageComposer = memo(function MessageComposer({
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
   useEffect(() => controller.askBeforeSending(ensure), [controller, ensure])
+  const [takesKey, setTakesKey] = useState(false)
+  const enterKey = () => {
+    setDialogOpen(false)
+    setTakesKey(true)
+  }
 
   const isInstalled = chat.drivers.some(({ id, installed }) => id === chat.selectedDriverId && installed)
   const hasChanged = result.state !== 'checking' && isInstalled === (result.state === 'notInstalled')
@@ -53,7 +59,7 @@ export const MessageComposer = memo(function MessageComposer({
     if (hasChanged) void refreshAgents()
   }, [hasChanged, refreshAgents])
 
-  const takesFocus = active && takesKeyboard && chat.awaitsFirstMessage
+  const takesFocus = active && !isBeside && chat.awaitsFirstMessage
   useEffect(() => {
     if (!takesFocus) return
     // The surface that has just come to the front can't hold the focus yet. By the time it can, the first message may
@@ -90,17 +96,21 @@ export const MessageComposer = memo(function MessageComposer({
         open={active && dialogOpen}
         result={result}
         onCancel={cancel}
+        onConfigure={isBeside ? enterKey : undefined}
         onLogin={login}
         onOpenChange={setDialogOpen}
         onRefresh={() => refresh(true)}
       />
+      {isBeside && (
+        <ClaudeKeyDialog chat={chat} controller={controller} open={takesKey} onOpenChange={setTakesKey} />
+      )}
     </div>
   )
 })
 
 /** Offers this box to the rest of its chat. */
 function useOwnBridge(
-  { conversationId, takesAttachments }: Pick<ChatControls, 'conversationId' | 'takesAttachments'>,
+  { conversationId }: Pick<ChatControls, 'conversationId'>,
   draft: ComposerDraft,
   field: RefObject<HTMLTextAreaElement | null>,
 ): ComposerBridge {
@@ -109,8 +119,8 @@ function useOwnBridge(
     const focus = () => field.current?.focus()
     const addStoredFiles = (files: readonly FilePart[]) => {
       const isFull = draft.content.get().files.length + files.length > MAX_ATTACHMENTS
-      if (files.length > 0 && (isFull || !takesAttachments)) {
-        toast.warning(takesAttachments ? TOO_MANY_ATTACHMENTS : 'This composer does not accept attachments.')
+      if (files.length > 0 && isFull) {
+        toast.warning(TOO_MANY_ATTACHMENTS)
         return false
       }
       draft.addStoredFiles(files)
@@ -142,7 +152,7 @@ function useOwnBridge(
         return true
       },
     }
-  }, [conversationId, draft, field, takesAttachments])
+  }, [conversationId, draft, field])
   useEffect(() => {
     holder.current = bridge
     return () => {

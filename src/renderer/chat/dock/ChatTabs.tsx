@@ -1,5 +1,5 @@
 import { XIcon } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
@@ -32,6 +32,8 @@ export function ChatTabs({
       ?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [activeId, tabs.length])
 
+  const listId = useId()
+  const idOf = (id: string) => `${listId}${id}`
   const select = (id: string | undefined) => {
     if (id === undefined) return
     chats.open(scope, id)
@@ -56,11 +58,10 @@ export function ChatTabs({
   return (
     <div
       ref={list}
-      aria-label="Conversations"
       className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto [scrollbar-width:none]"
-      role="tablist"
-      onKeyDown={handleKey}
     >
+      {/* A list of tabs holds nothing else: the buttons that close them lie beside it. */}
+      <span aria-label="Conversations" aria-owns={tabs.map(idOf).join(' ')} role="tablist" />
       {tabs.map(id => {
         const mark = marks.get(id)
         const title = mark?.title ?? NEW_CHAT_TITLE
@@ -76,6 +77,7 @@ export function ChatTabs({
           >
             <button
               type="button"
+              id={idOf(id)}
               aria-label={isUnread(mark) ? title + UNREAD_SUFFIX : title}
               aria-selected={isActive}
               className={cn(
@@ -86,6 +88,7 @@ export function ChatTabs({
               tabIndex={isActive ? 0 : -1}
               title={title}
               onClick={() => chats.open(scope, id)}
+              onKeyDown={handleKey}
             >
               {mark?.status && <AgentStatusIndicator status={mark.status} />}
               <span className="truncate">{title}</span>

@@ -1,6 +1,7 @@
 import { Suspense, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
+import { trackSurfaceUsed } from '../../base/analytics.ts'
 import { ipc } from '../../base/ipc.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
@@ -20,6 +21,7 @@ import {
   readVisibleSidebarWidth,
 } from '../../surface/panel-widths.ts'
 import type { ChatDockProps } from '../../surface/surface-props.ts'
+import { focusShownTask } from '../../tasks/focus-task.ts'
 import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
 import { AgentSetUp } from './AgentSetUp.tsx'
@@ -133,6 +135,9 @@ function DockFrame({
   const closeChat = useWorkspaceChat(chat => chat.closeChat)
   const isShown = isWanted && !isSqueezedOut
   const frame = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isShown) trackSurfaceUsed('chat_dock')
+  }, [isShown])
   const slides = useSlides(scope)
   const answered = useRef(asked)
   useEffect(() => {
@@ -149,8 +154,8 @@ function DockFrame({
     setResizing(false)
     const hadFocus = frame.current?.contains(document.activeElement)
     closeChat()
-    // The keyboard stays near: at the button that brings the chat back.
-    if (hadFocus) requestAnimationFrame(focusOpener)
+    // The keyboard goes back to the page.
+    if (hadFocus) requestAnimationFrame(focusShownTask)
   }, [closeChat])
   const resize = (delta: number) => {
     const { max, min } = chatWidthBounds({
@@ -231,11 +236,6 @@ function DockFrame({
       )}
     </aside>
   )
-}
-
-function focusOpener(): void {
-  const openers = [...document.querySelectorAll<HTMLElement>('[data-slot="open-chat"]')]
-  openers.find(opener => opener.checkVisibility({ visibilityProperty: true }))?.focus()
 }
 
 const SLIDE_MS = 200

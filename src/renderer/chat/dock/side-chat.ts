@@ -68,6 +68,7 @@ export class SideChat {
       driverChanged: driverId => reportChatDriver(host.scopeOf(this), driverId),
       id,
       isNew,
+      keepsItsOwn: true,
       loaded: record => this.#loaded(record),
       placeholderOf: driverId =>
         AGENT_DRIVER_CAPABILITIES[driverId].skillInvocationPrefix

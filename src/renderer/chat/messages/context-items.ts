@@ -4,11 +4,12 @@ import {
   type ContextItem,
   composeWorkspaceContextBlock,
   contextItemDisplayLabel,
+  hasWorkspaceFileContext,
   stripCodexRequestHeading,
 } from '../../../shared/chat-context/index.ts'
 import type { ContextReference } from '../../../shared/conversation.ts'
 import { appendChatTextReferences, splitChatTextReferences } from './chat-text-references.ts'
-import type { ChatMessageMetadata } from './types.ts'
+import type { ChatMessage, ChatMessageMetadata } from './types.ts'
 
 /** How the context of a turn reaches the agent, the stored message and the running turn. */
 
@@ -107,6 +108,19 @@ export function contextRefusal(driverId: AgentDriverId, items: readonly ContextI
   const { contextFiles, name } = AGENT_DRIVERS[driverId]
   return contextFiles === 'none' && items.some(({ kind }) => kind === 'file')
     ? `${name} cannot read workspace file paths. Remove the file context and use the workspace tools.`
+    : undefined
+}
+
+/** The same for all that was ever sent along in a conversation. */
+export function conversationContextRefusal(
+  driverId: AgentDriverId,
+  messages: readonly ChatMessage[],
+): string | undefined {
+  const { contextFiles, name } = AGENT_DRIVERS[driverId]
+  const namesFile = ({ parts, role }: ChatMessage) =>
+    role === 'user' && parts.some(part => part.type === 'text' && hasWorkspaceFileContext(part.text))
+  return contextFiles === 'none' && messages.some(namesFile)
+    ? `${name} cannot read workspace file paths from earlier messages. Start a new conversation to continue with workspace tools.`
     : undefined
 }
 

@@ -90,6 +90,8 @@ export interface ChatMessage {
   providerRetryReason?: ProviderRetryReason
   /** A caption under the message. */
   secondaryText?: string
+  /** It stands around the conversation, and can't be written anew. */
+  isNote?: boolean
 }
 
 export type ChatStatus = 'idle' | 'streaming' | 'error'
@@ -159,7 +161,6 @@ export interface ChatSnapshot {
   readonly canSteer: boolean
   /** What was asked last, and what still waits for an answer. */
   readonly userInputs: readonly UserInputCard[]
-  readonly takesAttachments: boolean
 
   readonly drivers: readonly AgentDriverOption[]
   readonly selectedDriverId: AgentDriverId

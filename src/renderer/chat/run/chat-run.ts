@@ -17,6 +17,7 @@ import { consumeRunStream, createRunControl } from './run-control.ts'
 import {
   applyRunEvent,
   applyRunEventToMessages,
+  CUT_OFF,
   finalizeStoppedMessage,
   settleMessage,
   updateMessage,
@@ -163,7 +164,9 @@ export class ChatRun {
     this.#agentFree = this.#control.stop()
     this.#deltas.flush()
     this.#deferred?.drop(outcome => this.#apply(outcome))
-    this.#host.updateMessages(messages => this.#changeOpen(messages, finalizeStoppedMessage))
+    this.#host.updateMessages(messages =>
+      this.#changeOpen(messages, message => finalizeStoppedMessage(message)),
+    )
     this.#end('stopped')
     return this.#agentFree
   }
@@ -176,7 +179,7 @@ export class ChatRun {
   /** The transcript as it would be if the turn was cut off now. */
   cutOff(messages: Messages): Messages {
     return this.#changeOpen(messages, message =>
-      message.parts.length === 0 ? message : finalizeStoppedMessage(message),
+      message.parts.length === 0 ? message : finalizeStoppedMessage(message, CUT_OFF),
     )
   }
 

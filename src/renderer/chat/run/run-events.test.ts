@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import type { ChatMessage } from '../messages/types.ts'
-import { applyRunEvent, finalizeStoppedMessage } from './run-events.ts'
+import { applyRunEvent, CUT_OFF, finalizeStoppedMessage } from './run-events.ts'
 
 const empty: ChatMessage = { id: 'assistant-1', role: 'assistant', parts: [], agentGenerationStartedAt: 1000 }
 const play = (...events: AgentRunEvent[]) =>
@@ -95,6 +95,7 @@ test('a stopped run never leaves an empty place', () => {
     'text done: half',
     'failure: You stopped this answer.',
   ])
+  expect(outline(finalizeStoppedMessage(play(text('half')), CUT_OFF))[1]).toContain('cut off')
 })
 
 test('only what follows the work is the answer', () => {

@@ -14,9 +14,23 @@ import { runFailureOf } from './run-failure.ts'
 /** Folds what a run sends into the assistant message that it writes. Everything here is pure. */
 
 export const INTERRUPTED_TOOL_CALL = 'This tool call was interrupted by a new instruction.'
-/** Shown, unlike calls that failed: the user wants to know what he has cut off. */
-export const STOPPED_TOOL_CALL = 'You stopped this tool call.'
-export const STOPPED_BY_USER = 'You stopped this answer.'
+
+/** How a turn ended before its agent did. Its open call is shown, unlike calls that failed: it may have done half. */
+export interface EarlyEnd {
+  answer: string
+  toolCall: string
+}
+export const STOPPED_BY_USER: EarlyEnd = {
+  answer: 'You stopped this answer.',
+  toolCall: 'You stopped this tool call.',
+}
+/** The application quit or crashed, or its project was left. */
+export const CUT_OFF: EarlyEnd = {
+  answer: 'This answer was cut off before it was finished.',
+  toolCall: 'This tool call was cut off.',
+}
+export const EARLY_ENDS = [STOPPED_BY_USER, CUT_OFF]
+
 export const UNFINISHED_TOOL_CALL = 'The run ended before this tool call completed.'
 
 /** Events that show something: the agent is heard again, so a provider retry is over. */
@@ -223,13 +237,13 @@ export function settleMessage(message: ChatMessage, openToolCalls = INTERRUPTED_
   )
 }
 
-export function finalizeStoppedMessage(message: ChatMessage): ChatMessage {
+export function finalizeStoppedMessage(message: ChatMessage, end = STOPPED_BY_USER): ChatMessage {
   const stopped = settleMessage(
     withFallbackText(message, 'Run stopped before the Agent replied.', isReply),
-    STOPPED_TOOL_CALL,
+    end.toolCall,
   )
   const isHalf = message.parts.some(isReply) && !message.parts.some(part => part.type === 'data-run-failure')
-  const mark: ChatPart = { type: 'data-run-failure', data: { message: STOPPED_BY_USER, details: '' } }
+  const mark: ChatPart = { type: 'data-run-failure', data: { message: end.answer, details: '' } }
   return withoutProviderRetry(isHalf ? withParts(stopped, [...stopped.parts, mark]) : stopped)
 }
 

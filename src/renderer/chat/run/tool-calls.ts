@@ -2,6 +2,7 @@ import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import type { AgentRunEvent } from '../../../shared/agent-tools/agent-run.ts'
 import { summarizeToolResult } from '../../../shared/agent-tools/result-summary.ts'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
+import type { ToolSurface } from '../../../shared/agent-tools/tool-surfaces.ts'
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { trackAgentToolCall } from '../../base/analytics.ts'
@@ -14,7 +15,7 @@ type ToolCallEvent = Extract<AgentRunEvent, { type: 'dynamic-tool-call' }>
 export interface ToolCallsOptions {
   client: ChatClient
   run: { runId: string; driverId: AgentDriverId; signal: AbortSignal }
-  toolSurface: string
+  toolSurface: ToolSurface
   execute: ToolExecutor
   /** Read for each call, so that it finds what this run has made, too. */
   artifacts: () => readonly MessageArtifact[]

@@ -4,7 +4,7 @@ import type { RunFailure } from '../../../shared/conversation.ts'
 import { cn } from '../../controls/cn.ts'
 import { MessageResponse } from '../../markdown-view/MessageResponse.tsx'
 import type { ChatMessage } from '../messages/types.ts'
-import { STOPPED_BY_USER } from '../run/run-events.ts'
+import { EARLY_ENDS } from '../run/run-events.ts'
 import { providerMessage } from '../run/run-failure.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
@@ -111,7 +111,7 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
 
 function RunFailureRow({ failure }: { failure: RunFailure }) {
   const { details, message } = failure
-  const isStopped = message === STOPPED_BY_USER
+  const isStopped = EARLY_ENDS.some(({ answer }) => answer === message)
   const reason = providerMessage(details).trim()
   return (
     <div

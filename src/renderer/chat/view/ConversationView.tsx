@@ -56,7 +56,9 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
 function EmptyChat() {
   return (
     <div className="absolute inset-0 flex items-center justify-center">
-      <BrandLogo aria-label="Corvana" className="size-8 opacity-25" role="img" />
+      <div className="empty-chat-mark">
+        <BrandLogo aria-label="Corvana" className="size-8 opacity-25" role="img" />
+      </div>
     </div>
   )
 }

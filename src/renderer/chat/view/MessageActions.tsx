@@ -7,16 +7,18 @@ import {
   ThumbsDownIcon,
   ThumbsUpIcon,
 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type Ref, type RefObject, useRef, useState } from 'react'
 import { trackMessageCopied } from '../../base/analytics.ts'
 import { useCopy } from '../../base/use-copy.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
+import { Popover, PopoverAnchor, PopoverContent } from '../../controls/popover.tsx'
 import { isBlank } from '../messages/message-parts.ts'
 import type { ChatMessage } from '../messages/types.ts'
 import { messagePlainText } from './message-text.ts'
 
 interface ActionButtonProps {
+  ref?: Ref<HTMLButtonElement>
   'aria-pressed'?: boolean
   icon: LucideIcon
   isFilled?: boolean
@@ -94,22 +96,62 @@ export function UserMessageActions({ message, onEdit }: UserMessageActionsProps)
   )
 }
 
-export interface AssistantMessageActionsProps {
-  isLast: boolean
+/** Asks first where it would take along what was said since. */
+function RetryButton({ countAfter, message, onRegenerate }: Required<RetryProps>) {
+  const button = useRef<HTMLButtonElement>(null)
+  const [later, setLater] = useState(0)
+  const retry = () => {
+    setLater(0)
+    onRegenerate(message.id)
+  }
+  const ask = () => {
+    const count = countAfter(message.id)
+    if (count > 0) setLater(count)
+    else retry()
+  }
+  return (
+    <>
+      <ActionButton ref={button} icon={RotateCwIcon} label="Retry" onClick={ask} />
+      {later > 0 && (
+        <Popover open onOpenChange={isOpen => !isOpen && setLater(0)}>
+          <PopoverAnchor virtualRef={button as RefObject<HTMLButtonElement>} />
+          <PopoverContent align="start" aria-label="Retry this answer?" role="alertdialog">
+            <p>
+              {later === 1
+                ? 'The message after it will be removed.'
+                : `The ${later} messages after it will be removed.`}
+            </p>
+            <div className="mt-3 flex justify-end gap-2">
+              <Button variant="outline" onClick={() => setLater(0)}>
+                Cancel
+              </Button>
+              <Button variant="destructive" onClick={retry}>
+                Remove and retry
+              </Button>
+            </div>
+          </PopoverContent>
+        </Popover>
+      )}
+    </>
+  )
+}
+
+interface RetryProps {
+  countAfter: (messageId: string) => number
   message: ChatMessage
   onRegenerate?: (messageId: string) => void
 }
 
-export function AssistantMessageActions({ isLast, message, onRegenerate }: AssistantMessageActionsProps) {
+export function AssistantMessageActions({ isLast, message, ...retry }: RetryProps & { isLast: boolean }) {
+  const { countAfter } = retry
+  const onRegenerate = message.isNote ? undefined : retry.onRegenerate
   const [mark, setMark] = useState<'disliked' | 'liked'>()
   const toggle = (next: typeof mark) => () => setMark(mark === next ? undefined : next)
   const hasText = !isBlank(messagePlainText(message))
   if (!onRegenerate && !hasText) return null
   return (
     <ActionRow isAlwaysShown={isLast}>
-      {onRegenerate && (
-        <ActionButton icon={RotateCwIcon} label="Retry" onClick={() => onRegenerate(message.id)} />
-      )}
+      {onRegenerate && <RetryButton countAfter={countAfter} message={message} onRegenerate={onRegenerate} />}
       {hasText && (
         <>
           <ActionButton

@@ -1,4 +1,4 @@
-import { FileIcon } from '../../icons/FileIcon.tsx'
+import { AttachmentIcon } from '../composer/AttachmentIcon.tsx'
 import { ImageAssetMenu } from '../composer/ImageAssetMenu.tsx'
 import { isArtifactFilePart } from '../messages/message-parts.ts'
 import type { ChatMessage } from '../messages/types.ts'
@@ -21,7 +21,7 @@ export function MessageAttachments({ message }: { message: ChatMessage }) {
               className="flex h-7 max-w-48 items-center gap-1.5 rounded-lg border px-2"
               title={file.filename}
             >
-              <FileIcon className="size-4 shrink-0" name={file.filename} />
+              <AttachmentIcon file={file} />
               <span className="truncate">{file.filename || 'File'}</span>
             </span>
           )}

@@ -14,6 +14,8 @@ export interface MessageActionHandlers {
   /** Puts a message of the user back into the message box. */
   onEdit?: (message: ChatMessage) => void
   onRegenerate?: (messageId: string) => void
+  /** How many messages would go with the later part of the conversation, if this one was written anew. */
+  countAfter: (messageId: string) => number
 }
 
 export interface MessageRowProps extends MessageActionHandlers {
@@ -51,7 +53,7 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
   )
 }
 
-function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<MessageRowProps, 'onEdit'>) {
+function AssistantMessageRow({ isLast, isLive, message, ...handlers }: Omit<MessageRowProps, 'onEdit'>) {
   return (
     <article aria-label="Agent" className="group/message flex flex-col gap-2" data-role="assistant">
       <div {...{ [MESSAGE_CONTENT]: '' }}>
@@ -59,12 +61,7 @@ function AssistantMessageRow({ isLast, isLive, message, onRegenerate }: Omit<Mes
       </div>
       <Caption message={message} />
       {!isLive && hasAssistantActions(message) && (
-        <AssistantMessageActions
-          isLast={isLast}
-          message={message}
-          // An earlier answer would take all that was said after it along.
-          onRegenerate={isLast ? onRegenerate : undefined}
-        />
+        <AssistantMessageActions isLast={isLast} message={message} {...handlers} />
       )}
     </article>
   )

@@ -19,19 +19,20 @@ export function DocumentExtendButton(props: ExtendButtonProps) {
   const editor = useDocumentEditor()
   const id = useExtensionState(TableHandlesExtension, { selector: state => state?.block.id })
   const box = useRef<HTMLDivElement>(null)
-  // The kit puts it beside the whole table, which every column makes wider.
+  // The kit's box around it lies beside the whole table: left there, it would also make the page wider than the window.
   useLayoutEffect(() => {
     const frame = id && editor.domElement?.querySelector(`[data-id="${CSS.escape(id)}"] .tableWrapper`)
     const places = frame ? placesOf(frame) : undefined
-    if (!places || !box.current) return
+    const style = box.current?.parentElement?.style
+    if (!places || !style) return
     const { seen, whole } = places
-    const { style } = box.current
     if (props.orientation === 'addOrRemoveColumns') {
       style.translate = `${Math.min(0, seen.right - whole.right)}px`
     } else {
       const [left, right] = [Math.max(seen.left, whole.left), Math.min(seen.right, whole.right)]
-      style.translate = `${left - whole.left}px`
-      style.width = `${right - left}px`
+      style.maxWidth = `${right - left}px`
+      // In the middle of the table, wherever that is.
+      style.translate = `${(left + right - whole.left - whole.right) / 2}px`
     }
   })
   return (

@@ -124,6 +124,16 @@ describe('a Codex run', () => {
     expect(events.filter(event => event.type === 'tool-started')).toEqual([])
   })
 
+  test('has full access, and yet the folder is not trusted in the user’s settings', async () => {
+    const chat = new Chat()
+    for (const message of ['Hello', 'And now?']) await chat.play(message)
+    const threads = path.join(codexHome(), 'threads')
+    const [thread = ''] = await readdir(threads)
+    const { access, inputs } = JSON.parse(await readFile(path.join(threads, thread), 'utf8'))
+    expect([access, inputs.length]).toEqual(['dangerFullAccess', 2])
+    expect(await readdir(codexHome())).not.toContain('config.toml')
+  })
+
   test('shows the command that the shell was given', async () => {
     const events = await new Chat().play('scenario:command')
     const ofTool = { toolCallId: 'command-1' }

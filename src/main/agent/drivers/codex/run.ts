@@ -151,7 +151,7 @@ class CodexRun {
   }
 
   async #runTurn(): Promise<CodexTurn> {
-    const { messages, model, providerDefaultModel, reasoningEffort, signal } = this.#request
+    const { messages, model, policy, providerDefaultModel, reasoningEffort, signal } = this.#request
     const thread = await this.#openThread()
     this.#threadId = thread.id
     this.#emit({
@@ -170,6 +170,7 @@ class CodexRun {
       input: userInput(text, this.#request),
       model: model ?? providerDefaultModel,
       effort: reasoningEffort,
+      ...(policy.nativeRuntime === 'full-access' && { sandboxPolicy: { type: 'dangerFullAccess' } }),
       summary: 'auto',
     })
     this.#adapter.turnId = turn.id
@@ -196,7 +197,9 @@ class CodexRun {
       cwd: workspacePath ?? (await folderWithoutProject()),
       developerInstructions: await buildCodexSystemPrompt(this.#request),
       model: model ?? providerDefaultModel,
-      sandbox: hasFullAccess ? 'danger-full-access' : 'read-only',
+      // Each turn gets its access. Codex would trust a folder for good in which a thread starts that may write, and then
+      // start whatever commands the folder's own settings name.
+      sandbox: 'read-only',
     }
     const key = this.#sessionKey()
     if (key && session?.reset) await deleteSessionRecord(key)

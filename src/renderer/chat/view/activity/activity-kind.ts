@@ -1,5 +1,5 @@
 import type { ToolPart } from '../../messages/types.ts'
-import { STOPPED_TOOL_CALL } from '../../run/run-events.ts'
+import { EARLY_ENDS } from '../../run/run-events.ts'
 
 /** What a tool call does, told from its name alone: every agent has its own tools. */
 export type ActivityKind =
@@ -60,7 +60,7 @@ export const ACTIVITY_LABELS: Record<ActivityKind, ActivityLabels> = {
 
 /** Cut off by the user, with the answer that it was for. */
 export function isStoppedCall({ errorText }: Pick<ToolPart, 'errorText'>): boolean {
-  return errorText === STOPPED_TOOL_CALL
+  return EARLY_ENDS.some(({ toolCall }) => toolCall === errorText)
 }
 
 export function isToolPartActive({ state }: Pick<ToolPart, 'state'>): boolean {

@@ -1,6 +1,3 @@
-export const FILE_CONTEXT_REFUSAL =
-  'Corvana Agent cannot read workspace file paths. Remove the file context or start a new conversation and use Corvana tools.'
-
 /** Whether a message names files by path, which agents without file access can't open. */
 export function hasWorkspaceFileContext(text: string): boolean {
   return (

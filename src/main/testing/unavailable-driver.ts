@@ -1,7 +1,7 @@
-import { AGENT_DRIVER_CAPABILITIES, type AgentDriverId } from '../../../shared/agent-drivers.ts'
-import type { AgentDriver } from './driver.ts'
+import { AGENT_DRIVER_CAPABILITIES, type AgentDriverId } from '../../shared/agent-drivers.ts'
+import type { AgentDriver } from '../agent/drivers/driver.ts'
 
-/** Stands where an agent can't run yet, and tells the user what to do instead. */
+/** An agent that can do nothing, for tests that give it the one thing that they are about. */
 export function unavailableDriver(id: AgentDriverId, errorText: string): AgentDriver {
   return {
     id,

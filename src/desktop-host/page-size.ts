@@ -1,0 +1,55 @@
+import type { AttachedTarget } from './browser.ts'
+import type { DevToolsSession } from './devtools-pipe.ts'
+import { SCREEN } from './screen.ts'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** How large a page is, and how much it is zoomed. */
+export class PageSize {
+  zoom = 1
+
+  constructor(public size: Size) {}
+
+  async apply({ session, targetId }: AttachedTarget): Promise<void> {
+    const { width, height } = this.size
+    if (width < 1 || height < 1) return
+    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
+    // Refused while something in the page fills the screen; what the page itself is told holds all the same.
+    await session
+      .send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+      .catch(() => undefined)
+    await this.tellPage(session)
+  }
+
+  /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
+  async tellPage(session: DevToolsSession): Promise<void> {
+    const { width, height } = this.size
+    const { density, isSeen } = SCREEN
+    const scale = this.zoom * density
+    const page = {
+      width: Math.round(width / this.zoom),
+      height: Math.round(height / this.zoom),
+      // None is the screen's own.
+      deviceScaleFactor: scale === 1 ? 0 : scale,
+      mobile: false,
+    }
+    if (!isSeen) {
+      await session.send('Emulation.setDeviceMetricsOverride', page)
+      return
+    }
+    // Pictures have the size of the page's view. It must hold all points that the screen shows.
+    const view = { width: Math.round(width * density), height: Math.round(height * density) }
+    await Promise.all([
+      session.send('Emulation.setDeviceMetricsOverride', { ...page, scale, dontSetVisibleSize: true }),
+      session.send('Emulation.setVisibleSize', view),
+    ])
+  }
+
+  /** From a place in the page to the one that input has to name. */
+  get inputScale(): number {
+    return SCREEN.isSeen ? this.zoom * SCREEN.density : 1
+  }
+}

@@ -1,0 +1,135 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { DevToolsSession, Fields } from '../devtools-pipe.ts'
+import { SCREEN } from '../screen.ts'
+import type { WebContents } from '../web-contents.ts'
+import type { Told } from './messages.ts'
+
+/** A page that hasn't changed for so long rests. */
+const REST_MS = 150
+/** One that never rests is seen in full at least this often. */
+const PREVIEWS_MS = 500
+/** A page that hangs gives no picture. */
+const PATIENCE_MS = 5000
+/** Under way to the viewer. More would only be older when they are seen. */
+const MAX_UNDRAWN = 2
+/** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
+const PICTURE_MS = 33
+const BURST_MS = 500
+
+/** The viewer's page outlives a cut connection, and leaves out what is older than what it shows. */
+let lastNumber = 0
+
+/**
+ * Sends the viewer what one page shows. The browser sends pictures while the page changes, but leaves some out, be it
+ * the last one, when it has much to do. So whenever the page rests one is taken, until that brings nothing new.
+ */
+export class PagePictures {
+  #session: DevToolsSession | undefined
+  #stopListening = () => {}
+  #next: NodeJS.Timeout | undefined
+  #isLooking = false
+  #isLookDue = false
+  #hasEnded = false
+  /** What the viewer shows, and what the browser has sent last, as they were packed. */
+  #shown = ''
+  #sent = ''
+  #lastLook = 0
+  readonly #undrawn = new Set<number>()
+  /** The latest one that waits until the viewer has drawn those before. */
+  #waiting: { data: string; isPreview: boolean } | undefined
+  /** When the browser would have sent its pictures, had it done so evenly. */
+  #budget = 0
+  /** Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs. */
+  readonly #isOurs: boolean
+
+  constructor(
+    readonly page: WebContents,
+    readonly tell: (told: Told, picture?: string) => void,
+  ) {
+    this.#isOurs = page.session.handlers !== undefined
+    page.attached.then(
+      ({ session }) => this.#start(session),
+      () => {},
+    )
+  }
+
+  #start(session: DevToolsSession): void {
+    if (this.#hasEnded) return
+    this.#session = session
+    this.#stopListening = session.on('Page.screencastFrame', frame => this.#changed(session, frame))
+    session.tell('Page.startScreencast', this.#isOurs ? { format: 'png' } : { format: 'jpeg', quality: 90 })
+    this.#restIn(REST_MS)
+  }
+
+  end(): void {
+    this.#hasEnded = true
+    clearTimeout(this.#next)
+    this.#stopListening()
+    this.#session?.tell('Page.stopScreencast')
+  }
+
+  drawn(number: number): void {
+    this.#undrawn.delete(number)
+    const next = this.#waiting
+    this.#waiting = undefined
+    if (next) this.#send(next)
+    else if (this.#isLookDue) this.#restIn(0)
+  }
+
+  /** The browser goes on when it has a receipt. While two are missing it leaves pictures out. */
+  #changed(session: DevToolsSession, { data, sessionId }: Fields): void {
+    this.#budget = Math.max(this.#budget, Date.now() - BURST_MS) + PICTURE_MS
+    const acknowledge = () => session.tell('Page.screencastFrameAck', { sessionId })
+    const wait = this.#budget - Date.now()
+    if (wait > 0) setTimeout(acknowledge, wait)
+    else acknowledge()
+
+    const isPreview = !this.#isOurs
+    // Taking a picture makes the browser send its own once more.
+    const isKnown = data === (isPreview ? this.#sent : this.#shown)
+    this.#sent = data
+    if (isKnown) return
+    this.#show(data, isPreview)
+    const sinceLook = Date.now() - this.#lastLook
+    this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : REST_MS)
+  }
+
+  #restIn(ms: number): void {
+    clearTimeout(this.#next)
+    this.#next = setTimeout(() => this.#look(), ms)
+  }
+
+  async #look(): Promise<void> {
+    this.#isLookDue = this.#isLooking || this.#undrawn.size >= MAX_UNDRAWN
+    if (this.#isLookDue) return
+    this.#isLooking = true
+    const before = this.#sent
+    // Packed as the browser packs its own, so that the two can be compared.
+    const options = { format: 'png', optimizeForSpeed: true }
+    const taken = await Promise.race([
+      this.#session!.send('Page.captureScreenshot', options).catch(() => undefined),
+      sleep(PATIENCE_MS, undefined, { ref: false }),
+    ])
+    this.#isLooking = false
+    this.#lastLook = Date.now()
+    if (this.#isLookDue) this.#restIn(0)
+    if (this.#hasEnded || taken?.data === this.#shown) return
+    if (!taken) return this.#restIn(PATIENCE_MS)
+    // What came meanwhile is newer, and as good.
+    if (before !== this.#sent && this.#isOurs) return
+    this.#show(taken.data, false)
+    this.#restIn(REST_MS)
+  }
+
+  #show(data: string, isPreview: boolean): void {
+    this.#shown = data
+    if (this.#undrawn.size < MAX_UNDRAWN) this.#send({ data, isPreview })
+    else this.#waiting = { data, isPreview }
+  }
+
+  #send({ data, isPreview }: { data: string; isPreview: boolean }): void {
+    const number = ++lastNumber
+    this.#undrawn.add(number)
+    this.tell({ type: 'picture', page: this.page.id, number, density: SCREEN.density, isPreview }, data)
+  }
+}
