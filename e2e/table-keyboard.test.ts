@@ -69,6 +69,7 @@ test('a list is typed down each column, whatever it holds', async () => {
         field('At', 'date', { dateMode: 'time' }),
         field('Site', 'link'),
         field('Done', 'boolean', { renderer: 'checkbox' }),
+        field('Tags', 'multi-select', { optionColors: {}, options: [] }),
       ],
       [{}, {}, {}],
     ),
@@ -90,8 +91,14 @@ test('a list is typed down each column, whatever it holds', async () => {
   await cell(page, 'Done').click()
   await keyboard.press('Enter')
   await keyboard.press('Enter')
+  await cell(page, 'Tags').click()
+  for (const text of ['a', 'b', '', 'A', '']) {
+    await keyboard.type(text)
+    await keyboard.press('Enter')
+  }
   const column = (name: string) => stored().rows.map(({ cells }) => cells[name])
-  await expect.poll(() => column('Done')).toEqual([true, undefined, undefined])
+  await expect.poll(() => column('Tags')).toEqual([['a', 'b'], ['a'], undefined])
+  expect(column('Done')).toEqual([true, undefined, undefined])
   expect(column('Stage')).toEqual(['Open', 'Later', 'Later'])
   expect(stored().fields[0]!.options).toEqual(['Open', 'Later'])
   expect(column('Due')).toEqual(['2026-09-16', '2026-09-17', '2026-09-18'])

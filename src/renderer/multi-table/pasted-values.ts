@@ -25,7 +25,10 @@ function asAttachments(text: string, { type }: MultiTableField): string {
 
 /** A pasted word alone is no address: whole lists of them are pasted into the wrong column. */
 function typedAddress(text: string): string | undefined {
-  return /^(?:https?:\/\/)?[^\s/]+\.[^\s]+$/i.test(text.trim()) ? normalizeLinkUrl(text) : undefined
+  const address = text.trim()
+  const [host = ''] = address.split('/', 1)
+  const isAddress = /^https?:\/\//i.test(address) || (host.includes('.') && !/\s/.test(address))
+  return isAddress ? normalizeLinkUrl(address) : undefined
 }
 
 const READERS: Readonly<Record<MultiTableFieldType, PasteReader>> = {

@@ -56,14 +56,11 @@ export function OptionPicker(props: OptionPickerProps) {
     setMarked(undefined)
   }
 
-  function create() {
+  /** What was typed only led to the button. */
+  function act(action: (option: string) => void, option: string) {
     clear()
-    props.onCreate(text)
-  }
-
-  function pick(option: string) {
-    clear()
-    props.onPick(option)
+    onType('')
+    action(option)
   }
 
   function markNext(step: 1 | -1) {
@@ -122,7 +119,7 @@ export function OptionPicker(props: OptionPickerProps) {
         <SearchIcon aria-hidden className="mr-0.5 size-4 shrink-0 text-muted-foreground" />
         {chosen.map(option => (
           <OptionChip key={option} className="max-w-36 pr-1" field={field} text={option}>
-            <PickerButton label={props.removeLabel(option)} onClick={() => props.onRemove(option)}>
+            <PickerButton label={props.removeLabel(option)} onClick={() => act(props.onRemove, option)}>
               <XIcon aria-hidden className="size-3" />
             </PickerButton>
           </OptionChip>
@@ -162,7 +159,7 @@ export function OptionPicker(props: OptionPickerProps) {
               <PickerButton
                 className="flex min-h-8 min-w-0 flex-1 items-center gap-2 px-1 text-left"
                 isPressed={chosen.some(value => optionKey(value) === optionKey(option))}
-                onClick={() => pick(option)}
+                onClick={() => act(props.onPick, option)}
               >
                 <OptionChip field={field} text={option} />
                 <CheckIcon
@@ -174,7 +171,7 @@ export function OptionPicker(props: OptionPickerProps) {
                 <PickerButton
                   className="flex size-6 items-center justify-center text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-hover/option:opacity-100"
                   label={`Delete option ${option}`}
-                  onClick={() => props.onDelete(option)}
+                  onClick={() => act(props.onDelete, option)}
                 >
                   <XIcon aria-hidden className="size-3.5" />
                 </PickerButton>
@@ -185,7 +182,7 @@ export function OptionPicker(props: OptionPickerProps) {
         {canCreate && (
           <PickerButton
             className="flex min-h-8 w-full items-center gap-2 px-2 text-left text-muted-foreground hover:bg-accent"
-            onClick={create}
+            onClick={() => act(props.onCreate, text)}
           >
             <PlusIcon aria-hidden className="size-4 shrink-0" />
             <span className="min-w-0 truncate">{`Create "${text}"`}</span>
