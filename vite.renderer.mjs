@@ -5,7 +5,9 @@ import { PAGE_SETTINGS } from './scripts/page-settings.mjs'
 
 /**
  * The document kit finds empty, coloured and folded blocks with `:has()`, so that each new block restyles all others.
- * `src/renderer/document/kit-styles.css` does the same without. And it lets no table be as wide as it was pulled.
+ * `src/renderer/document/kit-styles.css` does the same without. It lets no table be as wide as it was pulled. And it takes
+ * the margins of every heading and paragraph in a document, those of the tables that stand in it, too: as a base style it
+ * gives way to theirs.
  */
 export const documentKitStyles = {
   name: 'document-kit-styles',
@@ -15,7 +17,8 @@ export const documentKitStyles = {
     handler: code => ({
       code: code
         .replace(/[^{}]*:has\([^{}]*\{[^{}]*\}/g, '')
-        .replace(/width: *auto *!important/g, 'width:auto'),
+        .replace(/width: *auto *!important/g, 'width:auto')
+        .replace(/\.bn-default-styles p,[^{}]*\{[^{}]*\}/g, '@layer base{$&}'),
       map: null,
     }),
   },

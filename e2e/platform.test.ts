@@ -20,6 +20,7 @@ interface Bridge {
   later(value: unknown): Promise<unknown>
   refuse(): void
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  hear(callback: (value: unknown) => void): void
   pathOf(file: File): string
 }
 declare global {
@@ -186,6 +187,32 @@ test('the main process sees special keys first, the menu those that nobody took'
   const keys = await page.evaluate(() => (window as unknown as { keys: string[] }).keys)
   expect(keys.filter(key => !/Control|Shift/.test(key))).toEqual(['j', 'L', 'F7', 'a'])
   expect(await page.inputValue('#text')).toBe('a')
+})
+
+test('what arrives while a key is being decided on isn’t lost', async () => {
+  await page.evaluate(() => {
+    const received: unknown[] = []
+    Object.assign(window, { received })
+    window.bridge.hear(line => received.push(line))
+  })
+  const written = application.main(async ({ BrowserWindow }) => {
+    const { webContents } = BrowserWindow.getAllWindows()[0]!
+    let lines = 0
+    for (const end = Date.now() + 2000; Date.now() < end; ) {
+      for (let more = 0; more < 5; more++) webContents.send('told', lines++)
+      await new Promise(resolve => setTimeout(resolve, 1))
+    }
+    return lines
+  })
+  let isWritten = false
+  void written.finally(() => {
+    isWritten = true
+  })
+  while (!isWritten) await page.keyboard.press('Control+ArrowLeft')
+  const lines = Array.from({ length: await written }, (_, line) => line)
+  const received = () => page.evaluate(() => (window as unknown as { received: number[] }).received)
+  await expect.poll(async () => (await received()).at(-1)).toBe(lines.at(-1))
+  expect(await received()).toEqual(lines)
 })
 
 test('the main process can press the mouse for the user', async () => {

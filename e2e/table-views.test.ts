@@ -177,6 +177,8 @@ test('a card that is dropped on another one stands beside it, with its value', a
   await switcher.click()
   await page.getByRole('menuitem', { name: 'Delete current view' }).click()
   await page.getByRole('grid').waitFor()
+  const frame = page.locator('[data-multi-table-viewport-border]')
+  await expect.poll(async () => (await frame.boundingBox())!.height).toBeGreaterThan(100)
   await switcher.click()
   await page.getByRole('menuitem', { name: 'Add new view' }).waitFor()
   expect(await page.getByRole('menuitem', { name: 'Delete current view' }).count()).toBe(0)

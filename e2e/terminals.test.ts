@@ -158,10 +158,17 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await dialog.keyboard.press('Escape')
     await page.locator('.xterm').click()
     expect(await shellProcess(page, folder)).toBe(pid)
+    const emulator = await page.evaluateHandle(() => new WeakRef(document.querySelector('.xterm')!))
     // Its only tab is closed on purpose.
     await page.getByRole('button', { name: /^Close atlas/ }).click()
     await expect.poll(() => isAlive(pid)).toBe(false)
     await expect.poll(() => record(folder).tabs).toEqual([])
+    // Nor in the page: who opens terminals all day long has them all in memory otherwise.
+    const isForgotten = async () => {
+      await page.requestGC()
+      return emulator.evaluate(reference => reference.deref() === undefined)
+    }
+    await expect.poll(isForgotten, { timeout: 15_000 }).toBe(true)
   })
 
   test('keeps its shell while the page is loaded anew, and its size', async () => {

@@ -1,10 +1,10 @@
-import { writeFileSync } from 'node:fs'
-import { request } from 'node:http'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer as createSite, request } from 'node:http'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import path from 'node:path'
 import type * as Electron from 'electron'
 import type { Browser, Page, WebSocket } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type Application, startApplication } from './support/application.ts'
 import { launchBrowser } from './support/built-page.ts'
 
@@ -97,6 +97,30 @@ test('what is typed, copied and pasted arrives', async () => {
   await viewer.keyboard.press('Control+a')
   await viewer.keyboard.press('Control+c')
   await expect.poll(() => viewer.evaluate(() => navigator.clipboard.readText())).toBe('Grüße你好')
+  // Formats leave with it, and pictures do, too.
+  const copy = (parts: Record<string, string>) =>
+    application.main(
+      ({ clipboard, ClipboardItem }, parts) =>
+        clipboard.write([
+          new ClipboardItem(
+            Object.fromEntries(
+              Object.entries(parts).map(([type, content]) => [
+                type,
+                new Blob([Buffer.from(content, 'base64')], { type }),
+              ]),
+            ),
+          ),
+        ]),
+      parts,
+    )
+  const types = () => viewer.evaluate(async () => (await navigator.clipboard.read())[0]?.types)
+  await copy({ 'text/plain': btoa('bold'), 'text/html': btoa('<b>bold</b>') })
+  await expect.poll(types).toEqual(['text/plain', 'text/html'])
+  await copy({
+    'image/png':
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  })
+  await expect.poll(types).toEqual(['image/png'])
   await viewer.evaluate(() => navigator.clipboard.writeText('from the desktop'))
   await viewer.keyboard.press('Control+v')
   await expect.poll(() => page.inputValue('#text')).toBe('from the desktop')
@@ -126,7 +150,9 @@ test('what is seen is what is there, whatever moved before', async () => {
   const seen = () =>
     viewer.evaluate(() => {
       const canvas = document.querySelector('canvas')!
-      const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
+      const point = new OffscreenCanvas(1, 1).getContext('2d')!
+      point.drawImage(canvas, -canvas.width / 2, -canvas.height / 2)
+      const { data } = point.getImageData(0, 0, 1, 1)
       return data[0]! * 256 + data[1]!
     })
   await page.evaluate(() => {
@@ -207,17 +233,79 @@ test('menus, questions and the choice of files are the desktop’s part', async 
 
   const { home } = application
   writeFileSync(path.join(home, 'other.txt'), '')
+  mkdirSync(path.join(home, 'user-data/project-store'), { recursive: true })
   const files = application.main(async ({ dialog }, defaultPath) => {
     const folder = await dialog.showOpenDialog({ defaultPath, properties: ['openDirectory'] })
     const file = await dialog.showSaveDialog({ defaultPath: `${defaultPath}/new.txt` })
     return [...folder.filePaths, file.filePath]
   }, home)
+  // What is typed is taken, whatever is still listed, once it exists.
+  const folder = viewer.getByRole('textbox', { name: 'Folder' })
   await viewer.getByRole('listbox', { name: 'Files' }).selectOption('user-data')
+  await folder.fill(`${home}/nowhere`)
+  await viewer.getByRole('button', { name: 'Open' }).click()
+  await viewer.getByText('There is no such folder.').waitFor()
+  await folder.fill('~/user-data/project-store')
   await viewer.getByRole('button', { name: 'Open' }).click()
   await viewer.getByRole('textbox', { name: 'Name' }).fill('other.txt')
   await viewer.getByRole('button', { name: 'Save' }).click()
   await viewer.getByRole('button', { name: 'Replace' }).click()
-  expect(await files).toEqual([`${home}/user-data`, `${home}/other.txt`])
+  expect(await files).toEqual([`${home}/user-data/project-store`, `${home}/other.txt`])
+})
+
+test('a file that the application hands over is saved where its user wants it', async () => {
+  await page.evaluate(() => {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(new Blob(['drawn']))
+    link.download = 'Sketch.svg'
+    link.click()
+  })
+  const name = viewer.getByRole('textbox', { name: 'Name' })
+  await expect.poll(() => name.inputValue()).toBe('Sketch.svg')
+  await viewer.getByRole('button', { name: 'Save' }).click()
+  const saved = path.join(application.home, 'Sketch.svg')
+  await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toBe('drawn')
+})
+
+test('lists, calendars and “Copy” buttons of a zoomed web page work', async () => {
+  const site = createSite((_request, response) => {
+    response.setHeader('content-type', 'text/html')
+    response.end(`<style>* { position: absolute }</style>
+      <select style="top: 50px"><option>one<option>two</select><input type="date" aria-label="Day" style="top: 100px; width: 150px">
+      <button style="top: 150px" onclick="navigator.clipboard.writeText('copied')">Copy</button>`)
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void site.close())
+  await new Promise(resolve => site.once('listening', resolve))
+  const origin = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  await application.main(async ({ BrowserWindow, WebContentsView }, origin) => {
+    const view = new WebContentsView({ webPreferences: { partition: 'web' } })
+    BrowserWindow.getAllWindows()[0]!.contentView.addChildView(view)
+    view.setBounds({ x: 100, y: 50, width: 500, height: 400 })
+    view.webContents.setZoomFactor(1.5)
+    await view.webContents.loadURL(origin)
+  }, origin)
+  const web = await application.page(({ href }) => href === origin)
+  const press = async (selector: string, right = 0) => {
+    const { x, y, width, height } = await web
+      .locator(selector)
+      .evaluate(element => element.getBoundingClientRect().toJSON())
+    await viewer.mouse.click(
+      100 + (x + (right ? width - right : width / 2)) * 1.5,
+      50 + (y + height / 2) * 1.5,
+    )
+  }
+  await press('select')
+  await viewer.getByRole('menuitem', { name: 'two' }).click()
+  await expect.poll(() => web.inputValue('select')).toBe('two')
+  await press('input', 12)
+  await viewer.getByLabel('Day').fill('2031-05-17')
+  await expect.poll(() => web.inputValue('input')).toBe('2031-05-17')
+  await press('button')
+  await expect.poll(() => viewer.evaluate(() => navigator.clipboard.readText())).toBe('copied')
+  await application.main(({ BrowserWindow }) => {
+    const { contentView } = BrowserWindow.getAllWindows()[0]!
+    contentView.removeChildView(contentView.children[0]!)
+  })
 })
 
 test('a window over another gets its own clicks, and an idle one sends nothing', async () => {

@@ -53,8 +53,12 @@ function restore() {
 
 // Most tests are about the workspace, so they start as someone who has been through the welcome and went on without an
 // account. The page keeps that choice only as long as the application runs: it has to be there before the page is.
-if (process.env.CORVANA_E2E_GUEST === '1') {
-  const source = `if (window === top) sessionStorage.setItem('corvana-guest-mode', 'true')`
+const marks = [
+  process.env.CORVANA_E2E_GUEST === '1' && 'corvana-guest-mode',
+  process.env.CORVANA_E2E_ON_DEMAND === '1' && 'corvana-loads-on-demand',
+].filter(Boolean)
+if (marks.length > 0) {
+  const source = `if (window === top) for (const mark of ${JSON.stringify(marks)}) sessionStorage.setItem(mark, 'true')`
   electron.app.on('browser-window-created', (_event, window) => {
     if (window.getParentWindow()) return
     const { loadURL } = window

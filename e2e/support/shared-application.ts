@@ -23,7 +23,8 @@ export interface Opened {
 /** A first start finds nothing in the page's storage but who the user is. */
 const FORGET = `if (window === top) {
   localStorage.clear()
-  for (const key of Object.keys(sessionStorage)) if (key !== 'corvana-guest-mode') sessionStorage.removeItem(key)
+  const kept = ['corvana-guest-mode', 'corvana-loads-on-demand']
+  for (const key of Object.keys(sessionStorage)) if (!kept.includes(key)) sessionStorage.removeItem(key)
 }`
 
 export class SharedApplication {
@@ -89,7 +90,11 @@ export class SharedApplication {
     const { env, scriptedAgent } = this.#options
     this.#application = startApplication({
       content,
-      env: { ...env, ...(scriptedAgent && { CORVANA_SCRIPTED_AGENT: this.#script }) },
+      env: {
+        CORVANA_E2E_ON_DEMAND: '1',
+        ...env,
+        ...(scriptedAgent && { CORVANA_SCRIPTED_AGENT: this.#script }),
+      },
       home: this.#home,
       project,
     })

@@ -22,11 +22,16 @@ async function request<Reply>(channel: IpcChannel, payload?: unknown): Promise<R
 
 const send = (channel: IpcChannel, payload?: unknown): void => ipcRenderer.send(channel, payload)
 
-/** The event that comes with a push holds the generic sender, so it never leaves this function. */
+/**
+ * The event that comes with a push holds the generic sender, so it never leaves this function. Page and bridge hold each
+ * other's functions, and no browser sees a ring across the two: whoever has unsubscribed must be let go here.
+ */
 function listen<Payload>(channel: IpcChannel, callback: (payload: Payload) => void): Unsubscribe {
-  const listener = (_event: unknown, payload: Payload) => callback(payload)
+  let hearing: typeof callback | undefined = callback
+  const listener = (_event: unknown, payload: Payload) => hearing?.(payload)
   ipcRenderer.on(channel, listener)
   return () => {
+    hearing = undefined
     ipcRenderer.removeListener(channel, listener)
   }
 }
@@ -58,8 +63,9 @@ function awaits<Payload>(channel: IpcChannel) {
     for (const listener of [...listeners]) listener(payload)
   })
   return (callback: (payload: Payload) => void): Unsubscribe => {
+    let hearing: typeof callback | undefined = callback
     // A listener of its own for each subscription, so that the same callback can be registered twice.
-    const listener = (payload: Payload) => callback(payload)
+    const listener = (payload: Payload) => hearing?.(payload)
     listeners.add(listener)
     queueMicrotask(() => {
       if (!unheard || !listeners.has(listener)) return
@@ -68,6 +74,7 @@ function awaits<Payload>(channel: IpcChannel) {
       listener(payload)
     })
     return () => {
+      hearing = undefined
       listeners.delete(listener)
     }
   }

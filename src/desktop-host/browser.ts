@@ -27,6 +27,8 @@ const HEADLESS = [
     'LocalNetworkAccessChecks',
     // A page that comes back has run its preload, as it does on Electron.
     'BackForwardCache',
+    // A page that waits for the host would say that a debugger has stopped it.
+    'ShowHudDisplayForPausedPages',
   ].join()}`,
 ]
 

@@ -10,7 +10,9 @@ const codec = createValueCodec()
 const MAX_BATCH = 100
 
 /** A large table takes seconds on a busy machine. After so long a page hangs, and has nothing more to say. */
-const LAST_WORDS_MS = 10_000
+const CLOSING_MS = 10_000
+/** While a document gives way to the next, the browser keeps our question back: what is posted comes by itself. */
+const LEAVING_MS = 1000
 /** A message to a port takes a turn or two of the page's events until it is here. */
 const TURNS = `(async () => {
   for (let turn = 0; turn < 3; turn++) await new Promise(resolve => {
@@ -76,7 +78,11 @@ export class PageChannel {
     const expression = isClosing ? `${TELL_OF_CLOSING}; ${TURNS}` : TURNS
     const params = { awaitPromise: true, contextId: this.contextId, expression }
     const said = this.session.send('Runtime.evaluate', params).catch(() => undefined)
-    await Promise.race([said, this.#end, sleep(LAST_WORDS_MS, undefined, { ref: false })])
+    await Promise.race([
+      said,
+      this.#end,
+      sleep(isClosing ? CLOSING_MS : LEAVING_MS, undefined, { ref: false }),
+    ])
   }
 
   /** The ports that a page sent along, as ports of this process. */

@@ -20,7 +20,15 @@ function createWorldLink(own: string, other: string) {
   const { dispatchEvent } = document
   const functions = new Map<number, (...args: unknown[]) => unknown>()
   const numbers = new WeakMap<object, number>()
-  const strangers = new Map<number, unknown>()
+  type Stranger = (...args: unknown[]) => unknown
+  const strangers = new Map<number, WeakRef<Stranger>>()
+  // A function lives as long as the other side has a use for it, and so does everything that it holds.
+  const unused = new FinalizationRegistry<number>(id => {
+    // The same one may have come over again meanwhile.
+    if (strangers.get(id)?.deref()) return
+    strangers.delete(id)
+    tell({ forget: id })
+  })
   const promises = new Map<number, (message: Message) => void>()
   let last = 0
   let reply: Message | undefined
@@ -36,8 +44,8 @@ function createWorldLink(own: string, other: string) {
       if (id === undefined) {
         id = ++last
         numbers.set(value, id)
-        functions.set(id, value as (...args: unknown[]) => unknown)
       }
+      functions.set(id, value as (...args: unknown[]) => unknown)
       return { [MARK]: 'function', id }
     }
     if (value instanceof Promise) {
@@ -66,8 +74,12 @@ function createWorldLink(own: string, other: string) {
     const id = fields.id as number
     switch (fields[MARK]) {
       case 'function': {
-        if (!strangers.has(id)) strangers.set(id, (...args: unknown[]) => call(id, args))
-        return strangers.get(id)
+        const known = strangers.get(id)?.deref()
+        if (known) return known
+        const stranger = (...args: unknown[]) => call(id, args)
+        strangers.set(id, new WeakRef(stranger))
+        unused.register(stranger, id)
+        return stranger
       }
       case 'promise':
         return new Promise((resolve, reject) => {
@@ -106,6 +118,8 @@ function createWorldLink(own: string, other: string) {
       reply = message
     } else if ('settle' in message) {
       promises.get(message.settle as number)?.(message)
+    } else if ('forget' in message) {
+      functions.delete(message.forget as number)
     } else {
       let answer: Message
       try {
@@ -414,7 +428,29 @@ function installPreloadWorld(
       up(['post', channel, message, transfer.map(adopt)]),
   }
 
+  // While the page stands still for the host, its own listeners hear nothing: what comes then is told afterwards.
+  const probe = new EventTarget()
+  let hears = false
+  probe.addEventListener('probe', () => {
+    hears = true
+  })
+  const isStanding = () => {
+    hears = false
+    probe.dispatchEvent(new Event('probe'))
+    return !hears
+  }
+  let arrived: string[] = []
+  const receiveAll = () => {
+    const texts = arrived
+    arrived = []
+    for (const text of texts) receiveBatch(text)
+  }
   scope[setup.down] = text => {
+    arrived.push(text)
+    if (isStanding()) setTimeout(receiveAll)
+    else receiveAll()
+  }
+  const receiveBatch = (text: string) => {
     for (const message of codec.decode(text) as DownMessage[]) {
       try {
         receive(message)

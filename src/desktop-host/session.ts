@@ -27,16 +27,19 @@ export class Session extends EventEmitter {
   }
 
   browserContext(): Promise<string | undefined> {
-    if (this.partition === undefined) return Promise.resolve(undefined)
     this.#context ??= this.#openContext(this.partition)
     return this.#context
   }
-  async #openContext(partition: string): Promise<string> {
+  async #openContext(partition: string | undefined): Promise<string | undefined> {
     const pipe = await browser()
-    const { browserContextId } = await pipe.root.send('Target.createBrowserContext', {
-      disposeOnDetach: true,
-    })
+    const isNamed = partition !== undefined
+    const { browserContextId } = isNamed
+      ? await pipe.root.send('Target.createBrowserContext', { disposeOnDetach: true })
+      : {}
     await receiveDownloads(pipe, browserContextId, path.join(browserDirectory(), 'Downloads in progress'))
+    if (!isNamed) return undefined
+    // Sites may copy, as after a click in any browser. What was copied elsewhere they don't get.
+    pipe.root.tell('Browser.grantPermissions', { browserContextId, permissions: ['clipboardSanitizedWrite'] })
     if (!partition.startsWith('persist:')) return browserContextId
     const name = encodeURIComponent(partition.slice('persist:'.length))
     const file = path.join(browserDirectory(), 'Partitions', name, 'cookies.json')

@@ -177,14 +177,16 @@ export class WebContents extends EventEmitter {
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const place = stackTrace?.callFrames[0]
       this.#consoleMessage(type, args.map(textOf).join(' '), place?.lineNumber, place?.url)
+      forgetLogged(session, args)
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: details }) => {
       const thrown = details.exception?.description ?? details.exception?.value ?? ''
       this.#consoleMessage('error', `${details.text} ${thrown}`.trim(), details.lineNumber, details.url)
     })
-    session.on('Log.entryAdded', ({ entry }) =>
-      this.#consoleMessage(entry.level, entry.text, entry.lineNumber, entry.url),
-    )
+    session.on('Log.entryAdded', ({ entry }) => {
+      this.#consoleMessage(entry.level, entry.text, entry.lineNumber, entry.url)
+      forgetLogged(session, entry.args)
+    })
     session.on('Inspector.targetCrashed', () => {
       this.#crashed = true
       this.#worlds.end()
@@ -547,6 +549,12 @@ refuseTheRest(WebContents)
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>
   /^https?:/.test(url) ? url.replace(/^(https?:\/\/[^/]+)\/$/, '$1').replace(/^http:\/\//, '') : ''
+
+/** The browser keeps what was logged, such as elements with all that hangs on them, for as long as somebody might ask. */
+function forgetLogged(session: DevToolsSession, args: Fields[] = []): void {
+  if (args.some(({ objectId }) => objectId))
+    session.tell('Runtime.releaseObjectGroup', { objectGroup: 'console' })
+}
 
 const textOf = (argument: Fields): string =>
   argument.type === 'string'

@@ -7,21 +7,35 @@ import type { Told } from './messages.ts'
 /** After that an older text would be pasted, which is worse than a wait. */
 const PATIENCE_MS = 5000
 
+/** What was copied, by media type and in base64. */
+type Parts = Record<string, string>
+
 /**
  * Three clipboards are one to the user: the desktop's, which the viewer's page reaches, the one that all pages of the
  * hidden browser share, and the main process's own.
  */
 export class SharedClipboard {
-  /** What the viewer has from here, or gave. The original may hold more than its text. */
+  /** What the viewer has from here, or gave. The original may hold more formats. */
   #shared = ''
   #isFollowed = false
   #granted: Promise<unknown> | undefined
   readonly #writeText = clipboard.writeText
 
   constructor(readonly tell: (told: Told) => void) {
+    const { write } = clipboard
     clipboard.writeText = async text => {
       await this.#writeText(text)
-      await this.#inPage(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
+      await this.#fill({ 'text/plain': Buffer.from(text).toString('base64') })
+    }
+    clipboard.write = async items => {
+      await write(items)
+      const parts: Parts = {}
+      for (const item of items) {
+        for (const type of item.types) {
+          parts[type] = Buffer.from(await (await item.getType(type)).arrayBuffer()).toString('base64')
+        }
+      }
+      await this.#fill(parts)
     }
   }
 
@@ -30,26 +44,28 @@ export class SharedClipboard {
     if (this.#isFollowed) return
     this.#isFollowed = true
     for (;;) {
-      const text = await this.#inPage(`(${nextCopy})(${this.#shared === ''})`).catch(() => undefined)
+      const copied = (await this.#inPage(`(${nextCopy})(${this.#shared === ''})`).catch(() => undefined)) as
+        | Parts
+        | undefined
       // There is no page yet, or it was loaded anew.
-      if (typeof text !== 'string') await sleep(500, undefined, { ref: false })
-      else if (text !== '' && text !== this.#shared) {
-        this.#shared = text
-        this.tell({ type: 'clipboard', text })
+      if (!copied) await sleep(500, undefined, { ref: false })
+      else if (nameOf(copied) !== '' && nameOf(copied) !== this.#shared) {
+        this.#shared = nameOf(copied)
+        this.tell({ type: 'clipboard', parts: copied })
       }
     }
   }
 
-  /** Takes over what the desktop's clipboard holds, by media type and in base64. */
-  async take(parts: Record<string, string>): Promise<void> {
-    const text = Buffer.from(parts['text/plain'] ?? '', 'base64').toString()
-    if (text !== '' && text === this.#shared) return
-    this.#shared = text
-    await this.#writeText(text)
-    const filled = this.#inPage(`(${fillClipboard})(${JSON.stringify(parts)})`).catch(() => {})
+  /** Takes over what the desktop's clipboard holds. */
+  async take(parts: Parts): Promise<void> {
+    if (nameOf(parts) === this.#shared && this.#shared !== '') return
+    this.#shared = nameOf(parts)
+    await this.#writeText(textOf(parts))
     // A page that hangs must not keep the user from everything else.
-    await Promise.race([filled, sleep(PATIENCE_MS, undefined, { ref: false })])
+    await Promise.race([this.#fill(parts).catch(() => {}), sleep(PATIENCE_MS, undefined, { ref: false })])
   }
+
+  #fill = (parts: Parts): Promise<unknown> => this.#inPage(`(${fillClipboard})(${JSON.stringify(parts)})`)
 
   /** Only a page of the application's own may touch it unasked; all others ask the user. */
   async #inPage(code: string): Promise<unknown> {
@@ -68,16 +84,30 @@ export class SharedClipboard {
   }
 }
 
+const textOf = (parts: Parts) => Buffer.from(parts['text/plain'] ?? '', 'base64').toString()
+/** The same text in other formats is the same copy. */
+const nameOf = (parts: Parts) => textOf(parts) || (parts['image/png'] ?? '')
+
 /* These run in a page, as text. */
 
 const nextCopy = (isFirst: boolean) =>
-  new Promise<string>((resolve, reject) => {
-    const read = () => navigator.clipboard.readText().then(resolve, reject)
-    navigator.clipboard.addEventListener('clipboardchange', read, { once: true })
+  new Promise<Parts>((resolve, reject) => {
+    const read = async () => {
+      const parts: Parts = {}
+      for (const item of await navigator.clipboard.read()) {
+        for (const type of item.types) {
+          const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer())
+          parts[type] = (bytes as unknown as { toBase64(): string }).toBase64()
+        }
+      }
+      return parts
+    }
+    const tell = () => read().then(resolve, reject)
+    navigator.clipboard.addEventListener('clipboardchange', tell, { once: true })
     // The first copy may have come before anybody listened.
     if (isFirst) {
-      navigator.clipboard.readText().then(
-        text => text !== '' && resolve(text),
+      read().then(
+        parts => Object.keys(parts).length > 0 && resolve(parts),
         () => undefined,
       )
     }

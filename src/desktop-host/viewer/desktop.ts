@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process'
-import { existsSync, promises as fs } from 'node:fs'
+import { existsSync, promises as fs, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { BrowserWindow } from '../browser-window.ts'
 import { cancelAnswer, dialog } from '../dialog.ts'
 import { Menu, type MenuItem, type PopupOptions } from '../menu.ts'
 import { shell } from '../services.ts'
-import type { FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
+import type { FieldQuestion, FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
 
 interface MessageOptions {
   title?: string
@@ -24,6 +24,11 @@ interface FileOptions {
 }
 /** Electron's dialogs take their window first, or none. */
 type Arguments<Options> = [BrowserWindow, Options] | [Options]
+
+interface Place {
+  x: number
+  y: number
+}
 
 const OPENER = process.platform === 'darwin' ? '/usr/bin/open' : '/usr/bin/xdg-open'
 
@@ -105,6 +110,14 @@ export class Desktop {
   chooseFiles = (several: boolean): Promise<string[]> =>
     this.#askFiles({ title: 'Open file', button: 'Open', folder: homedir(), folders: false, several })
 
+  /** What stands in a menu, by its number. Without a place it opens at the pointer, which the viewer knows. */
+  async choose(place: Place | undefined, entries: MenuEntry[], isList = false): Promise<number | undefined> {
+    return (await this.#ask(id => ({ type: 'menu', id, place, entries, isList }))) as number | undefined
+  }
+  async fill(place: Place | undefined, question: FieldQuestion): Promise<string | undefined> {
+    return (await this.#ask(id => ({ type: 'field', id, place, question }))) as string | undefined
+  }
+
   answer(id: number, answer: unknown): void {
     this.#waiting.get(id)?.resolve(answer)
     this.#waiting.delete(id)
@@ -121,10 +134,13 @@ export class Desktop {
   }
 
   async list(id: number, place: string, create: boolean): Promise<void> {
-    const folder = path.resolve(place)
+    const named = path.resolve(homedir(), place.replace(/^~(?=\/|$)/, homedir()))
+    const isFile = !create && existsSync(named) && statSync(named).isFile()
+    const folder = isFile ? path.dirname(named) : named
+    const file = isFile ? path.basename(named) : undefined
     try {
       if (create) await fs.mkdir(folder, { recursive: true })
-      this.tell({ type: 'folder', id, listing: await listFolder(folder) })
+      this.tell({ type: 'folder', id, listing: { ...(await listFolder(folder)), file } })
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
       const problem = isMissing ? 'There is no such folder.' : 'This folder can’t be opened.'
@@ -160,13 +176,11 @@ export class Desktop {
   async #popUp(menu: Menu, { x, y, window }: PopupOptions): Promise<void> {
     const items = new Map<number, MenuItem>()
     const owner = (window ?? BrowserWindow.getFocusedWindow())?.getContentBounds()
-    // Without a place it opens at the pointer, which the viewer knows.
     const place =
       x === undefined || y === undefined || !owner ? undefined : { x: owner.x + x, y: owner.y + y }
-    const entries = entriesOf(menu, items)
-    const chosen = await this.#ask(id => ({ type: 'menu', id, place, entries }))
+    const chosen = await this.choose(place, entriesOf(menu, items))
     menu.closePopup()
-    items.get(chosen as number)?.click()
+    if (chosen !== undefined) items.get(chosen)?.click()
   }
 }
 

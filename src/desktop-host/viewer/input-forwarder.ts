@@ -1,5 +1,5 @@
 import { BrowserWindow } from '../browser-window.ts'
-import type { Fields } from '../devtools-pipe.ts'
+import type { DevToolsSession, Fields } from '../devtools-pipe.ts'
 import { SCREEN } from '../screen.ts'
 import { WebContents } from '../web-contents.ts'
 import type { Done, Key, Told } from './messages.ts'
@@ -21,6 +21,7 @@ export class InputForwarder {
   constructor(
     readonly tell: (told: Told) => void,
     readonly chooseFiles: (several: boolean) => Promise<string[]>,
+    readonly followFields: (page: WebContents, session: DevToolsSession) => Promise<void>,
   ) {}
 
   pointer({ page: id, kind, button, buttons, clicks, modifiers, ...at }: Event<'pointer'>): void {
@@ -29,7 +30,7 @@ export class InputForwarder {
     const { x, y } = inPoints(at)
     // The page will tell of the click as well, but a key may come before that.
     if (kind === 'mousePressed') page.focus()
-    const input = this.#inputOf(page)
+    const input = this.inputOf(page)
     if (this.#dragged) {
       const { data, isOver } = this.#dragged
       const drag = (type: string) =>
@@ -56,7 +57,7 @@ export class InputForwarder {
   wheel({ page: id, deltaX, deltaY, modifiers, ...at }: Event<'wheel'>): void {
     const page = WebContents.fromId(id)
     const turn = { type: 'mouseWheel', ...inPoints(at), deltaX, deltaY, modifiers }
-    if (page) this.#inputOf(page).send('Input.dispatchMouseEvent', turn)
+    if (page) this.inputOf(page).send('Input.dispatchMouseEvent', turn)
   }
 
   key({ isDown, key, code, keyCode, location, isRepeat, modifiers }: Key): void {
@@ -89,7 +90,7 @@ export class InputForwarder {
     const page = WebContents.fromId(id)
     const data = { items: [], files, dragOperationsMask: 1 }
     for (const type of ['dragEnter', 'dragOver', 'drop']) {
-      if (page) this.#inputOf(page).send('Input.dispatchDragEvent', { type, ...inPage(page, at), data })
+      if (page) this.inputOf(page).send('Input.dispatchDragEvent', { type, ...inPage(page, at), data })
     }
   }
 
@@ -99,11 +100,11 @@ export class InputForwarder {
         .findLast(window => window.isVisible())
         ?.focus()
     const page = WebContents.getFocusedWebContents()
-    if (page) this.#inputOf(page).send(method, params)
+    if (page) this.inputOf(page).send(method, params)
   }
 
   /** Dragging and choosing files would be the desktop's part, which no page of a hidden browser has. */
-  #inputOf(page: WebContents): PageInput {
+  inputOf(page: WebContents): PageInput {
     const known = this.#inputs.get(page)
     if (known) return known
     const input = new PageInput(page)
@@ -112,6 +113,7 @@ export class InputForwarder {
       ({ session }) => {
         session.tell('Input.setInterceptDrags', { enabled: true })
         session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
+        this.followFields(page, session).catch(() => {})
         session.on('Input.dragIntercepted', ({ data }) => {
           this.#dragged = { data, isOver: false }
         })

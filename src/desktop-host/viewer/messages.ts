@@ -46,9 +46,21 @@ export interface FileQuestion {
   several: boolean
 }
 
+/** A field of a page that takes a day, a time or a colour. */
+export interface FieldQuestion {
+  type: string
+  label: string
+  value: string
+  min: string
+  max: string
+  step: string
+}
+
 export interface FolderListing {
   folder: string
   parent: string
+  /** The one in it that was named. */
+  file?: string
   /** Why there is nothing to list. */
   problem?: string
   entries: { name: string; isFolder: boolean }[]
@@ -61,6 +73,8 @@ export interface PictureKind {
   density: number
   /** Packed with losses. A better one follows as soon as the page rests. */
   isPreview: boolean
+  /** Whether the page has such ones at all. */
+  hasPreviews: boolean
 }
 
 /** What the viewer's page is told. */
@@ -71,15 +85,16 @@ export type Told =
   /** Another tab shows the application now. */
   | { type: 'taken' }
   | { type: 'ended' }
-  /** Nothing new, but the connection lives. */
-  | { type: 'pulse' }
+  /** The connection lives, and so many of the user's deeds in this tab have arrived. */
+  | { type: 'pulse'; heard: number }
   | { type: 'cursor'; cursor: string }
-  | { type: 'clipboard'; text: string }
+  | { type: 'clipboard'; parts: Record<string, string> }
   | { type: 'link'; address: string }
-  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[] }
+  | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[]; isList?: boolean }
   | { type: 'question'; id: number; question: Question }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }
+  | { type: 'field'; id: number; place?: { x: number; y: number }; question: FieldQuestion }
 
 interface Pointer {
   page: number

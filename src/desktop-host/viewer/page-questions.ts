@@ -1,4 +1,12 @@
-import type { Done, FileQuestion, FolderListing, MenuEntry, Question, Told } from './messages.ts'
+import type {
+  Done,
+  FieldQuestion,
+  FileQuestion,
+  FolderListing,
+  MenuEntry,
+  Question,
+  Told,
+} from './messages.ts'
 
 /** What the desktop would show over the windows: menus, questions and the choice of files. Runs in the viewer's page. */
 export function createQuestions(send: (event: Done) => void, giveKeyboardBack: () => void) {
@@ -52,7 +60,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   let list = (_listing: FolderListing) => {}
   const askFiles = (id: number, { title, button, folder, name, folders, several }: FileQuestion) => {
     let here = folder
-    const place = create('input', { ariaLabel: 'Folder' })
+    const place = create('input', { ariaLabel: 'Folder', value: folder })
     const nameField = create('input', { ariaLabel: 'Name', value: name ?? '' })
     const entries = create('select', { size: 14, multiple: several, ariaLabel: 'Files' })
     const problem = create('p', { role: 'alert' })
@@ -66,7 +74,11 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       list = () => {}
       answer(id, files)
     }
+    let isConfirmed = false
     const confirm = () => {
+      // What was typed counts, not what is still listed. It may not exist.
+      isConfirmed = place.value !== here
+      if (isConfirmed) return go(place.value)
       const [first] = chosen()
       if (name !== undefined) return nameField.value && finish([join(nameField.value)])
       if (folders) return finish(first ? [first] : [here])
@@ -92,9 +104,10 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       else confirm()
     })
     list = listing => {
+      problem.textContent = listing.problem ?? (listing.file && folders ? 'This is a file.' : '')
+      if (problem.textContent) return
       here = listing.folder
       place.value = here
-      problem.textContent = listing.problem ?? ''
       const up = create('option', { value: listing.parent, className: 'folder' }, '..')
       const options = listing.entries
         .filter(entry => entry.isFolder || !folders)
@@ -104,13 +117,15 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
             : create('option', { value: entry.name }, entry.name),
         )
       entries.replaceChildren(...(listing.parent === here ? [] : [up]), ...options)
+      if (listing.file) nameField.value = entries.value = listing.file
+      if (isConfirmed) confirm()
     }
     go(folder)
     const first = name === undefined ? entries : nameField
     first.focus()
   }
 
-  const openMenu = (id: number, { x, y }: { x: number; y: number }, entries: MenuEntry[]) => {
+  const openMenu = (id: number, { x, y }: { x: number; y: number }, entries: MenuEntry[], isList = false) => {
     const finish = async (entry?: MenuEntry) => {
       cover.remove()
       giveKeyboardBack()
@@ -159,6 +174,49 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     document.body.append(cover)
     cover.tabIndex = -1
     cover.focus()
+    // A list begins with what is chosen.
+    const current = isList ? entries.findIndex(entry => entry.checked) : -1
+    if (current >= 0) (cover.firstElementChild!.children[current] as HTMLElement).focus()
+  }
+
+  /** The browser that somebody looks at opens its own calendar for such a field. */
+  const openField = (id: number, { x, y }: { x: number; y: number }, question: FieldQuestion) => {
+    const { label, ...attributes } = question
+    const finish = (value?: string) => {
+      cover.remove()
+      giveKeyboardBack()
+      answer(id, value)
+    }
+    // Who types changes it with every figure.
+    let isTyping = false
+    const field = create('input', {
+      ...attributes,
+      ariaLabel: label,
+      onkeydown: () => {
+        isTyping = true
+      },
+      onmousedown: () => {
+        isTyping = false
+      },
+      onchange: () => isTyping || finish(field.value),
+    })
+    const done = create('button', { className: 'main', onclick: () => finish(field.value) }, 'OK')
+    const box = create('div', { className: 'menu field' }, field, done)
+    const cover = create('div', { className: 'menus' }, box)
+    cover.onmousedown = ({ target }) => target === cover && finish()
+    cover.onkeydown = ({ key, target }) => {
+      if (key === 'Escape') finish()
+      if (key === 'Enter' && target === field) finish(field.value)
+    }
+    document.body.append(cover)
+    box.style.left = `${Math.max(4, Math.min(x, innerWidth - box.offsetWidth - 4))}px`
+    box.style.top = `${Math.max(4, Math.min(y, innerHeight - box.offsetHeight - 4))}px`
+    field.focus()
+    try {
+      field.showPicker()
+    } catch {
+      // The click that asked for it is too long ago; another one opens it.
+    }
   }
 
   /** The desktop's clipboard, as far as the application can read it. */
@@ -181,11 +239,24 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     send({ type: 'clipboard', parts })
   }
 
+  /** Browsers take the usual formats, and only while the user is here. */
+  const fillClipboard = async (parts: Record<string, string>) => {
+    const blobs: [string, Blob][] = []
+    for (const type of ['text/plain', 'text/html', 'image/png']) {
+      if (parts[type] === undefined) continue
+      const bytes = Uint8Array.from(atob(parts[type]), character => character.charCodeAt(0))
+      blobs.push([type, new Blob([bytes], { type })])
+    }
+    if (blobs.length === 0) return
+    await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]).catch(() => {})
+  }
+
   const hear = (told: Told, pointer: { x: number; y: number }) => {
     if (told.type === 'question') ask(told.id, told.question)
     if (told.type === 'files') askFiles(told.id, told.question)
     if (told.type === 'folder') list(told.listing)
-    if (told.type === 'menu') openMenu(told.id, told.place ?? pointer, told.entries)
+    if (told.type === 'field') openField(told.id, told.place ?? pointer, told.question)
+    if (told.type === 'menu') openMenu(told.id, told.place ?? pointer, told.entries, told.isList)
   }
-  return { hear, sendClipboard }
+  return { fillClipboard, hear, sendClipboard }
 }

@@ -89,7 +89,7 @@ function showWindows(
         stage.style.cursor = told.cursor
         return
       case 'clipboard':
-        return void navigator.clipboard.writeText(told.text).catch(() => {})
+        return void questions.fillClipboard(told.parts)
       case 'link':
         return void window.open(told.address, '_blank', 'noopener')
       default:
@@ -253,12 +253,13 @@ export const viewerPage = {
   .box p:empty { display: none }
   .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
   .menus { position: fixed; inset: 0; z-index: 100000 }
-  .menu { position: fixed; box-sizing: border-box; min-width: 180px; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
+  .menu { position: fixed; box-sizing: border-box; min-width: 180px; max-height: calc(100vh - 8px); overflow: auto; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
     box-shadow: 0 8px 24px rgb(0 0 0 / 18%); user-select: none }
   .menu [role=menuitem] { display: flex; gap: 24px; padding: 4px 10px; border-radius: 4px; outline: 0; cursor: default }
   .menu [role=menuitem] span { flex: 1 }
   .menu kbd { font: inherit; color: #71717a }
   .menu [aria-disabled] { color: #a1a1aa }
+  .field { display: flex; gap: 6px }
   .menu hr { margin: 4px 6px; border: 0; border-top: 1px solid #e4e4e7 }
 </style>
 <div id="stage"></div>

@@ -8,6 +8,7 @@ import { SCREEN, WORK_AREA } from '../screen.ts'
 import { WebContents } from '../web-contents.ts'
 import { SharedClipboard } from './clipboard.ts'
 import { Desktop } from './desktop.ts'
+import { followFields } from './field-pickers.ts'
 import { InputForwarder } from './input-forwarder.ts'
 import type { Done, Told } from './messages.ts'
 import type { WindowState } from './own-window.ts'
@@ -39,7 +40,7 @@ const post = (message: ToWorker) => worker.postMessage(message)
 const tell = (told: Told, picture?: string) => post({ type: 'tell', told, picture })
 
 let isSeen = false
-const pictures = new WindowPictures(tell)
+const pictures = new WindowPictures(tell, page => input.inputOf(page))
 const clipboard = new SharedClipboard(tell)
 const desktop = new Desktop(
   tell,
@@ -51,7 +52,12 @@ const desktop = new Desktop(
   },
   () => isSeen,
 )
-const input = new InputForwarder(tell, desktop.chooseFiles)
+const input = new InputForwarder(tell, desktop.chooseFiles, (page, session) =>
+  followFields(session, {
+    choose: (place, entries) => desktop.choose(place && pictures.placeOn(page, place), entries, true),
+    fill: (place, field) => desktop.fill(place && pictures.placeOn(page, place), field),
+  }),
+)
 
 /** The one that fills the viewer; others lie over it. */
 const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
@@ -92,6 +98,7 @@ async function take(event: Done): Promise<void> {
     case 'wheel':
       return input.wheel(event)
     case 'key':
+      pictures.awaitChange()
       return input.key(event)
     case 'text':
       return input.text(event)

@@ -42,9 +42,14 @@ function seenLayers(): Layer[] {
 export class WindowPictures {
   #running = false
   #isDue = false
+  #layers: Layer[] = []
   readonly #pictures = new Map<number, PagePictures>()
 
-  constructor(readonly tell: (told: Told, picture?: string) => void) {
+  constructor(
+    readonly tell: (told: Told, picture?: string) => void,
+    /** Called again for a page that comes back. */
+    readonly onShown: (page: WebContents) => void,
+  ) {
     windowEvents.on('layout', () => {
       if (!this.#running || this.#isDue) return
       // A window that moves and grows changes once.
@@ -65,20 +70,34 @@ export class WindowPictures {
     this.#pictures.clear()
   }
 
+  /** Where something lies on the screen that lies there in a page. */
+  placeOn(page: WebContents, { x, y }: { x: number; y: number }): { x: number; y: number } {
+    const layer = this.#layers.find(one => one.page === page.id)
+    const zoom = page.getZoomFactor()
+    return { x: (layer?.x ?? 0) + x * zoom, y: (layer?.y ?? 0) + y * zoom }
+  }
+
   #update(): void {
     this.#isDue = false
     if (!this.#running) return
     const layers = seenLayers()
+    this.#layers = layers
     this.tell({ type: 'layers', layers })
     for (const [page, pictures] of this.#pictures) {
       if (layers.some(layer => layer.page === page)) continue
       pictures.end()
       this.#pictures.delete(page)
     }
-    for (const { page } of layers) {
-      if (this.#pictures.has(page)) continue
-      this.#pictures.set(page, new PagePictures(WebContents.fromId(page)!, this.tell))
+    for (const { page: id } of layers) {
+      if (this.#pictures.has(id)) continue
+      const page = WebContents.fromId(id)!
+      this.#pictures.set(id, new PagePictures(page, this.tell))
+      this.onShown(page)
     }
+  }
+
+  awaitChange(): void {
+    for (const pictures of this.#pictures.values()) pictures.awaitChange()
   }
 
   drawn(page: number, number: number): void {

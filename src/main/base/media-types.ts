@@ -13,7 +13,6 @@ const SIGNATURES: [mediaType: string, start: RegExp][] = [
   ['image/webp', /^52494646.{8}57454250/],
   ['image/bmp', /^424d.{8}00000000/],
   ['image/tiff', /^(49492a00|4d4d002a)/],
-  ['application/pdf', /^255044462d/],
   ['audio/wav', /^52494646.{8}57415645/],
   ['audio/flac', /^664c6143/],
   ['audio/mpeg', /^(4944330[234]|ff[ef][23ab])/],
@@ -50,7 +49,11 @@ export function sniffMediaType(start: Uint8Array): string | undefined {
   const known = SIGNATURES.find(([, signature]) => signature.test(digits))
   if (known) return known[0]
   const text = bytes.toString('latin1')
+  // Some programs leave a blank line in front.
+  if (/^\s*%PDF-/.test(text)) return 'application/pdf'
   if (text.startsWith('ftyp', 4)) return ISO_BRANDS[text.slice(8, 12)] ?? 'video/mp4'
+  // Films from before there were brands begin with any part of theirs, after its length.
+  if (/^[\0-\x1f].{3}(?:free|mdat|moov|pnot|skip|wide)/s.test(text)) return 'video/quicktime'
   if (digits.startsWith('1a45dfa3')) return text.includes('webm') ? 'video/webm' : 'video/x-matroska'
   if (text.startsWith('OggS')) return text.includes('theora') ? 'video/ogg' : 'audio/ogg'
   return isDrawing(text) ? 'image/svg+xml' : undefined

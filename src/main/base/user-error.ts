@@ -4,6 +4,7 @@ export type UserErrorCode =
   | 'UNAUTHORIZED'
   | 'FORBIDDEN'
   | 'NOT_FOUND'
+  | 'FILE_MISSING'
   | 'CONFLICT'
   | 'NEWER_VERSION'
   | 'PROJECT_CONFLICT'

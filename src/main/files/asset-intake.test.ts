@@ -76,6 +76,25 @@ it.each<[string, string, Omit<IncomingAsset, 'source' | 'target'>, object]>([
         object,
       ],
   ),
+  ['a PDF after a blank line', '\r\n%PDF-1.4', {}, { mediaType: 'application/pdf' }],
+  [
+    'an old film',
+    '\0\0\0\x08wide\0\x01\0\0mdat',
+    { expectedKind: 'video', fileName: 'a.mov', requireKnownSignature: true },
+    { kind: 'video', mediaType: 'video/quicktime' },
+  ],
+  [
+    'a drawing program’s file, which is a PDF',
+    PDF,
+    { fileName: 'a.ai', guessedType: 'application/postscript' },
+    { kind: 'file', mediaType: 'application/pdf' },
+  ],
+  [
+    'what only the system takes for a picture',
+    'raw',
+    { fileName: 'a.raw', guessedType: 'image/x-raw' },
+    { kind: 'file', mediaType: 'application/octet-stream' },
+  ],
   // Once read in every combination, of which there are more than anybody waits for.
   [
     'comments that might be a drawing',
@@ -117,6 +136,12 @@ it('stores an opened file and closes it in every case', async () => {
     else await expect(stored).rejects.toThrow('Asset content is image/png, not image/gif.')
     await expect(file.stat()).rejects.toThrow()
   }
+})
+
+it('stores a script that was stored before under another type', async () => {
+  await store('print(1)', { fileName: 'a' })
+  const again = await store('print(1)', { fileName: 'a.py', guessedType: 'text/x-python' })
+  expect(again.created).toBe(false)
 })
 
 it('says so when the project cannot take the asset', async () => {

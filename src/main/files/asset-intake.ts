@@ -31,6 +31,8 @@ export interface IncomingAsset {
   fileName?: string
   /** The declared type; content of another type is refused. */
   mediaType?: string
+  /** What the system calls the file, from its name. It only counts where the content says nothing. */
+  guessedType?: string
   expectedKind?: SessionAsset['kind']
   /** Refuses content whose first bytes belong to no known format. */
   requireKnownSignature?: boolean
@@ -129,10 +131,13 @@ function checkedMediaType(asset: IncomingAsset, start: Uint8Array): string {
   if (sniffed && declared && !isSameMedia(sniffed, declared))
     throw new UserError(`Asset content is ${sniffed}, not ${declared}.`)
   const named = mediaTypeForExtension(fileExtension(asset.fileName ?? ''))
+  const guessed = normaliseMediaType(asset.guessedType ?? '')
   const mediaType = mediaTypeAs(
     declared ||
       (named && (!sniffed || isSameMedia(sniffed, named)) && named) ||
       sniffed ||
+      // Nobody has seen a picture in it: it is kept as a file.
+      (guessed && assetKindOf(guessed) === 'file' && guessed) ||
       'application/octet-stream',
     asset.expectedKind,
   )

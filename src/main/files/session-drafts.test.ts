@@ -1,11 +1,13 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { appendTrailers, splitTrailers } from '../../shared/document/index.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { writeCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectStore } from '../project/project-store.ts'
 import { StoreFixture, workspaceOf } from '../testing/store-fixture.ts'
 import {
+  isDraftSaved,
   promoteWorkspaceDraft,
   promoteWorkspaceSessionAsset,
   readSessionAssetText,
@@ -68,6 +70,50 @@ it('saves a document as its text, and never over another file', async () => {
   writeFileSync(elsewhere, 'replaced')
   expect(await saveSessionDraftTo(elsewhere, draft)).toEqual({ filePath: elsewhere, name: 'Elsewhere.md' })
   expect(readFileSync(elsewhere, 'utf8')).toBe('# Note\n')
+})
+
+it('takes along what a note shows when it leaves the project, and replaces nothing', async () => {
+  const store = projectStore()
+  const save = (content: string, mimeType: string) =>
+    store.saveWorkspaceAssetWithMetadata(root, { content: Buffer.from(content), mimeType })
+  const [picture, data] = [await save('pixels', 'image/png'), await save('1,2', 'text/csv')].map(
+    ({ asset }) => asset.src,
+  )
+  const text = appendTrailers(
+    `# Note\n\n![The beach](${picture})\n\n[list (1).csv](${data})\n\n<!-- ${encodeURIComponent(picture!)} -->\n`,
+    [[120]],
+    undefined,
+  )
+  await store.saveTabData(projectId, 'note', text, { tabKind: 'document' })
+  mkdirSync(fixture.path('Trip files'))
+  const draft = { fileType: 'document', projectId, tabId: 'note' } as const
+  await saveSessionDraftTo(fixture.path('Trip.md'), draft)
+  const saved = splitTrailers(readFileSync(fixture.path('Trip.md'), 'utf8'))
+  expect(saved).toEqual({
+    body: [
+      '# Note',
+      '![The beach](Trip%20files%202/The%20beach.png)',
+      '[list (1).csv](Trip%20files%202/list%20-1-.csv)',
+      '<!-- Trip%2520files%25202%2FThe%2520beach.png -->\n',
+    ].join('\n\n'),
+    tableWidths: [[120]],
+  })
+  expect(readFileSync(fixture.path('Trip files 2/The beach.png'), 'utf8')).toBe('pixels')
+  expect(readdirSync(fixture.path('Trip files'))).toEqual([])
+  expect(await isDraftSaved(draft)).toBe(true)
+
+  // A note that can't be written leaves no folder, and stays a draft.
+  mkdirSync(fixture.path('Taken.md'))
+  await store.saveTabData(projectId, 'note', `${text}more`, { tabKind: 'document' })
+  await expect(saveSessionDraftTo(fixture.path('Taken.md'), draft)).rejects.toThrow()
+  expect([existsSync(fixture.path('Taken files')), await isDraftSaved(draft)]).toEqual([false, false])
+
+  const board = { fileType: 'canvas', projectId, tabId: 'board' } as const
+  await saveSessionDraftTo(fixture.path('Board.canvas'), board)
+  expect(await isDraftSaved(board)).toBe(true)
+  await store.saveTabData(projectId, 'board', { src: picture })
+  await saveSessionDraftTo(fixture.path('Board.canvas'), board)
+  expect(await isDraftSaved(board)).toBe(false)
 })
 
 it('saves an imported resource under its own extension', async () => {

@@ -10,10 +10,12 @@ import { importEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { UserError } from '../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
+import { assetReferencesIn } from '../project/asset-references.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { projectServices } from '../project/project-services.ts'
 import { projectStore } from '../project/project-store.ts'
 import { tabDataKindOf } from '../project/tab-data.ts'
+import { takeAssetsAlong } from './note-assets.ts'
 import { readPreviewText } from './preview-text.ts'
 import { checkedNewPath, checkNameIn } from './workspace-entry-paths.ts'
 
@@ -71,8 +73,19 @@ export async function saveSessionDraftTo(
   draft: DraftReference,
 ): Promise<{ filePath: string; name: string }> {
   const { content } = await readDraft(draft)
-  await writeFileAtomically(filePath, content)
-  savedContents.set(draftKey(draft), digestOf(content))
+  if (draft.fileType === 'document') {
+    const { markdown, takeBack } = await takeAssetsAlong(draft.projectId, content, filePath)
+    try {
+      await writeFileAtomically(filePath, markdown)
+    } catch (error) {
+      await takeBack()
+      throw error
+    }
+  } else await writeFileAtomically(filePath, content)
+  // A canvas or table names its pictures by what only the project has, and is the one place that shows them.
+  const isWhole = draft.fileType === 'document' || (await assetReferencesIn(content)).size === 0
+  if (isWhole) savedContents.set(draftKey(draft), digestOf(content))
+  else savedContents.delete(draftKey(draft))
   return { filePath, name: path.basename(filePath) }
 }
 

@@ -38,6 +38,7 @@ import { entryAtFolder } from './project-access.ts'
 import {
   assertProjectLayout,
   createProjectFolder,
+  entryOf,
   readManifest,
   removeLeftoverTemporaryFiles,
   updateManifest,
@@ -480,9 +481,11 @@ export class ProjectStore extends ProjectAssetStore {
     workspacePath: string,
     filePath: string,
     text: string | Buffer,
-    options: SaveOptions & { expectedVersion?: string } = {},
+    options: SaveOptions & { expectedVersion?: string; refuseMissing?: boolean } = {},
   ): Promise<void> {
     await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
+      if (options.refuseMissing && !(await entryOf(target)))
+        throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
       if (options.expectedVersion !== undefined)
         assertExpectedVersion(await fileVersion(target), options.expectedVersion)
       await writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })

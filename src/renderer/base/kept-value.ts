@@ -1,5 +1,3 @@
-import { ipc } from './ipc.ts'
-
 /**
  * What a page keeps for itself: choices of this machine that belong to no project, such as the last colours. The storage
  * may be switched off, full, or hold what another version wrote. None of that may stop what the user is doing, so reading
@@ -32,8 +30,9 @@ export function keptText<Value extends string | null | undefined>(
   key: string,
   check: (stored: string) => Value | undefined,
   fallback: Value,
+  storage = () => localStorage,
 ): KeptValue<Value> {
-  return kept(key, check, fallback, String, () => localStorage)
+  return kept(key, check, fallback, String, storage)
 }
 
 /** What is kept under keys that begin so, as with values that belong to one project or chat each. */
@@ -83,6 +82,8 @@ function writeDown(): void {
   queueMicrotask(async () => {
     isAsked = false
     try {
+      // Only then, for the client asks for a connection as soon as it is there, and not every window may have one.
+      const { ipc } = await import('./ipc.ts')
       await ipc.client.window.flushStorage()
     } catch {
       // The page is going, and the browser writes it all the same.

@@ -1,4 +1,5 @@
 import { type ComponentType, lazy } from 'react'
+import { keptText } from './kept-value.ts'
 
 const notLoaded: (() => Promise<unknown>)[] = []
 
@@ -32,8 +33,17 @@ function followInput(): void {
     window.addEventListener(type, note, { capture: true, passive: true })
 }
 
+/** Set by tests: each of their pages is soon gone again, and would load everything for nobody. */
+const loadsOnDemand = keptText(
+  'corvana-loads-on-demand',
+  stored => stored,
+  '',
+  () => sessionStorage,
+)
+
 /** Loads the rest while the user looks around, one after another, so that each is there when it is first asked for. */
 export function loadInAdvance(): void {
+  if (loadsOnDemand.read()) return
   if (busyUntil === undefined) followInput()
   const wait = (busyUntil ?? 0) - performance.now()
   if (wait > 0) setTimeout(loadInAdvance, wait)

@@ -226,7 +226,6 @@ export interface TitleCommit {
 interface DocumentCloseGuard {
   tabId?: string
   filePath?: string
-  focus: true
   /** Set by the surface that holds unsaved changes. */
   blocked?: boolean
 }

@@ -1,8 +1,5 @@
-import type {
-  ConversationBaseRevision,
-  ConversationMessage,
-  SavedConversation,
-} from '../../shared/conversation.ts'
+import type { ConversationMessage, SavedConversation } from '../../shared/conversation.ts'
+import { type Revised, saveInNextRevision } from '../workspace/next-revision.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 
 export interface ConversationContent {
@@ -14,14 +11,6 @@ export interface ConversationContent {
   unread?: boolean
 }
 
-export function toBaseRevision({
-  revision,
-  revisionWriterId: writerId,
-}: SavedConversation): ConversationBaseRevision | undefined {
-  if (revision === undefined) return undefined
-  return writerId === undefined ? { revision } : { revision, writerId }
-}
-
 /**
  * Writes one conversation. Every save names the revision that it is based on, so that the store can tell this chat's
  * next save from one that would undo what somebody else has written.
@@ -31,8 +20,8 @@ export class ConversationSaver {
   readonly #projectPath: string
   readonly #writerId = crypto.randomUUID()
   readonly #inFlight = new Set<Promise<unknown>>()
-  #base: ConversationBaseRevision | undefined
-  #written = 0
+  #base: Revised | undefined
+  #sent = 0
 
   constructor(client: ChatClient['conversations'], projectPath: string, loaded: SavedConversation | null) {
     this.#client = client
@@ -42,27 +31,21 @@ export class ConversationSaver {
 
   /** Goes on from a record that somebody else has written and that this chat knows. */
   rebase(record: SavedConversation | null): void {
-    this.#base = record ? toBaseRevision(record) : undefined
+    // Not the whole of it, which may be megabytes.
+    this.#base = record ? { revision: record.revision, revisionWriterId: record.revisionWriterId } : undefined
   }
 
   async save(content: ConversationContent): Promise<SavedConversation> {
-    const revision = Math.max(this.#base?.revision ?? 0, this.#written) + 1
-    this.#written = revision
-    const saving = this.#client.save({
-      baseRevision: this.#base,
-      conversation: {
-        ...content,
-        revision,
-        revisionWriterId: this.#writerId,
-        updatedAt: new Date().toISOString(),
-      },
-      projectPath: this.#projectPath,
-    })
+    const saving = saveInNextRevision(
+      content,
+      { base: this.#base, projectPath: this.#projectPath, sent: this.#sent, writerId: this.#writerId },
+      this.#client,
+    )
+    this.#sent = Math.max(this.#base?.revision ?? 0, this.#sent) + 1
     this.#inFlight.add(saving)
     try {
       const stored = await saving
-      const saved = toBaseRevision(stored)
-      if (saved && saved.revision >= (this.#base?.revision ?? 0)) this.#base = saved
+      if ((stored.revision ?? -1) >= (this.#base?.revision ?? 0)) this.rebase(stored)
       return stored
     } finally {
       this.#inFlight.delete(saving)

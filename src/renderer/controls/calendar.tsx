@@ -50,9 +50,9 @@ export function Calendar({
         dropdown_root: 'relative flex items-center gap-1 rounded-md border px-1.5',
         dropdown: 'absolute inset-0 opacity-0',
         month_grid: 'border-collapse',
-        weekday: 'size-7 font-normal text-muted-foreground text-xs',
+        weekday: 'h-7 w-8 font-normal text-muted-foreground text-xs',
         week_number: 'size-7 text-center text-muted-foreground text-xs',
-        day: 'group size-7 p-0 text-center',
+        day: 'group h-7 w-8 p-0 text-center',
         hidden: 'invisible',
         ...classNames,
       }}
@@ -88,7 +88,7 @@ export function CalendarDayButton({ className, day, modifiers, ...props }: Parti
       data-selected={modifiers?.selected && range !== 'middle' ? true : undefined}
       data-range={range}
       className={cn(
-        'focus-ring flex size-7 select-none items-center justify-center rounded-md tabular-nums hover:bg-accent hover:text-accent-foreground',
+        'focus-ring flex h-7 w-8 select-none items-center justify-center rounded-md tabular-nums hover:bg-accent hover:text-accent-foreground',
         'data-[range=middle]:rounded-none data-[range=middle]:bg-accent data-[range=middle]:text-accent-foreground',
         'data-[selected=true]:bg-primary data-[selected=true]:text-primary-foreground disabled:pointer-events-none disabled:opacity-40',
         modifiers?.today && !modifiers.selected && 'font-semibold underline underline-offset-4',

@@ -157,8 +157,18 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
   const markBeside = ({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean => {
     if ((key !== 'Backspace' && key !== 'Delete') || altKey || ctrlKey || metaKey || shiftKey) return false
     const beside = editor.isEditable ? blockBesideCursor(editor, key) : undefined
-    if (beside) setActiveBlock(beside.id)
-    return beside !== undefined
+    if (!beside) return false
+    const { block } = editor.getTextCursorPosition()
+    if (block.type === 'paragraph' && block.content.length + block.children.length === 0) {
+      // An empty line goes instead, as it does with Backspace.
+      editor.transact(() => {
+        editor.removeBlocks([block])
+        editor.setTextCursorPosition(beside, 'start')
+      })
+    } else {
+      setActiveBlock(beside.id)
+    }
+    return true
   }
 
   return {

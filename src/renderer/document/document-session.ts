@@ -13,7 +13,7 @@ import type { FileRename } from '../surface/resource-requests.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { storeOpenCells } from './blocks/open-cells.ts'
+import { followOpenCells, storeOpenCells } from './blocks/open-cells.ts'
 import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
@@ -34,6 +34,8 @@ export class DocumentSession {
     show: title => this.#text.setTitle(title),
     tab: () => this.resource.tab,
   })
+  /** When an agent last read it as it reads any open file, by the page's clock. */
+  lastReadAt = 0
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
   /** What no block shows can change alone. */
@@ -79,15 +81,21 @@ export class DocumentSession {
           if (this.#isRetitled) this.resource.changed()
         },
         read: text => this.#read(text),
-        write: () => {
-          this.#text.repairTitle()
-          const { kept } = this.title
-          // What is written below a title that can't be the file's name is stored all the same.
-          return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
+        write: () => this.#write(),
+        writeLive: () => {
+          this.lastReadAt = performance.now()
+          return this.#write()
         },
       },
       { store },
     )
+  }
+
+  #write(): string {
+    this.#text.repairTitle()
+    const { kept } = this.title
+    // What is written below a title that can't be the file's name is stored all the same.
+    return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
   }
 
   #connect(): () => void {
@@ -103,6 +111,7 @@ export class DocumentSession {
         this.#isOpen = false
       },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
+      followOpenCells(this.editor, () => this.resource.changed()),
       () => stopFollowing?.(),
       () => this.editor._tiptapEditor.off('transaction', followText),
       ...this.title.connect(),

@@ -27,7 +27,8 @@ export const storedDocuments: TextStore = {
     const address = isLast ? undefined : await uploadLongText(markdown)
     if (filePath) {
       const content = address === undefined ? { content: markdown } : { contentUrl: address }
-      await workspace.writeWorkspaceFile({ ...content, expectedVersion, filePath, projectId })
+      const refuseMissing = isLast || known !== undefined
+      await workspace.writeWorkspaceFile({ ...content, expectedVersion, filePath, projectId, refuseMissing })
     } else {
       const data = address === undefined ? { data: markdown } : { dataUrl: address }
       await canvasStorage.saveTabData({ ...taskOf(tab), ...data, expectedVersion })

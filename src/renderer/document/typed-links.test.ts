@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { createLiveEditor } from './live-editor.ts'
 import { typedLink } from './typed-links.ts'
 
 test.each([
@@ -21,4 +22,12 @@ test.each([
   ['@acme.com', undefined],
 ])('%s, typed, leads to %s', (word, href) => {
   expect(typedLink(word)?.href).toBe(href)
+})
+
+test('what is read or replaced isn’t searched for addresses', () => {
+  const editor = createLiveEditor({ hasTitle: true, place: () => ({}) })
+  editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
+  editor.replaceBlocks(editor.document, [{ type: 'heading', content: 'README.md' }, { type: 'paragraph' }])
+  expect(editor.document[0]!.content).toMatchObject([{ text: 'README.md', type: 'text' }])
 })

@@ -8,9 +8,9 @@ import { sendWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { confirmed } from '../tasks/confirm-close.ts'
 import { requestFocusFileTask } from '../workspace/editor-requests.ts'
-import { getWorkspace } from '../workspace/workspace-store.ts'
+import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import { followDeletedEntries, openFilesUnder, settleEditors } from './project-files.ts'
-import { leaveMissingFile } from './shown-files.ts'
+import { leaveMissingFile, withInHand } from './shown-files.ts'
 
 /** Deletes the file that is shown, and tells the user when that fails. */
 export async function deleteWorkspaceFile(
@@ -39,7 +39,17 @@ export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntr
   if (!workspace || entries.length === 0 || isBlocked) return false
   if (!(await confirmed(questionFor(entries)))) return false
 
-  const { projectId, rootPath } = workspace
+  await withInHand(
+    entries.map(entry => entry.path),
+    () => deleteInHand(workspace, entries),
+  )
+  return true
+}
+
+async function deleteInHand(
+  { projectId, rootPath }: OpenWorkspace,
+  entries: readonly WorkspaceTreeEntry[],
+): Promise<void> {
   for (const { path } of entries) await settleEditors(path)
   const deleted: string[] = []
   const failures: unknown[] = []
@@ -56,7 +66,6 @@ export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntr
   sendWindowEvent('corvana:workspace-files-change', { rootPath })
   await Promise.all([leaveMissingFile(), followDeletedEntries(projectId, deleted)])
   if (failures.length > 0) throw failures[0]
-  return true
 }
 
 function questionFor([entry, ...others]: readonly WorkspaceTreeEntry[]): WorkspaceCloseDialogRequest {

@@ -25,7 +25,14 @@ import { flushFileEditors, holdFileEditors } from '../workspace/editor-requests.
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, getWorkspaceOf, updateWorkspace } from '../workspace/workspace-store.ts'
-import { changeRecentFiles, isFileMissing, leaveMissingFile, recentFilesOf } from './shown-files.ts'
+import {
+  changeRecentFiles,
+  isFileMissing,
+  isInHand,
+  leaveMissingFile,
+  recentFilesOf,
+  withInHand,
+} from './shown-files.ts'
 
 /**
  * The project's files and folders as the workspace has them open: in Tasks, in previews and among the pinned ones.
@@ -126,12 +133,20 @@ export function onChangeAround(filePath: string, listener: () => void): () => vo
   })
 }
 
+/** Tells when anything may have changed: the project's folder was away and is back. The answered function ends it. */
+export function onProjectReadAnew(listener: () => void): () => void {
+  return onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
+    if (requiresFullRefresh) listener()
+  })
+}
+
 /** Follows what happens to the files from elsewhere. The answered function ends it. */
 export function followProjectFiles(): () => void {
   const stops = [
     onWindowEvent('corvana:workspace-sync', event => {
       const { previewFilePath } = currentCanvasSearch()
       if (!previewFilePath || !refreshAffectsPath(event, previewFilePath)) return
+      if (isInHand(previewFilePath)) return
       logFailure('Failed to recover the removed file preview.', leaveMissingFile({ notice: true }))
     }),
     onWindowEvent('corvana:workspace-file-renamed', ({ newPath, oldPath }) => {
@@ -143,7 +158,11 @@ export function followProjectFiles(): () => void {
 }
 
 /** Answers what is wrong with the name, if it can't be taken. */
-export async function renameFolder(folderPath: string, name: string): Promise<string | undefined> {
+export function renameFolder(folderPath: string, name: string): Promise<string | undefined> {
+  return withInHand([folderPath], () => renameFolderInHand(folderPath, name))
+}
+
+async function renameFolderInHand(folderPath: string, name: string): Promise<string | undefined> {
   const workspace = getWorkspace()
   if (!workspace) return undefined
   const { projectId, rootPath, tabs } = workspace
@@ -159,7 +178,11 @@ export async function renameFolder(folderPath: string, name: string): Promise<st
 }
 
 /** Moves entries to another folder of the project. When it can't, the main process has told the user why. */
-export async function moveEntries(paths: readonly string[], targetFolder: string): Promise<void> {
+export function moveEntries(paths: readonly string[], targetFolder: string): Promise<void> {
+  return withInHand(paths, () => moveEntriesInHand(paths, targetFolder))
+}
+
+async function moveEntriesInHand(paths: readonly string[], targetFolder: string): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
   const { projectId, rootPath, tabs } = workspace

@@ -15,6 +15,7 @@ import {
 } from '../workspace/title-drafts.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
+import { withInHand } from './shown-files.ts'
 
 export interface FileTitleCommit extends TitleCommit {
   target: { kind: 'file'; filePath: string }
@@ -33,8 +34,8 @@ export function renameFile(commit: FileTitleCommit): Promise<string | undefined>
   const result = renames.run(async () => {
     // Its project was left meanwhile, and its editors with it.
     if (getWorkspace()?.projectId !== projectId) return undefined
-    const { filePath } = commit.target
-    return rename({ ...commit, target: { filePath: renamedTo.get(filePath) ?? filePath, kind: 'file' } })
+    const filePath = renamedTo.get(commit.target.filePath) ?? commit.target.filePath
+    return withInHand([filePath], () => rename({ ...commit, target: { filePath, kind: 'file' } }))
   })
   void result.then(() => {
     if (renames.isEmpty) renamedTo.clear()

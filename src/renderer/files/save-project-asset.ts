@@ -14,7 +14,7 @@ export function assetFileName({ name, type }: Pick<File, 'name' | 'type'>): stri
   return name.trim() || (extension ? `pasted-image.${extension}` : 'pasted-file')
 }
 
-/** Stores a file that the user chose, dropped or pasted. `mimeType`: refuse it if it holds anything else. */
+/** Stores a file that the user chose, dropped or pasted. `mimeType`: what the system takes it for. */
 export async function saveProjectAsset(
   file: File,
   projectId: string,

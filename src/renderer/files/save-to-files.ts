@@ -72,7 +72,7 @@ export function connectSaveToFiles(): () => void {
       leaveSavedDraft(result).catch(error => {
         console.warn('The draft stays beside its file.', error)
         toast.warning('The file was saved, and the draft stays', {
-          description: 'It holds changes that are not in the file.',
+          description: 'It holds something that the file doesn’t.',
         })
       })
     }),

@@ -1,3 +1,4 @@
+import { isPathInsideRoot } from '../../shared/file-paths.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
@@ -11,6 +12,7 @@ import {
   withWorkspaceSidebarSection,
   workspaceSidebarSectionOf,
 } from '../workspace/canvas-search.ts'
+import { flushTaskData, hasUnsavableChanges } from '../workspace/editor-requests.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
@@ -81,10 +83,32 @@ export async function isFileMissing(filePath: string): Promise<boolean> {
   )
 }
 
+/** Entries that the user is moving or deleting here. Whoever does that takes along what shows them. */
+const inHand = new Set<readonly string[]>()
+
+export function isInHand(filePath: string): boolean {
+  return [...inHand].some(paths => paths.some(path => isPathInsideRoot(path, filePath)))
+}
+
+export async function withInHand<Result>(
+  paths: readonly string[],
+  work: () => Promise<Result>,
+): Promise<Result> {
+  inHand.add(paths)
+  try {
+    return await work()
+  } finally {
+    inHand.delete(paths)
+  }
+}
+
 /** Leaves a file that has gone for the last one that is still there. `notice`: the user doesn't know yet. */
 export async function leaveMissingFile({ notice = false } = {}): Promise<void> {
   const { previewFilePath, previewTitle, projectId } = currentCanvasSearch()
   if (!previewFilePath || !projectId) return
+  // What was typed there has no other place.
+  await flushTaskData({ filePath: previewFilePath }).catch(() => undefined)
+  if (hasUnsavableChanges({ filePath: previewFilePath })) return
   const found = await findProjectFolderFallback({
     currentPath: previewFilePath,
     history: recentFilesOf(projectId),

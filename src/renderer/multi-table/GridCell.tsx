@@ -7,7 +7,7 @@ import {
 } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
-import { CELL_KINDS } from './editor-components.ts'
+import { CELL_KINDS, isInlineEditableType } from './editor-components.ts'
 import type { EditableCellValue, OpenFile } from './editor-types.ts'
 import { gridCellKey } from './grid-cells.ts'
 import type { TableEditor } from './table-editor.ts'
@@ -27,7 +27,7 @@ export interface GridCellProps {
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
   const { field, isActive, isOpen, isSelected, isTabStop, rowId, value, width } = props
-  const { isInline } = CELL_KINDS[field.type]
+  const isInline = isInlineEditableType(field.type)
   return (
     <td
       aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
@@ -53,9 +53,9 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
 })
 
 const ClosedCell = memo(function ClosedCell({ field, value }: Pick<GridCellProps, 'field' | 'value'>) {
-  const { display: Display, isInline } = CELL_KINDS[field.type]
+  const { display: Display } = CELL_KINDS[field.type]
   const shown = cellValueForEditor(field, value)
-  if (isInline) return <Display field={field} value={shown} />
+  if (isInlineEditableType(field.type)) return <Display field={field} value={shown} />
   return (
     <div className="pointer-events-none" inert>
       <Display field={field} value={shown} />

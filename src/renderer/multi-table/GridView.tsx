@@ -1,13 +1,5 @@
 import { PlusIcon } from 'lucide-react'
-import {
-  type ClipboardEvent,
-  type PointerEvent,
-  type RefObject,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type PointerEvent, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
 import { fileDropEvents } from './cells/file-drop.ts'
@@ -82,7 +74,8 @@ export function GridView(props: GridViewProps) {
     [fields, rows, state.cellRange],
   )
   const focus = useGridFocus(scrollAreaRef, state, openCell)
-  const addRow = useNewRecord(editor, rows.length)
+  useClipboard(editor, scrollAreaRef)
+  const addButtonRef = useNewRecordInView(rows, state)
   useNewFieldInView(scrollAreaRef, fields.length, props.showsNewFields)
   const [drop] = useState(() => fileDropEvents(editor))
   const events: GridBodyProps['events'] = {
@@ -118,11 +111,6 @@ export function GridView(props: GridViewProps) {
         data-multi-table-scroll-area=""
         data-scrolled-sideways={scrolled.sideways || undefined}
         ref={scrollAreaRef}
-        onCopy={(event: ClipboardEvent) => copyCells(editor, event)}
-        onCut={(event: ClipboardEvent) => {
-          if (copyCells(editor, event)) editor.emptySelectedCells()
-        }}
-        onPaste={(event: ClipboardEvent) => pasteCells(editor, event)}
         onPointerDown={followPress}
         onScroll={event => {
           const { scrollLeft, scrollTop } = event.currentTarget
@@ -151,15 +139,22 @@ export function GridView(props: GridViewProps) {
             {isVirtual ? <VirtualGridBody {...body} scrollAreaRef={scrollAreaRef} /> : <GridBody {...body} />}
           </table>
           <ColumnMarks fields={fields} state={state} widths={widths} />
-          <button
-            className="focus-ring-inset sticky left-0 flex h-10 items-center gap-1.5 px-3 text-muted-foreground hover:text-foreground"
-            ref={addRow.buttonRef}
-            type="button"
-            onClick={addRow.add}
-          >
-            <PlusIcon className="size-4" />
-            New record
-          </button>
+          <div className="sticky left-0 flex h-10 w-fit items-center">
+            <button
+              className="focus-ring-inset flex h-full items-center gap-1.5 px-3 text-muted-foreground hover:text-foreground"
+              ref={addButtonRef}
+              type="button"
+              onClick={() => editor.addRowToFill()}
+            >
+              <PlusIcon className="size-4" />
+              New record
+            </button>
+            {state.newRow?.place === 'hidden' && (
+              <p className="text-muted-foreground" role="status">
+                The new record is there, but the search or filter hides it.
+              </p>
+            )}
+          </div>
         </div>
       </div>
       <div
@@ -201,25 +196,38 @@ function ColumnMarks({ fields, state, widths }: Pick<GridViewProps, 'fields' | '
   )
 }
 
-/** Stays under the pointer while it is pressed again and again. */
-function useNewRecord(editor: TableEditor, rowCount: number) {
-  const buttonRef = useRef<HTMLButtonElement>(null)
-  const isAdding = useRef(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the new record has moved the button
+/**
+ * Heard at the grid itself: a text that the table stands in would take its own selection for what is copied, and is asked
+ * before the page is.
+ */
+function useClipboard(editor: TableEditor, scrollAreaRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    if (!isAdding.current) return
-    isAdding.current = false
+    const scrollArea = scrollAreaRef.current
+    const end = new AbortController()
+    const copy = (event: ClipboardEvent) => copyCells(editor, event)
+    const cut = (event: ClipboardEvent) => {
+      if (copyCells(editor, event)) editor.emptySelectedCells()
+    }
+    const paste = (event: ClipboardEvent) => pasteCells(editor, event)
+    scrollArea?.addEventListener('copy', copy, end)
+    scrollArea?.addEventListener('cut', cut, end)
+    scrollArea?.addEventListener('paste', paste, end)
+    return () => end.abort()
+  }, [editor, scrollAreaRef])
+}
+
+/** The button stays under the pointer while it is pressed again and again, as long as new records come last. */
+function useNewRecordInView(rows: readonly MultiTableRow[], { newRow }: EditorState) {
+  const buttonRef = useRef<HTMLButtonElement>(null)
+  const isLast = newRow?.place === 'shown' && rows.at(-1)?.id === newRow.id
+  const shownId = isLast ? newRow.id : undefined
+  useEffect(() => {
+    if (shownId === undefined) return
     const look = () => buttonRef.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     look()
     whileRowsAreMeasured(look)
-  }, [rowCount])
-  const add = () => {
-    isAdding.current = true
-    editor.clearCellSelection()
-    editor.clearRowSelection()
-    editor.addRow()
-  }
-  return { add, buttonRef }
+  }, [shownId])
+  return buttonRef
 }
 
 function useNewFieldInView(

@@ -25,7 +25,7 @@ import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { isSameCell } from './grid-cells.ts'
-import { isGridBackgroundTarget, isInteractiveGridTarget } from './grid-targets.ts'
+import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
@@ -78,11 +78,12 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const visible = useMemo(() => visibleFieldsOf(ordered, { hiddenFieldIds }), [hiddenFieldIds, ordered])
   const typed = useGatheredSearch(view, document)
   const { search, conditions, conjunction } = useTypedLater({ ...view, search: typed })
+  const { rows: allRows } = editor.withoutOpenCell(document)
   const isGrid = view.type === 'table'
   // Sorted first, which takes longer: what is typed in a search then only narrows it.
   const sorted = useMemo(
-    () => (isGrid ? sortMultiTableRows(document.rows, document.fields, sorts ?? []) : document.rows),
-    [document.fields, document.rows, isGrid, sorts],
+    () => (isGrid ? sortMultiTableRows(allRows, document.fields, sorts ?? []) : allRows),
+    [allRows, document.fields, isGrid, sorts],
   )
   const rows = useMemo(
     () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),
@@ -121,6 +122,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   const { availableWidth, frameHeight } = useEditorLayout(
     rootRef,
     scrollAreaRef,
+    isGrid && loadError === undefined,
     contentWidth,
     autoResizeToContent ? props.onContentSizeChange : undefined,
   )
@@ -130,12 +132,22 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   )
 
   function followKey(event: KeyboardEvent) {
-    if (event.defaultPrevented || isInteractiveGridTarget(event.target)) return
-    const shortcut = historyShortcut(event)
-    const isHandled = shortcut ? editor[shortcut]() : event.key === 'Escape' && editor.escape()
+    if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
+    const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
+    const isHandled = shortcut ? editor[shortcut]() : followRecordKey(event.key)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()
+  }
+
+  /** Keys on checked records count wherever the keyboard is in the table, also on the box that was just pressed. */
+  function followRecordKey(key: string): boolean {
+    if (key === 'Escape') return editor.escape()
+    if ((key !== 'Delete' && key !== 'Backspace') || state.checkedRows === NOTHING_CHECKED) return false
+    // What has the keyboard may go with its record.
+    rootRef.current?.focus({ preventScroll: true })
+    editor.deleteCheckedRows()
+    return true
   }
 
   function followPress(event: PointerEvent) {
@@ -154,13 +166,15 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: keys and presses that no control in it has taken
     <div
       className={cn(
-        'relative grid min-w-0 grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] p-4 text-[13px]',
+        'relative grid min-w-0 grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] p-4 text-[13px] outline-none',
         // Boards, lists and galleries scroll by themselves where nothing else limits them.
         autoResizeToContent ? '[--multi-table-stack-height:560px]' : 'h-full',
         columnDrag && '**:cursor-grabbing!',
         props.className,
       )}
+      data-multi-table-editor=""
       ref={rootRef}
+      tabIndex={-1}
       onKeyDown={followKey}
       onPointerDown={followPress}
     >
@@ -275,5 +289,6 @@ function useOtherRecords(editor: TableEditor, shownBy: string): void {
     known.current = shownBy
     if (!editor.edit.get()) editor.clearCellSelection()
     editor.clearRowSelection()
+    editor.set({ newRow: undefined })
   }, [editor, shownBy])
 }

@@ -54,6 +54,7 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
             setDocument={session.setDocument}
             title={document.title}
             onCellOpen={session.holdCell}
+            onCellTyped={session.cellTyped}
             onSelectionChange={selectInChat}
             onTitleChange={session.announceTitle}
             onTitleCommit={session.commitTitle}

@@ -1,9 +1,17 @@
-import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
+import type {
+  MultiTableDocument,
+  MultiTableField,
+  MultiTableRow,
+  MultiTableView,
+} from '../../shared/multi-table/index.ts'
+import { writeCells } from './cell-changes.ts'
 import { VIEW_LAYOUTS } from './editor-components.ts'
 import type { EditorState } from './editor-state.ts'
-import { moveCard } from './row-changes.ts'
+import type { CellsByField } from './editor-types.ts'
+import { addRow, moveCard } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'
 import { VIEW_TYPE_LABELS } from './view-fields.ts'
+import { fillBoardColumn } from './views/kanban-groups.ts'
 
 interface ViewLayoutInput {
   editor: TableEditor
@@ -24,6 +32,8 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
   if (view.type === 'list') return <List {...shared} fields={visible} />
   if (view.type !== 'kanban') return <ViewPlaceholder view={view} />
   const { rowDrag } = state
+  const fill = (cells: CellsByField, change: (document: MultiTableDocument) => MultiTableDocument) =>
+    editor.change(document => fillBoardColumn(document, cells, change))
   return (
     <Kanban
       {...shared}
@@ -31,7 +41,12 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
       fields={ordered}
       rowDropTarget={rowDrag?.target}
       onClearRowDragState={() => editor.set({ rowDrag: undefined })}
-      onMoveRow={(...move) => editor.change(document => moveCard(document, ...move))}
+      onAddRow={(cells = {}) => fill(cells, document => addRow(document, cells))}
+      onMoveRow={(draggedId, targetId, side, fieldId, value) =>
+        fill({ [fieldId]: value ?? '' }, document =>
+          moveCard(document, draggedId, targetId, side, fieldId, value),
+        )
+      }
       onRowDragStart={(event, rowId) => {
         editor.clearCellSelection()
         editor.changeActiveView(view => ({ ...view, sorts: undefined }))
@@ -44,7 +59,9 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
         const { rowDrag } = editor.state.get()
         if (rowDrag) editor.set({ rowDrag: { ...rowDrag, target } })
       }}
-      onUpdateCell={(rowId, fieldId, value) => editor.updateCells([{ fieldId, rowId, value }])}
+      onUpdateCell={(rowId, fieldId, value) =>
+        fill({ [fieldId]: value ?? '' }, document => writeCells(document, [{ fieldId, rowId, value }]))
+      }
     />
   )
 }

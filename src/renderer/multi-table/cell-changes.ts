@@ -9,6 +9,7 @@ import {
   type MultiTableField,
   type MultiTableRow,
   mergeUniqueOptions,
+  optionSpeller,
 } from '../../shared/multi-table/index.ts'
 import type { CellPosition } from './grid-cells.ts'
 
@@ -31,11 +32,17 @@ export function writeCells(document: MultiTableDocument, changes: readonly CellC
     else byRow.set(rowId, [change])
   }
   const written = new Map<string, MultiTableCellValue[]>()
+  const spellers = new Map(
+    document.fields
+      .filter(({ type }) => isSelectOrMultiSelect(type))
+      .map(field => [field.id, optionSpeller(field)]),
+  )
   let isChanged = false
   const rows = document.rows.map(row => {
     let next = row
     for (const { fieldId, value } of byRow.get(row.id) ?? []) {
-      const cell = coerceCellValue(fields.get(fieldId)!, value)
+      const read = coerceCellValue(fields.get(fieldId)!, value)
+      const cell = spellers.get(fieldId)?.(read) ?? read
       const before = next
       next = withCellValue(next, fieldId, cell)
       if (next === before || cell === undefined) continue

@@ -1,15 +1,14 @@
 import {
+  type AttachmentItem,
   cellOf,
-  FIELD_TYPES,
+  createPrefixedId,
+  isLinkFieldType,
   type MultiTableField,
-  type MultiTableFieldType,
   type MultiTableRow,
   parseLinkItems,
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
 import type { CellChange } from './cell-changes.ts'
-import { DEFAULT_DATE_FORMAT } from './cells/date-formats.ts'
-import { dateModeOf, readDateText } from './cells/date-values.ts'
 import {
   type CellPosition,
   fieldIndexOf,
@@ -17,6 +16,7 @@ import {
   type SelectionBounds,
   type ShownCells,
 } from './grid-cells.ts'
+import { readPastedValue } from './pasted-values.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -33,13 +33,28 @@ export function formatCopiedCells(cells: CellTexts): string {
   return cells.map(line => line.join('\t')).join('\n')
 }
 
-export function formatCopiedTable(cells: CellTexts): string {
-  const cellHtml = (text: string) => {
-    const escaped = text.replace(/[&<>]/g, character => `&#${character.charCodeAt(0)};`)
-    return `<td style="white-space:pre-wrap">${escaped.replaceAll('\n', '<br>')}</td>`
+/** Files and links are told by their names and addresses. Their list goes along unseen, for another table. */
+export function formatCopiedTable(
+  cells: CellTexts,
+  fields: readonly Pick<MultiTableField, 'type'>[],
+): string {
+  const cellHtml = (text: string, index: number) => {
+    const items = isLinkFieldType(fields[index]!.type) ? parseLinkItems(text) : []
+    if (items.length > 0) return `<td ${LIST}="${escaped(text)}">${items.map(itemHtml).join(', ')}</td>`
+    return `<td style="white-space:pre-wrap">${escaped(text).replaceAll('\n', '<br>')}</td>`
   }
   const lines = cells.map(line => `<tr>${line.map(cellHtml).join('')}</tr>`)
   return `<table><tbody>${lines.join('')}</tbody></table>`
+}
+
+const LIST = 'data-multi-table-items'
+
+function itemHtml({ name, url }: AttachmentItem): string {
+  return /^https?:/i.test(url) ? `<a href="${escaped(url)}">${escaped(name)}</a>` : escaped(name)
+}
+
+function escaped(text: string): string {
+  return text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`)
 }
 
 export function readPastedCells(clipboard: Pick<DataTransfer, 'getData'>): CellTexts {
@@ -74,10 +89,19 @@ function readTable(table: HTMLTableElement): CellTexts {
       for (const line of lines.slice(index, index + Math.max(1, cell.rowSpan))) {
         for (let place = 0; place < cell.colSpan; place++) line[column + place] = ''
       }
-      lines[index]![column] = textOf(cell)
+      lines[index]![column] = cell.getAttribute(LIST) ?? linkOf(cell) ?? textOf(cell)
     }
   }
   return lines.map(line => Array.from(line, text => text ?? ''))
+}
+
+/** The list of a cell that is one link and nothing else. */
+function linkOf(cell: HTMLTableCellElement): string | undefined {
+  const link = cell.querySelector('a')
+  const name = cell.textContent.trim()
+  if (!link || name === '' || link.textContent.trim() !== name || !/^https?:/i.test(link.href))
+    return undefined
+  return serializeLinkItems([{ id: createPrefixedId('link'), name, type: 'link', url: link.href }])
 }
 
 /** Each stands on lines of its own. */
@@ -114,6 +138,8 @@ export function filledCells(text: string, bounds: SelectionBounds): CellTexts {
 
 export interface PastedCells {
   changes: CellChange[]
+  /** How many texts no cell could hold. */
+  lostCount: number
   /** How many of the lines found a record. */
   rowCount: number
 }
@@ -126,42 +152,17 @@ export function placePastedCells(
 ): PastedCells {
   const firstRow = rowIndexOf(rows, start.rowId)
   const firstField = fieldIndexOf(fields, start.fieldId)
-  if (firstRow === -1 || firstField === -1) return { changes: [], rowCount: 0 }
+  if (firstRow === -1 || firstField === -1) return { changes: [], lostCount: 0, rowCount: 0 }
   const lines = cells.slice(0, rows.length - firstRow)
+  let lostCount = 0
   const changes = lines.flatMap((line, lineIndex) => {
     const { id: rowId } = rows[firstRow + lineIndex]!
     return line.slice(0, fields.length - firstField).map((text, index) => {
       const field = fields[firstField + index]!
-      return { fieldId: field.id, rowId, value: PASTE_READERS[field.type](text, field) }
+      const { isLost, value } = readPastedValue(field, text)
+      if (isLost && field.source.kind !== 'system') lostCount++
+      return { fieldId: field.id, rowId, value }
     })
   })
-  return { changes, rowCount: lines.length }
-}
-
-type PasteReader = (text: string, field: MultiTableField) => unknown
-
-const asText: PasteReader = text => text
-
-function asAttachments(text: string, { type }: MultiTableField): string {
-  const shown = FIELD_TYPES[type].attachments
-  return serializeLinkItems(parseLinkItems(text).filter(item => item.type === shown))
-}
-
-/** What a cell gets of a pasted text. What it could not show empties it. */
-const PASTE_READERS: Readonly<Record<MultiTableFieldType, PasteReader>> = {
-  boolean: text => text.trim().toLowerCase(),
-  date: (text, field) => readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT),
-  files: asAttachments,
-  link: asAttachments,
-  'multi-select': text => text.split(','),
-  number: text => (text.trim() === '' ? undefined : ungrouped(text.trim())),
-  person: asText,
-  select: asText,
-  superlink: asAttachments,
-  text: asText,
-}
-
-/** Spreadsheets copy numbers as they show them. */
-function ungrouped(text: string): string {
-  return /^[-+]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
+  return { changes, lostCount, rowCount: lines.length }
 }

@@ -1,4 +1,3 @@
-import type { ClipboardEvent } from 'react'
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
 import {
@@ -24,25 +23,23 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   const isOfCell =
     countCells(bounds) === 1 && isSameCell(cellPositionOf(cell), firstCellOf(bounds, editor.shown))
   if (event.type === 'copy' && isOfCell && hasTextSelectionInside(cell!)) return false
-  const cells = copiedCells(
-    rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1),
-    fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1),
-  )
+  const copied = fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1)
+  const cells = copiedCells(rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1), copied)
   event.preventDefault()
-  event.clipboardData.setData('text/plain', formatCopiedCells(cells))
-  event.clipboardData.setData('text/html', formatCopiedTable(cells))
+  event.clipboardData?.setData('text/plain', formatCopiedCells(cells))
+  event.clipboardData?.setData('text/html', formatCopiedTable(cells, copied))
   return true
 }
 
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const { activeCell, cellRange } = editor.state.get()
-  if (isInteractiveGridTarget(event.target) || !activeCell) return
+  if (isInteractiveGridTarget(event.target) || !activeCell || !event.clipboardData) return
   const copied = readPastedCells(event.clipboardData)
   const bounds = selectionBounds(cellRange, editor.shown)
   const isFill = bounds && countCells(bounds) > 1 && copied.length === 1 && copied[0]!.length === 1
   const cells = isFill ? filledCells(copied[0]![0]!, bounds) : copied
   const start = isFill ? firstCellOf(bounds, editor.shown) : activeCell
-  const { changes, rowCount } = placePastedCells(cells, start, editor.shown)
+  const { changes, lostCount, rowCount } = placePastedCells(cells, start, editor.shown)
   let isChanged = false
   editor.change(document => {
     const changed = writeCells(document, changes)
@@ -50,5 +47,10 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     return changed
   })
   if (isChanged) event.preventDefault()
-  if (rowCount > 0 && rowCount < cells.length) toast(`Pasted ${rowCount} of ${cells.length} rows.`)
+  const sentences = [
+    rowCount > 0 && rowCount < cells.length && `Pasted ${rowCount} of ${cells.length} rows.`,
+    lostCount === 1 && '1 value could not be read.',
+    lostCount > 1 && `${lostCount} values could not be read.`,
+  ].filter(sentence => sentence !== false)
+  if (sentences.length > 0) toast(sentences.join(' '))
 }

@@ -30,6 +30,10 @@ export const CELL_KINDS: Readonly<Record<MultiTableFieldType, CellKind>> = {
   text: MARKDOWN_TEXT_CELL,
 }
 
+export function isInlineEditableType(type: MultiTableFieldType): boolean {
+  return CELL_KINDS[type].isInline ?? false
+}
+
 /** A layout that isn't here shows a placeholder. */
 export const VIEW_LAYOUTS: {
   readonly calendar: ComponentType<CalendarViewProps>

@@ -1,7 +1,7 @@
+import type { Point } from '../controls/follow-pointer.ts'
 import type { ColumnSizing } from './column-widths.ts'
 import type { RowDropTarget } from './editor-types.ts'
 import type { CellPosition, CellRange } from './grid-cells.ts'
-import type { Point } from './pointer-gesture.ts'
 
 export interface ColumnDropTarget {
   fieldId: string
@@ -30,6 +30,8 @@ export interface EditorState {
   selectedColumnId?: string
   /** A selection of cells and checked records never stand together. */
   checkedRows: Readonly<Record<string, true>>
+  /** The last record that somebody asked for to fill it. Its first cell takes the keyboard as soon as it is shown. */
+  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown' }
   /** Another number whenever the active cell is to take the keyboard. */
   focusRequest: number
   columnSizing: ColumnSizing

@@ -1,8 +1,8 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
-import { CELL_KINDS } from './editor-components.ts'
+import { followPointer, type Point } from '../controls/follow-pointer.ts'
+import { isInlineEditableType } from './editor-components.ts'
 import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
-import { followPointer, type Point } from './pointer-gesture.ts'
 import type { TableEditor } from './table-editor.ts'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
@@ -126,7 +126,7 @@ export class GridInput {
       if (event.shiftKey && activeCell) editor.extendRange(cell)
       else editor.selectAndFocusCell(cell)
       this.#followRange(event)
-    } else if (CELL_KINDS[field.type].isInline) {
+    } else if (isInlineEditableType(field.type)) {
       this.#pressedCell = cell
     } else {
       event.preventDefault()

@@ -13,9 +13,15 @@ const asElement = (target: EventTarget | null) => (target instanceof Element ? t
 /** A table can stand in a document. */
 export const DOCUMENT_EDITOR_SELECTOR = '.bn-editor'
 
-/** It has keys and a clipboard of its own. */
+/** It has keys and a clipboard of its own. The text that a table stands in is none of the table's. */
 export function isInteractiveGridTarget(target: EventTarget | null): boolean {
-  return Boolean(asElement(target)?.closest(INTERACTIVE))
+  const nearest = asElement(target)?.closest(`${INTERACTIVE}, [contenteditable="false"]`)
+  return nearest?.matches(INTERACTIVE) ?? false
+}
+
+/** Letters are typed there, so that it needs Delete and Escape for itself. */
+export function isTextField(target: EventTarget | null): boolean {
+  return isInteractiveGridTarget(target) && !asElement(target)?.matches('button, a[href]')
 }
 
 export function isInCellPopup(target: EventTarget | null): boolean {

@@ -113,6 +113,14 @@ function CheckboxEditor({ field, onChange, onRequestCommit, value }: CellEditorP
     onRequestCommit()
   }
 
+  /** The key that opened the cell has turned it already, and the same one stores that. */
+  function followKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    event.stopPropagation()
+    onRequestCommit()
+  }
+
   return (
     <button
       aria-label={field.name}
@@ -122,6 +130,7 @@ function CheckboxEditor({ field, onChange, onRequestCommit, value }: CellEditorP
       ref={ref}
       type="button"
       onClick={toggle}
+      onKeyDown={followKey}
     >
       <CheckBox isChecked={isChecked} />
     </button>

@@ -18,8 +18,11 @@ export function createdTimeCells(fields: readonly MultiTableField[]): CellsByFie
   )
 }
 
-export function addRow(document: MultiTableDocument, cells: CellsByField = {}): MultiTableDocument {
-  const id = createPrefixedId('row')
+export function addRow(
+  document: MultiTableDocument,
+  cells: CellsByField = {},
+  id = createPrefixedId('row'),
+): MultiTableDocument {
   const rows = [...document.rows, { cells: createdTimeCells(document.fields), id }]
   const changes = Object.entries(cells).map(([fieldId, value]) => ({ fieldId, rowId: id, value }))
   return writeCells({ ...document, rows }, changes)

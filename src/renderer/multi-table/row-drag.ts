@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react'
+import { followPointer } from '../controls/follow-pointer.ts'
 import type { RowDropTarget } from './editor-types.ts'
-import { followPointer } from './pointer-gesture.ts'
 import { draggedRowIds, verticalDropSide } from './reorder.ts'
 import { moveRows } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'
@@ -24,6 +24,8 @@ export function startRowDrag(editor: TableEditor, press: PointerEvent, rowId: st
   )
   editor.commitEdit()
   editor.clearCellSelection()
+  // The keys that follow are meant for the records, but for none of their cells.
+  press.currentTarget.closest<HTMLElement>('[data-multi-table-editor]')?.focus({ preventScroll: true })
   editor.anchorRowId = rowId
   editor.set({ checkedRows: { ...checkedRows, [rowId]: true } })
 

@@ -63,6 +63,9 @@ test('what a host had to store of an open cell is one step with its end, and goe
   cell().store()
   host.setDocument(document => ({ ...document, rows: document.rows.slice(0, 2) }))
   editor.changeDraft(editor.edit.get()!.id, { value: 'draft' })
+  cell().store()
+  const { rows } = editor.withoutOpenCell(host.document)
+  expect([texts()[0], rows[0]!.cells['field-text']]).toEqual(['draft', 'dr'])
   editor.commitEdit()
   expect(texts()).toEqual(['draft', 'kept'])
 

@@ -39,6 +39,8 @@ export interface TableHost {
   setDocument: (change: MultiTableDocument | ((document: MultiTableDocument) => MultiTableDocument)) => void
   /** The answered function hears when the cell is closed, and whether what stood there is kept. */
   onCellOpen?: (cell: OpenCell) => (isKept: boolean) => void
+  /** Something else stands in the open cell. The table hears of it only at the end of the edit. */
+  onCellTyped?: () => void
 }
 
 /**
@@ -58,7 +60,7 @@ export class TableEditor {
   #closeCell: ((isKept: boolean) => void) | undefined
   #stopGesture: (() => void) | undefined
   /** The host's table with and without what stands in the open cell, once it had to keep that. */
-  #stored: { after: MultiTableDocument; before: MultiTableDocument } | undefined
+  #stored: { after: MultiTableDocument; before: MultiTableDocument; edit: CellEdit } | undefined
 
   constructor(host: TableHost) {
     this.host = host
@@ -139,6 +141,7 @@ export class TableEditor {
       },
       store: () => this.#storeOpenEdit(edit.id),
     })
+    if (!isSameValue(edit.draftValue, edit.originalValue)) this.host.onCellTyped?.()
   }
 
   /** What the host has to keep of an open cell, and the table without it. */
@@ -146,11 +149,22 @@ export class TableEditor {
     const edit = this.edit.get()
     if (edit?.id !== editId) return
     this.change(document => {
-      const before = document === this.#stored?.after ? this.#stored.before : document
-      const after = storeEdit(document, edit)
-      if (after !== document) this.#stored = { after, before }
+      const before = this.withoutOpenCell(document)
+      const after = this.#withEdit(document, edit)
+      if (after !== document) this.#stored = { after, before, edit }
       return after
     }, stepOf(edit))
+  }
+
+  /** Half a word that was stored must not stay behind as an option. */
+  #withEdit(document: MultiTableDocument, edit: CellEdit): MultiTableDocument {
+    const isStored = document === this.#stored?.after && edit === this.#stored.edit
+    return isStored ? document : storeEdit(this.withoutOpenCell(document), edit)
+  }
+
+  /** The table as it was before the open cell. A record isn't sorted or filtered by half a word. */
+  withoutOpenCell(document: MultiTableDocument): MultiTableDocument {
+    return document === this.#stored?.after ? this.#stored.before : document
   }
 
   /** What a closed editor still has to say is dropped. */
@@ -162,13 +176,14 @@ export class TableEditor {
       draftOptions: change.options ?? edit.draftOptions,
       draftValue: change.value ?? edit.draftValue,
     })
+    this.host.onCellTyped?.()
   }
 
   commitEdit(): void {
     const edit = this.edit.get()
     if (!edit) return
     this.edit.set(undefined)
-    this.change(document => storeEdit(document, edit), stepOf(edit))
+    this.change(document => this.#withEdit(document, edit), stepOf(edit))
     this.#endEdit(true)
   }
 
@@ -176,8 +191,7 @@ export class TableEditor {
     const edit = this.edit.get()
     if (!edit) return
     this.edit.set(undefined)
-    const stored = this.#stored
-    if (stored) this.change(document => (document === stored.after ? stored.before : document), stepOf(edit))
+    this.change(document => this.withoutOpenCell(document), stepOf(edit))
     this.#endEdit(false)
   }
 
@@ -320,6 +334,14 @@ export class TableEditor {
     this.change(document => addRow(document, cells))
   }
 
+  /** Whoever asks for a new record goes on to fill it. */
+  addRowToFill(): void {
+    const id = createPrefixedId('row')
+    this.commitAndClearSelection()
+    this.set({ newRow: { id, place: 'awaited' } })
+    this.change(document => addRow(document, {}, id))
+  }
+
   insertRow(besideId: string, place: 'above' | 'below'): void {
     this.clearCellSelection()
     this.change(document => insertRow(document, besideId, place))
@@ -425,10 +447,19 @@ export class TableEditor {
     })
   }
 
+  #goToNewRow({ fields, rows }: ShownCells): void {
+    const { id, place } = this.state.get().newRow ?? {}
+    if (id === undefined || place !== 'awaited' || rowIndexOf(this.host.document.rows, id) === -1) return
+    const isShown = rowIndexOf(rows, id) !== -1
+    this.set({ newRow: { id, place: isShown ? 'shown' : 'hidden' } })
+    if (isShown && fields[0]) this.selectAndFocusCell({ fieldId: fields[0].id, rowId: id })
+  }
+
   /** The active cell stays on its record while that is shown; else what came into its place gets it. */
   followShownCells(shown: ShownCells): void {
     const before = this.shown
     this.shown = shown
+    this.#goToNewRow(shown)
     const edit = this.edit.get()
     if (edit && !isShown(edit.cell, shown)) this.commitEdit()
     const { activeCell } = this.state.get()

@@ -28,6 +28,7 @@ export class TableSession {
   /** Nothing until it was read. */
   readonly document = new ValueStore<MultiTableDocument | undefined>(undefined)
   readonly #openCells = new Set<OpenCell>()
+  #isCellTyped = false
   readonly #writtenRows = new WrittenRows()
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
   #written: { document: MultiTableDocument; text: string } | undefined
@@ -65,25 +66,20 @@ export class TableSession {
     if (typeof change !== 'function' && changed.title !== document.title) this.#nameTask()
   }
 
-  /** Whatever stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
+  /** What stands in the cell counts when the table is stored or read by others. It stays open meanwhile. */
   readonly holdCell = (cell: OpenCell): ((isKept: boolean) => void) => {
-    let taken = this.document.get()
-    let isStored = false
     this.#openCells.add(cell)
-    const stopHolding = this.resource.holdEdits(() => {
-      const document = this.document.get()
-      const withCell = document && cell.apply(document)
-      if (withCell === document || withCell === taken) return
-      taken = withCell
-      isStored = true
-      this.resource.changed()
-    })
     return isKept => {
-      stopHolding()
       this.#openCells.delete(cell)
       // What was taken back may have been stored by now.
-      if (isStored && !isKept) this.resource.changed()
+      if (this.#isCellTyped && !isKept) this.resource.changed()
+      this.#isCellTyped = false
     }
+  }
+
+  readonly cellTyped = (): void => {
+    this.#isCellTyped = true
+    this.resource.changed()
   }
 
   /** The table with what stands in open cells, for whoever takes it elsewhere. */
@@ -148,6 +144,12 @@ export class TableSession {
     if (before !== this.document.get() && !this.resource.tab.filePath) this.resource.changed()
   }
 
+  /** The name that was typed is none. The file may have been written with it by now. */
+  #restoreTitle(): void {
+    this.#followTitle(this.#ownTitle)
+    this.resource.changed()
+  }
+
   #connect(): () => void {
     const isOwn = ({ target }: { target: Parameters<typeof titleDraftKey>[0] }) =>
       titleDraftKey(target) === titleDraftKey(titleTargetOf(this.resource.tab))
@@ -160,7 +162,10 @@ export class TableSession {
         if (isOwn(commit)) this.#follow(commit.title.trim() || UNTITLED)
       }),
       onWindowEvent('corvana:workspace-title-cancel', cancel => {
-        if (isOwn(cancel)) this.#follow(this.#ownTitle)
+        if (isOwn(cancel)) this.#restoreTitle()
+      }),
+      onWindowEvent('corvana:workspace-title-conflict', conflict => {
+        if (isOwn(conflict)) this.#restoreTitle()
       }),
     ]
     return () => disposeAll(stops)

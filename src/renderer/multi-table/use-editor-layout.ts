@@ -16,6 +16,7 @@ export interface ContentSize {
 export function useEditorLayout(
   rootRef: RefObject<HTMLElement | null>,
   scrollAreaRef: RefObject<HTMLElement | null>,
+  isGrid: boolean,
   contentWidth: number,
   onContentSizeChange: ((size: ContentSize) => void) | undefined,
 ): EditorLayout {
@@ -28,7 +29,8 @@ export function useEditorLayout(
   useEffect(() => {
     const root = rootRef.current
     const scrollArea = scrollAreaRef.current
-    if (!root || !scrollArea) return
+    // Another layout has taken it out of the page, and the next grid is another one.
+    if (!isGrid || !root || !scrollArea) return
     let frame = 0
     const measure = () => {
       const content = scrollArea.firstElementChild as HTMLElement | null
@@ -67,7 +69,7 @@ export function useEditorLayout(
       observer.disconnect()
       cancelAnimationFrame(frame)
     }
-  }, [rootRef, scrollAreaRef])
+  }, [isGrid, rootRef, scrollAreaRef])
 
   return layout
 }

@@ -1,4 +1,4 @@
-import type { AgentConversation, ArchivedAgentTab } from '../../shared/conversation.ts'
+import type { ArchivedAgentTab } from '../../shared/conversation.ts'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import {
   isClosedDraftExpired,
@@ -15,6 +15,7 @@ import {
   dispatchClosedDraftArchiveRequest,
   trackClosedDraftContentDeleted,
 } from '../tasks/archive-requests.ts'
+import { baseRevisionOf, oneTimeWriter, saveInNextRevision } from '../workspace/next-revision.ts'
 import { type ArchivedChat, type ArchiveLists, archivedAt, type ClosedTask } from './archive-entries.ts'
 
 /**
@@ -78,10 +79,6 @@ async function loadProjectArchive({
   }
 }
 
-function baseRevisionOf({ revision, revisionWriterId: writerId }: AgentConversation) {
-  return revision === undefined ? undefined : { revision, writerId }
-}
-
 /** Changes a project that no window has open. Answers the record as it was. */
 async function changeStoredRecord(
   projectId: string,
@@ -100,15 +97,10 @@ export async function restoreArchivedChat({
 }: ArchivedChat): Promise<void> {
   const { archivedAt, archivedWorkspace, ...kept } = conversation
   const restoreConversation = async () => {
-    const saved = await ipc.client.conversations.save({
-      baseRevision: baseRevisionOf(conversation),
-      conversation: {
-        ...kept,
-        revision: conversation.revision === undefined ? 0 : conversation.revision + 1,
-        revisionWriterId: `settings-${crypto.randomUUID()}`,
-        updatedAt: new Date().toISOString(),
-      },
+    const saved = await saveInNextRevision(kept, {
+      base: conversation,
       projectPath,
+      writerId: oneTimeWriter('settings'),
     })
     if (saved.archivedAt) throw new Error('The chat is still archived.')
   }

@@ -16,7 +16,12 @@ import { FilesPanel } from './files-panel.ts'
 import { PinnedFiles } from './PinnedFiles.tsx'
 import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
 import { sidebarRowActionClass } from './sidebar-row.ts'
-import { SidebarBlockBody, SidebarBlockHeader, SidebarMainAction } from './TasksSectionControls.tsx'
+import {
+  SidebarBlockBody,
+  SidebarBlockHeader,
+  SidebarMainAction,
+  SidebarScroller,
+} from './TasksSectionControls.tsx'
 
 /** The sidebar's other section: the project folder. It belongs to one project for as long as it is mounted. */
 export function FilesSection({
@@ -47,7 +52,8 @@ export function FilesSection({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: dragging and the keys for copies; the rows have their own
     <div
-      className="group/files flex grow flex-col gap-2 outline-none *:shrink-0"
+      className="group/files flex min-h-0 grow flex-col gap-2 outline-none"
+      data-edit-history="none"
       data-dragging={drag ? '' : undefined}
       // What is pasted after a press beside the rows is meant for this panel too.
       tabIndex={-1}
@@ -60,10 +66,18 @@ export function FilesSection({
       onKeyDown={event => copyOrPaste(event, panel)}
       onPointerDown={event => pressRow(event, panel)}
     >
-      <SidebarMainAction icon={<ArrowLeftIcon />} label="Tasks" onClick={() => void showTasksSection()} />
-      {pinned.length > 0 && <PinnedFiles activePath={activePath} entries={pinned} panel={panel} />}
-      <section aria-label="Files" className="relative flex grow flex-col *:shrink-0">
+      <div className="shrink-0 px-2">
+        <SidebarMainAction icon={<ArrowLeftIcon />} label="Tasks" onClick={() => void showTasksSection()} />
+      </div>
+      {pinned.length > 0 && (
+        // The tree keeps most of the room, however many are pinned.
+        <SidebarScroller className="max-h-2/5 shrink-0 pb-0">
+          <PinnedFiles activePath={activePath} entries={pinned} panel={panel} />
+        </SidebarScroller>
+      )}
+      <section aria-label="Files" className="relative flex min-h-0 grow flex-col">
         <SidebarBlockHeader
+          className="mx-2 shrink-0"
           actions={
             <SidebarCreateMenu
               section="files"
@@ -86,39 +100,43 @@ export function FilesSection({
           onToggle={() => setOpen(!isOpen)}
         />
         {message !== undefined && (
-          <p className="mb-1 break-words px-2 py-1 text-destructive text-xs" role="alert">
+          <p className="mb-1 shrink-0 break-words px-4 py-1 text-destructive text-xs" role="alert">
             {message}
           </p>
         )}
-        <SidebarBlockBody className="grow" open={isOpen}>
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu of the space around the rows */}
-          <div
-            className="flex grow flex-col *:shrink-0"
-            data-workspace-file-tree=""
-            onContextMenu={event => {
-              if (event.defaultPrevented) return
-              event.preventDefault()
-              panel.openMenu(event)
-            }}
-          >
-            {root?.length === 0 && <p className="px-2 py-1 text-muted-foreground text-xs">No files yet</p>}
-            {!root && !failures.has(rootPath) && <LoadingRows />}
-            <EntryTree
-              activePath={activePath}
-              label="Project files"
-              panel={panel}
-              rows={rows}
-              selectedIds={selectedPaths}
-              onSelect={paths => panel.change({ selectedPaths: paths })}
-              onToggle={({ entry }) => panel.tree.toggle(entry.path)}
+        <SidebarScroller className="grow">
+          <SidebarBlockBody className="grow" open={isOpen}>
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu of the space around the rows */}
+            <div
+              className="flex grow flex-col *:shrink-0"
+              data-workspace-file-tree=""
+              onContextMenu={event => {
+                if (event.defaultPrevented) return
+                event.preventDefault()
+                panel.openMenu(event)
+              }}
             >
-              {/* biome-ignore lint/a11y/noStaticElementInteractions: only a press beside the rows; keys need none */}
-              <div className="min-h-8 grow" onMouseDown={() => panel.change({ selectedPaths: [] })} />
-            </EntryTree>
-          </div>
-        </SidebarBlockBody>
+              {root?.length === 0 && <p className="px-2 py-1 text-muted-foreground text-xs">No files yet</p>}
+              {!root && !failures.has(rootPath) && <LoadingRows />}
+              <EntryTree
+                activePath={activePath}
+                label="Project files"
+                panel={panel}
+                rows={rows}
+                selectedIds={selectedPaths}
+                onSelect={paths => panel.change({ selectedPaths: paths })}
+                onToggle={({ entry }) => panel.tree.toggle(entry.path)}
+              >
+                {/* biome-ignore lint/a11y/noStaticElementInteractions: only a press beside the rows; keys need none */}
+                <div className="min-h-8 grow" onMouseDown={() => panel.change({ selectedPaths: [] })} />
+              </EntryTree>
+            </div>
+          </SidebarBlockBody>
+        </SidebarScroller>
         {hover?.kind === 'folder' && hover.path === rootPath && (
-          <SidebarRootDropHighlight data-workspace-tree-root-drop-indicator="" />
+          <div className="pointer-events-none absolute inset-x-2 inset-y-0">
+            <SidebarRootDropHighlight data-workspace-tree-root-drop-indicator="" />
+          </div>
         )}
       </section>
       {drag && (

@@ -32,13 +32,27 @@ export function SidebarSectionPanel({
     <div
       aria-hidden={!isActive}
       className={cn(
-        'scrollbar-as-padding absolute inset-0 flex flex-col overflow-y-auto overflow-x-hidden pb-2 pl-2 *:shrink-0',
+        'absolute inset-0 flex flex-col',
         'transition-transform duration-[180ms] ease-[cubic-bezier(0.22,1,0.36,1)]',
         !isActive && 'pointer-events-none',
         !isActive && (section === 'files' ? 'translate-x-full' : '-translate-x-full'),
       )}
       data-sidebar-section-panel={section}
       inert={!isActive}
+    >
+      {children}
+    </div>
+  )
+}
+
+/** The rows of a section, which scroll below what stays in sight. */
+export function SidebarScroller({ children, className }: { children: ReactNode; className?: string }) {
+  return (
+    <div
+      className={cn(
+        'scrollbar-as-padding flex min-h-0 flex-col overflow-y-auto overflow-x-hidden pb-2 pl-2 *:shrink-0',
+        className,
+      )}
       onScroll={({ currentTarget }) =>
         currentTarget.toggleAttribute('data-scrolled', currentTarget.scrollTop > 0)
       }

@@ -50,6 +50,8 @@ export class FilesPanel {
   readonly #projectId: string
   readonly #rootPath: string
   #isCreating = false
+  /** What the user deletes here. Another file is shown then, which he hasn't asked for and need not see in the tree. */
+  #deleted: readonly string[] = []
   /** The file that is looked at. */
   #shownPath: string | undefined
   /** The entry that was last pressed or reached with the keyboard: the copy and paste keys are about it. */
@@ -98,9 +100,10 @@ export class FilesPanel {
     const before = this.#shownPath
     if (path === before) return
     this.#shownPath = path
+    const isAskedFor = !this.#deleted.some(gone => before !== undefined && isPathInsideRoot(gone, before))
     const isFree = this.state.get().selectedPaths.every(selected => selected === before)
-    if (isFree) this.change({ selectedPaths: path === undefined ? [] : [path] })
-    if (path !== undefined) void this.#reveal(path)
+    if (isFree) this.change({ selectedPaths: path !== undefined && isAskedFor ? [path] : [] })
+    if (path !== undefined && isAskedFor) void this.#reveal(path)
   }
 
   openInNewTask({ fileType, name, path }: WorkspaceTreeEntry): void {
@@ -172,7 +175,12 @@ export class FilesPanel {
   }
 
   async delete(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
-    await this.#run('Deletion failed. Please try again.', () => deleteWorkspaceEntries(entries))
+    this.#deleted = entries.map(entry => entry.path)
+    let isDone = false
+    await this.#run('Deletion failed. Please try again.', async () => {
+      isDone = await deleteWorkspaceEntries(entries)
+    })
+    if (!isDone) this.#deleted = []
     this.#listAgain(entries.map(entry => parentPath(entry.path)))
   }
 

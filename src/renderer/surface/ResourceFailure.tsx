@@ -1,25 +1,48 @@
+import { ORPCError } from '@orpc/client'
 import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
-import { OverwriteDeclined, type ResourceSession } from './resource-session.ts'
+import { leaveMissingFile } from '../files/shown-files.ts'
+import { isFileMissing, OverwriteDeclined, type ResourceSession } from './resource-session.ts'
 
 /** Stands above the content as long as its last save has failed. */
 export function SaveFailure({ session }: { session: ResourceSession }) {
   const error = useStoreValue(session.state, state => state.saveError)
   if (error === undefined) return null
+  const isMissing = isFileMissing(error)
+  const discard = async () => {
+    await session.load()
+    // In Files nothing is left to be shown then.
+    if (isMissing) await leaveMissingFile()
+  }
   return (
-    <div role="alert" className="flex items-center gap-3 border-b bg-muted px-4 py-2">
+    <div
+      role="alert"
+      className="flex items-center gap-3 border-b bg-muted px-4 py-2"
+      // The keyboard stays in the text.
+      onMouseDown={event => event.preventDefault()}
+    >
       <p className="min-w-0 flex-1">
-        <span className="font-medium">Your latest changes are not saved.</span> They are kept here and saved
-        with your next edit.
+        <span className="font-medium">
+          {isMissing ? 'This file was moved or deleted.' : 'Your latest changes are not saved.'}
+        </span>{' '}
+        {isMissing
+          ? 'Your latest changes are kept here.'
+          : `${error instanceof ORPCError ? `${error.message} ` : ''}They are kept here and saved with your next edit.`}
       </p>
-      {error instanceof OverwriteDeclined && (
-        <Button size="sm" variant="ghost" onClick={() => void session.load()}>
+      {(isMissing || error instanceof OverwriteDeclined) && (
+        <Button size="sm" variant="ghost" onClick={() => void discard()}>
           Discard my changes
         </Button>
       )}
-      <Button size="sm" variant="outline" onClick={() => session.retrySave()}>
-        Try again
-      </Button>
+      {isMissing ? (
+        <Button size="sm" variant="outline" onClick={() => session.makeAnew()}>
+          Save
+        </Button>
+      ) : (
+        <Button size="sm" variant="outline" onClick={() => session.retrySave()}>
+          Try again
+        </Button>
+      )}
     </div>
   )
 }

@@ -35,7 +35,23 @@ function innermost(around: readonly EditHistory[]): EditHistory | undefined {
   return around.find(one => !around.some(other => isAround(one, other.element())))
 }
 
+/**
+ * What the user does there has no history, and what is shown beside it isn't meant: a moved file would take back the last
+ * typing in a note.
+ */
+const WITHOUT_HISTORY = '[data-edit-history="none"]'
+/** Noted as it is used: the row of a file that was moved takes the keyboard with it. */
+let placeInUse: Element | null = null
+const noteUse = ({ target }: Event) => {
+  placeInUse = target instanceof Element ? target.closest(WITHOUT_HISTORY) : null
+}
+// For as long as the page lives.
+window.addEventListener('focusin', noteUse, true)
+window.addEventListener('pointerdown', noteUse, true)
+
 export function runEditCommand(command: EditCommand): void {
+  const isInField = document.activeElement?.matches('input, textarea')
+  if (placeInUse && !isInField && !placeInUse.closest('[inert]')) return
   const history = historyInUse(document.activeElement)
   if (history) history[command]()
   else document.execCommand(command)

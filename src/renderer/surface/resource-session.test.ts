@@ -5,6 +5,8 @@ import { flushTaskData, requestFocusFileTask } from '../workspace/editor-request
 
 /** The main process: Tasks' data with revisions, and files. */
 const main = vi.hoisted(() => ({
+  /** The main process gives a new Task its record when it saves the project. */
+  isNew: false,
   failing: false,
   files: new Map<string, string>(),
   renaming: undefined as Promise<void> | undefined,
@@ -18,6 +20,7 @@ vi.mock('../base/ipc.ts', () => ({
       canvasStorage: {
         readTabText: async ({ knownRevision }: { knownRevision?: number }) => {
           const { revision, text } = main.task
+          if (main.isNew) return null
           return revision === knownRevision ? { revision } : { revision, text }
         },
         saveTabText: async ({ expectedRevision, text }: { expectedRevision?: number; text: string }) => {
@@ -41,7 +44,16 @@ vi.mock('../base/ipc.ts', () => ({
           await main.renaming
           return { entryPath: `/p/${name}`, name, status: 'completed' }
         },
-        writeWorkspaceFile: async ({ content, filePath }: { content: string; filePath: string }) => {
+        writeWorkspaceFile: async ({
+          content,
+          filePath,
+          refuseMissing,
+        }: {
+          content: string
+          filePath: string
+          refuseMissing: boolean
+        }) => {
+          if (refuseMissing && !main.files.has(filePath)) throw new ORPCError('FILE_MISSING')
           main.files.set(filePath, content)
         },
       },
@@ -61,6 +73,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   vi.stubGlobal('fetch', async (filePath: string) => new Response(main.files.get(filePath)))
   main.failing = false
+  main.isNew = false
   main.files.clear()
   main.slow = undefined
   main.renaming = undefined
@@ -154,6 +167,44 @@ test('what somebody has mended since is shown without being asked for', async ()
   await session.refresh()
   expect(session.state.get().status).toBe('ready')
   expect(shown.words).toEqual(['one'])
+})
+
+test('the first edit of a new Task is saved, also when its empty record comes after it', async () => {
+  const confirm = vi.fn()
+  vi.stubGlobal('confirm', confirm)
+  main.isNew = true
+  const { add, session } = await open()
+  add('first')
+  main.isNew = false
+  await session.save()
+  expect([confirm.mock.calls, stored()]).toEqual([[], ['first']])
+})
+
+test('a file that has gone is made again only when the user says so', async () => {
+  main.files.set('/p/a.canvas', '{"words":["one"]}')
+  const { add, session } = await open('/p/a.canvas')
+  const failure = () => (session.state.get().saveError as ORPCError<string, unknown> | undefined)?.code
+  main.files.delete('/p/a.canvas')
+  add('two')
+  await settled()
+  window.dispatchEvent(new Event('pagehide'))
+  await settled()
+  expect([main.files.size, failure()]).toEqual([0, 'FILE_MISSING'])
+  expect(requestFocusFileTask({ filePath: '/p/a.canvas' })).toBe(true)
+  session.makeAnew()
+  await settled()
+  expect([stored('/p/a.canvas'), failure()]).toEqual([['one', 'two'], undefined])
+
+  // Put back by whoever took it away, it is saved without a question.
+  const back = main.files.get('/p/a.canvas')!
+  main.files.delete('/p/a.canvas')
+  add('three')
+  await settled()
+  expect(failure()).toBe('FILE_MISSING')
+  main.files.set('/p/a.canvas', back)
+  await session.refresh()
+  await settled()
+  expect([stored('/p/a.canvas'), failure()]).toEqual([['one', 'two', 'three'], undefined])
 })
 
 test.each([undefined, '/p/a.canvas'])('what others wrote is shown, or asked about: %s', async filePath => {

@@ -5,7 +5,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { onChangeAround } from '../files/project-files.ts'
+import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
@@ -57,6 +57,11 @@ export class OverwriteDeclined extends Error {
   override name = 'OverwriteDeclined'
 }
 
+/** What was open has gone: moved or deleted by another program, or with another branch. */
+export function isFileMissing(error: unknown): boolean {
+  return error instanceof ORPCError && error.code === 'FILE_MISSING'
+}
+
 const RETRY_MS = 15_000
 const OVERWRITE_QUESTION =
   'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
@@ -90,8 +95,8 @@ export class ResourceSession {
   readonly #saves: SaveScheduler
   /** The text as this session last read or wrote it. What differs from it is someone else's. */
   #stored: StoredText | undefined
-  /** The text that was last read whole. While it can't be shown, only another one is worth a new try. */
-  #tried: string | undefined
+  /** What was last read whole. While it can't be shown, only another text is worth a new try. */
+  #tried: StoredText | undefined
   /** What was sent when the page was about to go. If it stays, that is no one else's text. */
   #sent: string | undefined
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
@@ -106,6 +111,8 @@ export class ResourceSession {
   #isConnected = false
   #retry: ReturnType<typeof setTimeout> | undefined
   #declined: OverwriteDeclined | undefined
+  /** The user wants a file that is gone to be there again. */
+  #isMadeAnew = false
   /** Who made the edits that are to be saved next. */
   #origin: EditOrigin | undefined
 
@@ -170,12 +177,13 @@ export class ResourceSession {
   /** Reads the stored text, also in place of changes that could not be saved. */
   async load(): Promise<void> {
     const load = ++this.#loadCount
+    this.#isMadeAnew = false
     this.#saves.setBlocked(true)
     this.state.set({ status: 'loading' })
     try {
       const stored = await this.#inTurn(() => this.#store.read(this.#tab))
       if (load !== this.#loadCount) return
-      this.#tried = stored.text
+      this.#tried = stored
       await this.#read(stored.text)
       if (load !== this.#loadCount) return
       this.#stored = stored
@@ -234,11 +242,19 @@ export class ResourceSession {
     this.save().catch(() => undefined)
   }
 
+  /** Writes a file again that is gone. */
+  makeAnew(): void {
+    this.#isMadeAnew = true
+    this.retrySave()
+  }
+
   /** Goes along with what others write while it is looked at. The answered function ends it. */
-  followOthers(): (() => void) | undefined {
+  followOthers(): () => void {
     void this.refresh()
     const { filePath } = this.#tab
-    return filePath === undefined ? undefined : onChangeAround(filePath, () => void this.refresh())
+    const refresh = () => void this.refresh()
+    // A Task's own data lies in the project's folder too, which may have been away.
+    return filePath === undefined ? onProjectReadAnew(refresh) : onChangeAround(filePath, refresh)
   }
 
   /** Shows what an agent or another program has written since. */
@@ -247,6 +263,8 @@ export class ResourceSession {
       if (this.state.get().status === 'error') await this.#loadMended()
       if (!this.#isReady) return
       await this.#inTurn(() => this.#takeOver(this.#tab, 'refresh'))
+      // It may be back.
+      if (isFileMissing(this.state.get().saveError)) this.retrySave()
     } catch (error) {
       // What is on screen stays. A failed save has its own message.
       console.warn(`The ${this.content.noun} could not be read again.`, error)
@@ -256,7 +274,7 @@ export class ResourceSession {
   async #loadMended(): Promise<void> {
     const load = this.#loadCount
     const { text } = await this.#inTurn(() => this.#store.read(this.#tab))
-    if (load === this.#loadCount && text !== this.#tried) await this.load()
+    if (load === this.#loadCount && (!this.#tried || text !== this.#tried.text)) await this.load()
   }
 
   get #isReady(): boolean {
@@ -316,7 +334,7 @@ export class ResourceSession {
   #createSaves(): SaveScheduler {
     return createSaveScheduler({
       ...this.#times,
-      canRetry: error => !(error instanceof OverwriteDeclined),
+      canRetry: error => !(error instanceof OverwriteDeclined) && !isFileMissing(error),
       // With its Task as it is now: before the write begins, the file may have another name.
       getContent: () => {
         this.#takeInOpenEdits()
@@ -364,16 +382,17 @@ export class ResourceSession {
     for (let attempt = 1; ; attempt++) {
       // A store with revisions refuses to write over what is newer; elsewhere one has to look.
       const mayBeOld = this.#stored?.revision === undefined || attempt > 1
-      if (mayBeOld) await this.#takeOver(tab, 'save')
+      const isThere = !mayBeOld || (await this.#takeOver(tab, 'save'))
       // What was sent as the page asked whether it may go is newer than a save that waited.
       if (takeOverCount !== this.#takeOverCount || taken.sent !== this.#sent) {
         takeOverCount = this.#takeOverCount
         text = this.content.write(tab)
       }
-      if (text === this.#stored?.text) return
+      if (isThere && text === this.#stored?.text) return
       try {
-        const revision = await this.#store.write(tab, text, this.#stored)
+        const revision = await this.#store.write(tab, text, this.#isMadeAnew ? undefined : this.#stored)
         this.#stored = { revision, text }
+        this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
         return
       } catch (error) {
@@ -383,20 +402,25 @@ export class ResourceSession {
     }
   }
 
-  /** Looks for what others have written since, and brings it into the content. */
-  async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<void> {
+  /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
+  async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
     const theirs = await this.#store.read(tab, this.#stored).catch(error => {
-      // A file that was deleted meanwhile has nothing to take over.
       if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
       throw error
     })
+    if (!theirs) return false
+    // Whoever has put it back may have written in it.
+    this.#isMadeAnew = false
+    if (load !== this.#loadCount) return true
     const base = this.#stored
-    if (theirs?.text === undefined || load !== this.#loadCount) return
-    if (!base || theirs.text === base.text || theirs.text === this.#sent) {
+    // Of a new Task there may be a record by now, with a revision that its first save can hold on to.
+    const isNobodys = theirs.text === undefined && base?.text === undefined
+    if (isNobodys || !base || theirs.text === base.text || theirs.text === this.#sent) {
       this.#stored = theirs
-      return
+      return true
     }
+    if (theirs.text === undefined) return true
     if (this.content.merge) {
       this.content.merge(theirs.text, base.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
@@ -405,10 +429,11 @@ export class ResourceSession {
       this.#takeOverCount++
     } else {
       // The next save asks.
-      if (reason === 'refresh') return
+      if (reason === 'refresh') return true
       this.#askToOverwrite()
     }
     this.#stored = theirs
+    return true
   }
 
   #askToOverwrite(): void {

@@ -17,7 +17,8 @@ export interface TextStore {
   read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
   /**
    * Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when somebody else has written since `known`
-   * was read. The last text of a page that goes has to leave in one message.
+   * was read, and with `FILE_MISSING` when the file is gone: without `known` it is made again. The last text of a page that
+   * goes has to leave in one message.
    */
   write: (
     tab: WorkspaceTab,
@@ -42,6 +43,8 @@ export const storedTexts: TextStore = {
     })
     if (!stored) return {}
     const { revision, text, textUrl } = stored
+    // Made with the Task, to be there: nobody has written it.
+    if (revision === 0 && text === '{}') return { revision }
     if (textUrl !== undefined) return { revision, text: await fetchText(textUrl) }
     return text === undefined && known ? known : { revision, text }
   },
@@ -54,6 +57,7 @@ export const storedTexts: TextStore = {
         expectedVersion: known?.version,
         filePath,
         projectId,
+        refuseMissing: isLast || known !== undefined,
       })
       return undefined
     }

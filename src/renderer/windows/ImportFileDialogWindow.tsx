@@ -1,5 +1,6 @@
 import { SearchIcon } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { errorMessage } from '../../shared/error-message.ts'
 import { buildFileTreeFromPaths, searchWorkspaceFiles } from '../../shared/file-search.ts'
 import { canOpenFile } from '../../shared/file-types.ts'
 import type { ImportFileDialogRequest } from '../../shared/window-records.ts'
@@ -94,8 +95,8 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
     if (chosen.length === 0) return
     try {
       await browser.completeImportFileDialog({ files: chosen, kind: 'external' })
-    } catch {
-      setError('Unable to read the chosen files.')
+    } catch (error) {
+      setError(errorMessage(error, 'Unable to read the chosen files.'))
     }
   }
 

@@ -1,13 +1,9 @@
-import type {
-  AgentConversation,
-  ArchivedAgentTab,
-  ConversationBaseRevision,
-  SavedConversation,
-} from '../../shared/conversation.ts'
+import type { AgentConversation, ArchivedAgentTab, SavedConversation } from '../../shared/conversation.ts'
 import { agentSessionArchivePlacement, type TaskSpace } from '../../shared/tasks/sidebar-order.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
+import { oneTimeWriter, saveInNextRevision } from './next-revision.ts'
 
 /**
  * Closing a chat archives its conversation, with the place that its Task had. That touches two records (the
@@ -53,25 +49,6 @@ export async function prepareAgentSessionArchive(tabId: string): Promise<Archive
   return { conversationId: agentConversationId(tabId), commit, cancel }
 }
 
-function baseRevisionOf({ revision = 0, revisionWriterId }: SavedConversation): ConversationBaseRevision {
-  return revisionWriterId ? { revision, writerId: revisionWriterId } : { revision }
-}
-
-async function saveConversation(
-  projectPath: string,
-  base: SavedConversation,
-  changed: AgentConversation,
-  writer: string,
-): Promise<SavedConversation> {
-  const conversation = {
-    ...changed,
-    revision: (base.revision ?? 0) + 1,
-    revisionWriterId: `${writer}-${crypto.randomUUID()}`,
-    updatedAt: new Date().toISOString(),
-  }
-  return ipc.client.conversations.save({ baseRevision: baseRevisionOf(base), conversation, projectPath })
-}
-
 export async function archiveAgentSessionConversation({
   archive,
   conversation,
@@ -82,7 +59,11 @@ export async function archiveAgentSessionConversation({
   projectPath: string
 }): Promise<ArchivedSession> {
   const changed = { ...conversation, archivedAt: new Date().toISOString(), archivedWorkspace: archive }
-  const archived = await saveConversation(projectPath, conversation, changed, 'archive')
+  const archived = await saveInNextRevision(changed, {
+    base: conversation,
+    projectPath,
+    writerId: oneTimeWriter('archive'),
+  })
   if (!archived.archivedAt || archived.archivedWorkspace?.tab.id !== archive.tab.id) {
     throw new Error('The Agent Session was not archived.')
   }
@@ -94,7 +75,11 @@ export async function rollbackAgentSessionArchive({
   original,
   projectPath,
 }: ArchivedSession): Promise<SavedConversation> {
-  const saved = await saveConversation(projectPath, archived, original, 'archive-rollback')
+  const saved = await saveInNextRevision(original, {
+    base: archived,
+    projectPath,
+    writerId: oneTimeWriter('archive-rollback'),
+  })
   if (saved.id !== original.id || saved.revision !== (archived.revision ?? 0) + 1) {
     throw new Error('The Agent Session rollback was not saved.')
   }

@@ -53,12 +53,22 @@ export async function holdFileEditors(
   throw failure.reason
 }
 
-/** True when an open editor holds changes that it can't save by itself. It takes the focus and says so. */
-export function requestFocusFileTask(owner: { filePath?: string; tabId?: string }): boolean {
-  const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner, focus: true }
+interface EditorOwner {
+  filePath?: string
+  tabId?: string
+}
+
+/** True when an open editor holds changes that it can't save by itself. */
+export function hasUnsavableChanges(owner: EditorOwner): boolean {
+  const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner }
   sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
-  if (!detail.blocked) return false
-  sendWindowEvent('corvana:workspace-document-conflict-focus', detail)
+  return detail.blocked === true
+}
+
+/** The same before something is closed: the editor takes the focus and says so. */
+export function requestFocusFileTask(owner: EditorOwner): boolean {
+  if (!hasUnsavableChanges(owner)) return false
+  sendWindowEvent('corvana:workspace-document-conflict-focus', { ...owner })
   toast.error('Some changes are not saved yet', { description: 'Closing now would lose them.' })
   return true
 }

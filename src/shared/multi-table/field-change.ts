@@ -17,6 +17,7 @@ import {
   type MultiTableFieldType,
 } from './field-types.ts'
 import { assignOptionColors } from './option-colors.ts'
+import { optionSpeller } from './option-spelling.ts'
 import { mergeUniqueOptions } from './options.ts'
 
 /** The members to replace. One that is present without a value is cleared. Colours follow from the options. */
@@ -37,7 +38,7 @@ export function changeMultiTableField(
   const field = document.fields.find(({ id }) => id === fieldId)
   if (!field) return { applied: false, document }
   const type = change.type ?? field.type
-  const rows = type === field.type ? document.rows : document.rows.map(row => convertRow(row, field, type))
+  const rows = type === field.type ? document.rows : convertRows(document.rows, field, type, change.options)
   const changed = withOptions(changedField(field, type, change), field, change.options, rows)
   const fields = document.fields.map(other => (other === field ? changed : other))
   const checked = checkMultiTableDocument({ ...document, fields, rows }).document
@@ -116,9 +117,19 @@ function withOptions(
   return { ...changed, options, optionColors: assignOptionColors(options, field.optionColors) }
 }
 
-function convertRow(row: MultiTableRow, field: MultiTableField, type: MultiTableFieldType): MultiTableRow {
-  const value = cellOf(row, field.id)
-  return value === undefined ? row : withCell(row, field.id, convertCell(value, field, type))
+function convertRows(
+  rows: readonly MultiTableRow[],
+  field: MultiTableField,
+  type: MultiTableFieldType,
+  options = field.options,
+): MultiTableRow[] {
+  const spell = isSelectOrMultiSelect(type) ? optionSpeller({ options }) : undefined
+  return rows.map(row => {
+    const value = cellOf(row, field.id)
+    if (value === undefined) return row
+    const converted = convertCell(value, field, type)
+    return withCell(row, field.id, spell ? spell(converted) : converted)
+  })
 }
 
 function convertCell(

@@ -29,6 +29,7 @@ export {
   optionColorOf,
   PRINTED_OPTION_COLORS,
 } from './option-colors.ts'
+export * from './option-spelling.ts'
 export * from './options.ts'
 export * from './parse-outcome.ts'
 export * from './prefixed-id.ts'

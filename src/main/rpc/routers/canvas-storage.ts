@@ -226,7 +226,7 @@ export const canvasStorageRouter = {
   saveProjectAssetFile: rpcProcedureBuilder.input(assetFileSchema).handler(async ({ input }) => {
     const { created, storedAsset } = await storeIncomingAsset({
       fileName: input.fileName,
-      mediaType: input.mimeType,
+      guessedType: input.mimeType,
       source:
         input.selectionToken !== undefined
           ? { file: takeStagedMediaFile(input.selectionToken, input.projectId), type: 'renderer-file' }

@@ -169,6 +169,8 @@ export const fileProcedures = {
         filePath: text,
         projectId: text.optional(),
         refuseExisting: z.boolean().optional(),
+        /** It was read there: where it is gone, only the user knows whether it should be. */
+        refuseMissing: z.boolean().optional(),
       }),
     )
     .handler(async ({ input }): Promise<true> => {

@@ -8,6 +8,7 @@ import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
 const SAVE_TIMES = { quietMs: 300, longestMs: 900 }
 
 const drafts = new Map<string, ComposerDraft>()
+const timers: QuietTimer[] = []
 
 /** The one draft of a conversation, or of another place to write at. It outlives its message box, and the page. */
 export function draftOf(place: string): ComposerDraft {
@@ -17,7 +18,12 @@ export function draftOf(place: string): ComposerDraft {
   const draft = new ComposerDraft(readUnsent<KeptDraft>(key))
   const timer = new QuietTimer(() => writeUnsent(key, draft.toKeep()), SAVE_TIMES)
   draft.content.subscribe(() => timer.touch())
-  window.addEventListener('pagehide', timer.finish)
+  // One listener does for all, however many chats there have been.
+  if (timers.length === 0)
+    window.addEventListener('pagehide', () => {
+      for (const timer of timers) timer.finish()
+    })
+  timers.push(timer)
   drafts.set(place, draft)
   return draft
 }

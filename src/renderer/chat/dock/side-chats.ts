@@ -9,6 +9,7 @@ import { toast } from '../../controls/toast.tsx'
 import { ValueStore } from '../../controls/value-store.ts'
 import { reportChatTitles } from '../../tasks/group-naming-context.ts'
 import type { AgentBridge } from '../../workspace/agent-bridge.ts'
+import { oneTimeWriter, saveInNextRevision } from '../../workspace/next-revision.ts'
 import { getWorkspaceOf, subscribeWorkspace } from '../../workspace/workspace-store.ts'
 import { isEmptyDraft } from '../composer/composer-draft.ts'
 import { draftOf } from '../composer/kept-drafts.ts'
@@ -154,19 +155,11 @@ export class SideChats {
       await chat?.conversation.close({ save: true })
       const stored = await client.conversations.read({ id, projectPath })
       if (!stored) throw new Error('The conversation is gone.')
-      const { revision = 0, revisionWriterId: writerId } = stored
-      const now = new Date().toISOString()
-      const saved = await client.conversations.save({
-        baseRevision: writerId === undefined ? { revision } : { revision, writerId },
-        conversation: {
-          ...stored,
-          archivedAt: now,
-          revision: revision + 1,
-          revisionWriterId: `archive-${crypto.randomUUID()}`,
-          updatedAt: now,
-        },
-        projectPath,
-      })
+      const saved = await saveInNextRevision(
+        { ...stored, archivedAt: new Date().toISOString() },
+        { base: stored, projectPath, writerId: oneTimeWriter('archive') },
+        client.conversations,
+      )
       if (!saved.archivedAt) throw new Error('The archive state was not saved.')
       this.#forget(id)
     } catch (error) {
@@ -415,19 +408,10 @@ export class SideChats {
       try {
         const stored = await client.conversations.read({ id, projectPath })
         if (!stored || this.#chats.has(id)) continue
-        const { revision = 0, revisionWriterId: writerId } = stored
-        this.#saved(
-          await client.conversations.save({
-            baseRevision: writerId === undefined ? { revision } : { revision, writerId },
-            conversation: {
-              ...stored,
-              revision: revision + 1,
-              revisionWriterId: `moved-${crypto.randomUUID()}`,
-              scopeId: move(scopeId),
-            },
-            projectPath,
-          }),
-        )
+        const writerId = oneTimeWriter('moved')
+        const moved = { ...stored, scopeId: move(scopeId) }
+        const base = { base: stored, projectPath, writerId }
+        this.#saved(await saveInNextRevision(moved, base, client.conversations))
       } catch (error) {
         console.warn('A conversation could not follow its file.', error)
       }

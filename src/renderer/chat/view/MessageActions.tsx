@@ -115,7 +115,7 @@ function RetryButton({ countAfter, message, onRegenerate }: Required<RetryProps>
       {later > 0 && (
         <Popover open onOpenChange={isOpen => !isOpen && setLater(0)}>
           <PopoverAnchor virtualRef={button as RefObject<HTMLButtonElement>} />
-          <PopoverContent align="start" aria-label="Retry this answer?" className="w-60" role="alertdialog">
+          <PopoverContent align="start" aria-label="Retry this answer?" role="alertdialog">
             <p>
               {later === 1
                 ? 'The message after it will be removed.'

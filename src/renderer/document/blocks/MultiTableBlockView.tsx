@@ -4,7 +4,7 @@ import { onDemand } from '../../base/on-demand.ts'
 import { loadMultiTableEditor, useTableSelectionInChat } from '../../multi-table/index.ts'
 import { ResolveFileUrlProvider } from '../../surface/media-url.tsx'
 import { BlockTable } from './block-table.ts'
-import { holdOpenCell } from './open-cells.ts'
+import { holdOpenCell, openCellTyped } from './open-cells.ts'
 
 const MultiTableEditor = onDemand(loadMultiTableEditor)
 
@@ -19,8 +19,11 @@ interface BlockEditor {
   updateBlock: (id: string, change: { props: { document: string }; type: 'multiTable' }) => unknown
 }
 
-/** The kit follows the mouse to place its own handles, and would look for a text table under it. */
-const MOUSE_EVENTS = ['mousedown', 'mousemove', 'mouseup']
+/**
+ * The kit follows the mouse to place its own handles, and would look for a text table under it. And it would copy what is
+ * selected in the text, and paste there.
+ */
+const OWN_EVENTS = ['copy', 'cut', 'mousedown', 'mousemove', 'mouseup', 'paste']
 
 /** What takes the keyboard, is dragged, or has a use of its own for a press. */
 const PRESSED =
@@ -57,11 +60,11 @@ export function MultiTableBlockView({ block, editor }: { block: TableBlock; edit
   useEffect(() => {
     const stop = (event: Event) => event.stopPropagation()
     const root = rootRef.current
-    for (const type of MOUSE_EVENTS) root?.addEventListener(type, stop)
+    for (const type of OWN_EVENTS) root?.addEventListener(type, stop)
     root?.addEventListener('mousedown', keepCursor)
     return () => {
       root?.removeEventListener('mousedown', keepCursor)
-      for (const type of MOUSE_EVENTS) root?.removeEventListener(type, stop)
+      for (const type of OWN_EVENTS) root?.removeEventListener(type, stop)
     }
   }, [])
 
@@ -87,6 +90,7 @@ export function MultiTableBlockView({ block, editor }: { block: TableBlock; edit
             showTitle={false}
             title={shown.title || 'Database'}
             onCellOpen={cell => holdOpenCell(editor, cell)}
+            onCellTyped={() => openCellTyped(editor)}
             onSelectionChange={selectInChat}
             onTitleChange={title => table.change(current => ({ ...current, title }))}
           />

@@ -53,9 +53,18 @@ test('a document on a canvas is made whole: title, pictures of galleries, callou
     gallery({ ...image('c.png'), width: 0 }),
     columnList,
     { type: 'callout', content: 'Take care' },
+    { type: 'poll', content: 'Vote', children: [{ type: 'quote', content: 'yes' }] },
   ]
   const blocks = normalizeDocumentShapeBlocks(stored, make) as unknown as BlockRecord[]
-  expect(blocks.map(block => block.type)).toEqual(['heading', 'image', 'image', 'image', 'callout'])
+  expect(blocks.map(block => block.type)).toEqual([
+    'heading',
+    'image',
+    'image',
+    'image',
+    'callout',
+    'paragraph',
+    'quote',
+  ])
   expect(blocks[0]!.props.level).toBe(1)
   expect(blocks[4]!.children).toMatchObject([{ type: 'paragraph', content: [textItem('Take care')] }])
   expect(normalizeDocumentShapeBlocks([], make)).toEqual(createTitledDocumentBlocks('Untitled'))

@@ -1,4 +1,5 @@
-import { type BlockMaker, type BlockRecord, isRecord } from './block-record.ts'
+import { isBlockType } from './block-kinds.ts'
+import { type BlockMaker, type BlockRecord, isRecord, toInlineItems } from './block-record.ts'
 import { normalizeCallouts } from './callout.ts'
 import { normalizeCodeBlockLanguages } from './code-languages.ts'
 import { ensureDocumentTitleHeading, type TitledBlock } from './document-title.ts'
@@ -38,9 +39,20 @@ export function createTitledDocumentBlocks(title = 'Untitled'): TitledBlock[] {
   ]
 }
 
+/** What only other programs or later versions know stays as its words. Blocks without any can't be shown. */
+function withKnownBlocks(blocks: readonly TitledBlock[]): TitledBlock[] {
+  return blocks.flatMap(block => {
+    const children = Array.isArray(block.children) ? withKnownBlocks(block.children) : []
+    if (isBlockType(block.type)) return [children.length > 0 ? { ...block, children } : block]
+    const content = toInlineItems(block.content)
+    const words = content.length > 0 ? [{ content, id: block.id, type: 'paragraph' }, ...children] : children
+    return words.length > 0 ? words : [block]
+  })
+}
+
 /** Makes a block list of a document on a canvas, whatever was stored there, ready for the editor. */
 export function normalizeDocumentShapeBlocks(stored: unknown, make: BlockMaker): TitledBlock[] {
   if (!Array.isArray(stored) || stored.length === 0) return createTitledDocumentBlocks()
-  const blocks = normalizeCodeBlockLanguages(flattenGalleries<TitledBlock>(stored))
+  const blocks = normalizeCodeBlockLanguages(withKnownBlocks(flattenGalleries<TitledBlock>(stored)))
   return normalizeCallouts(ensureDocumentTitleHeading(blocks) as BlockRecord[], make)
 }

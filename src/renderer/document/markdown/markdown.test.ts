@@ -267,6 +267,10 @@ describe('reading what others wrote', () => {
     expect(blocks[0]!.content).toEqual([text('Mira '), text('agrees', { bold: true })])
   })
 
+  test('a block that only another version knows can’t be written, and is no empty line', () => {
+    expect(() => write([make('paragraph', {}, [text('a')]), make('poll')])).toThrow('poll')
+  })
+
   test('media that can’t be shown from their address become links to it', () => {
     const address = 'file:///clip.mp4'
     const markdown = write([

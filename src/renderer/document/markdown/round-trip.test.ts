@@ -39,7 +39,8 @@ function textsOf(blocks: readonly BlockRecord[]): string[] {
 test('every kind of block is tried', () => {
   const document = createRandomDocument(1, 500, make)
   const tried = new Set(document.map(({ type }) => type))
-  expect(Object.keys(BLOCK_KINDS).filter(type => !tried.has(type))).toEqual([])
+  const missing = Object.keys(BLOCK_KINDS).filter(type => !tried.has(type))
+  expect(missing, 'random-document.ts has to make these, too').toEqual([])
 })
 
 test('documents made of Markdown marks come back equal and are written the same again', { timeout }, () => {

@@ -6,7 +6,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { getSlashMenuItems, SLASH_MENU_GROUPS, SLASH_MENU_KEYS, type SlashMenuItem } from './slash-items.ts'
-import { opensSlashMenu, useKeysWithoutMatch } from './typed-menus.ts'
+import { giveKeyToText, opensSlashMenu, useTypedMenuKeys } from './typed-menus.ts'
 
 const MAX_HEIGHT = 420
 const WINDOW_PADDING = 10
@@ -47,8 +47,13 @@ export function DocumentSlashMenu() {
     [editor, hasChat],
   )
   const getItems = useCallback(async (query: string) => itemsFor(query, items), [items])
-  const hasMatch = useCallback((query: string) => itemsFor(query, items).length > 0, [items])
-  useKeysWithoutMatch(editor, '/', hasMatch)
+  const press = useCallback(
+    (event: KeyboardEvent, query: string) => {
+      if (itemsFor(query, items).length === 0) giveKeyToText(editor, event)
+    },
+    [editor, items],
+  )
+  useTypedMenuKeys(editor, '/', press)
   const floating = useMemo(
     () => ({
       elementProps: {

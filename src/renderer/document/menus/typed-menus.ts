@@ -39,27 +39,31 @@ export function opensEmojiMenu(place: Place): boolean {
 }
 
 /**
- * Where a menu has nothing to offer, Enter and the arrows are for the text. The kit's menus would still keep them to
- * themselves, so this hears them first.
+ * Tells of Enter and the arrows while the menu of a character is open, before the kit's menus hear them: those keep such
+ * keys to themselves even where they have nothing to offer.
  */
-export function useKeysWithoutMatch(
+export function useTypedMenuKeys(
   editor: DocumentEditor,
   trigger: string,
-  hasMatch: (query: string) => boolean,
+  press: (event: KeyboardEvent, query: string) => void,
 ): void {
   useEffect(() => {
     const menu = editor.getExtension(SuggestionMenu)
-    const press = (event: KeyboardEvent) => {
+    const listen = (event: KeyboardEvent) => {
       const { query = '', show, triggerCharacter } = menu?.store.state ?? {}
-      const isForMenu = !show || triggerCharacter !== trigger || hasMatch(query)
       const isInText = editor.domElement?.contains(event.target as Element)
-      if (isForMenu || !isInText || event.isComposing || !/^(?:Arrow|Enter$)/.test(event.key)) return
-      menu?.closeMenu()
-      event.stopImmediatePropagation()
-      const { prosemirrorView: view } = editor
-      if (view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault()
+      if (!show || triggerCharacter !== trigger || !isInText || event.isComposing) return
+      if (/^(?:Arrow|Enter$)/.test(event.key)) press(event, query)
     }
-    window.addEventListener('keydown', press, true)
-    return () => window.removeEventListener('keydown', press, true)
-  }, [editor, hasMatch, trigger])
+    window.addEventListener('keydown', listen, true)
+    return () => window.removeEventListener('keydown', listen, true)
+  }, [editor, press, trigger])
+}
+
+/** Closes the menu and lets the text have the key. */
+export function giveKeyToText(editor: DocumentEditor, event: KeyboardEvent): void {
+  editor.getExtension(SuggestionMenu)?.closeMenu()
+  event.stopImmediatePropagation()
+  const { prosemirrorView: view } = editor
+  if (view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault()
 }

@@ -36,15 +36,15 @@ export function LinkCellEditor(props: CellEditorProps) {
     onChange(address === undefined ? former.cell : linkCell(address, typedName, former.link))
   }
 
-  function add() {
+  function add(commit: () => void) {
     if (normalizeLinkUrl(url) === undefined) setError('Enter a valid URL')
-    else onRequestCommit()
+    else commit()
   }
 
   function followKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()
-    add()
+    add(props.onRequestCommitAndAdvance)
   }
 
   return (
@@ -109,7 +109,7 @@ export function LinkCellEditor(props: CellEditorProps) {
           {error}
         </p>
       )}
-      <Button disabled={url.trim() === ''} onClick={add}>
+      <Button disabled={url.trim() === ''} onClick={() => add(onRequestCommit)}>
         Add link
       </Button>
       {links.map(item => (

@@ -1,5 +1,5 @@
 import { CheckIcon, PlusIcon, SearchIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffectEvent, useId, useLayoutEffect, useState } from 'react'
 import { hasFieldOption, type MultiTableField, optionKey } from '../../../shared/multi-table/index.ts'
 import { cn } from '../../controls/cn.ts'
 import { takeKeyboardAtEnd } from '../take-keyboard.ts'
@@ -20,6 +20,8 @@ export interface OptionPickerProps {
   sectionLabel: string
   onCreate: (option: string) => void
   onDelete: (option: string) => void
+  /** The Enter key, with what is typed or marked. With an empty text there is nothing more to choose. */
+  onEnter: (option: string, how?: { isMarked: boolean }) => void
   onPick: (option: string) => void
   /** Takes a chosen option out of the cell. */
   onRemove: (option: string) => void
@@ -27,23 +29,38 @@ export interface OptionPickerProps {
   onRemoveLast?: () => void
   onRequestCancel: () => void
   onRequestCommit: () => void
+  /** The option that stands in the input or is marked by the arrow keys: it counts as soon as the edit ends. */
+  onType: (option: string) => void
 }
 
 /** Chooses, makes and deletes options. The keyboard stays in its one input. */
 export function OptionPicker(props: OptionPickerProps) {
-  const { chosen, field, onRequestCancel, onRequestCommit, options } = props
+  const { chosen, field, onRequestCancel, onRequestCommit, onType, options } = props
   const [query, setQuery] = useState(props.initialQuery ?? '')
   const [marked, setMarked] = useState<string>()
   const listId = useId()
 
+  /** Another letter case is the same option. */
+  const listedOption = (typed: string) => options.find(option => optionKey(option) === optionKey(typed))
   const text = query.trim()
-  const isListed = options.some(option => optionKey(option) === optionKey(text))
-  const canCreate = text !== '' && !isListed
+  const canCreate = text !== '' && listedOption(text) === undefined
 
-  function create() {
-    if (!canCreate) return
+  // The key that opened the cell is part of what is typed.
+  const typeFirst = useEffectEvent(() => {
+    if (text !== '') onType(listedOption(text) ?? text)
+  })
+  useLayoutEffect(() => typeFirst(), [])
+
+  function clear() {
     setQuery('')
-    props.onCreate(text)
+    setMarked(undefined)
+  }
+
+  /** What was typed only led to the button. */
+  function act(action: (option: string) => void, option: string) {
+    clear()
+    onType('')
+    action(option)
   }
 
   function markNext(step: 1 | -1) {
@@ -51,6 +68,7 @@ export function OptionPicker(props: OptionPickerProps) {
     const next = options[Math.min(Math.max(from + step, 0), options.length - 1)]
     setMarked(next)
     if (next === undefined) return
+    onType(next)
     const row = document.getElementById(`${listId}-${options.indexOf(next)}`)
     row?.scrollIntoView({ block: 'nearest' })
   }
@@ -63,8 +81,9 @@ export function OptionPicker(props: OptionPickerProps) {
       markNext(event.key === 'ArrowDown' ? 1 : -1)
     } else if (event.key === 'Enter') {
       event.preventDefault()
-      if (marked !== undefined && options.includes(marked)) props.onPick(marked)
-      else create()
+      clear()
+      if (marked === undefined) props.onEnter(listedOption(text) ?? text)
+      else props.onEnter(marked, { isMarked: true })
     } else if (event.key === 'Backspace' && query === '' && props.onRemoveLast) {
       event.preventDefault()
       props.onRemoveLast()
@@ -100,7 +119,7 @@ export function OptionPicker(props: OptionPickerProps) {
         <SearchIcon aria-hidden className="mr-0.5 size-4 shrink-0 text-muted-foreground" />
         {chosen.map(option => (
           <OptionChip key={option} className="max-w-36 pr-1" field={field} text={option}>
-            <PickerButton label={props.removeLabel(option)} onClick={() => props.onRemove(option)}>
+            <PickerButton label={props.removeLabel(option)} onClick={() => act(props.onRemove, option)}>
               <XIcon aria-hidden className="size-3" />
             </PickerButton>
           </OptionChip>
@@ -116,8 +135,10 @@ export function OptionPicker(props: OptionPickerProps) {
           spellCheck={false}
           value={query}
           onChange={event => {
+            const typed = event.target.value.trim()
             setQuery(event.target.value)
             setMarked(undefined)
+            onType(listedOption(typed) ?? typed)
           }}
           onKeyDown={followKey}
         />
@@ -138,7 +159,7 @@ export function OptionPicker(props: OptionPickerProps) {
               <PickerButton
                 className="flex min-h-8 min-w-0 flex-1 items-center gap-2 px-1 text-left"
                 isPressed={chosen.some(value => optionKey(value) === optionKey(option))}
-                onClick={() => props.onPick(option)}
+                onClick={() => act(props.onPick, option)}
               >
                 <OptionChip field={field} text={option} />
                 <CheckIcon
@@ -150,7 +171,7 @@ export function OptionPicker(props: OptionPickerProps) {
                 <PickerButton
                   className="flex size-6 items-center justify-center text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-hover/option:opacity-100"
                   label={`Delete option ${option}`}
-                  onClick={() => props.onDelete(option)}
+                  onClick={() => act(props.onDelete, option)}
                 >
                   <XIcon aria-hidden className="size-3.5" />
                 </PickerButton>
@@ -161,7 +182,7 @@ export function OptionPicker(props: OptionPickerProps) {
         {canCreate && (
           <PickerButton
             className="flex min-h-8 w-full items-center gap-2 px-2 text-left text-muted-foreground hover:bg-accent"
-            onClick={create}
+            onClick={() => act(props.onCreate, text)}
           >
             <PlusIcon aria-hidden className="size-4 shrink-0" />
             <span className="min-w-0 truncate">{`Create "${text}"`}</span>

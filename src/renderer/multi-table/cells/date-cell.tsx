@@ -1,10 +1,11 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { cellTextClass } from './cell-look.ts'
 import { DatePicker } from './DatePicker.tsx'
 import { DEFAULT_DATE_FORMAT } from './date-formats.ts'
+import { parseTimeInput } from './date-input.ts'
 import {
   dateModeOf,
   formatDateCell,
@@ -51,22 +52,22 @@ function DateTimeCellEditor(props: CellEditorProps) {
     if (selected) setMonth(monthOf(selected))
   }
 
+  /** The same for a time, which has a field of its own. */
+  const [typedTime, setTypedTime] = useState(
+    typeAhead === undefined || mode !== 'time' ? undefined : { text: typeAhead, before: time },
+  )
+
   const dayInput = useRef<HTMLInputElement>(null)
   const timeInput = useRef<HTMLInputElement>(null)
-  useLayoutEffect(() => {
+  // The key that opened the cell is the first of its first field, and the next ones follow it.
+  const takeKeyboard = useEffectEvent(() => {
     const input = dayInput.current ?? timeInput.current
     input?.focus({ preventScroll: true })
-    if (input?.type !== 'text') return
-    // A key that opened the cell stays, and the next ones follow it.
-    const end = input.value.length
-    input.setSelectionRange(typeAhead === undefined ? 0 : end, end)
-  }, [typeAhead])
-
-  // Its value is set only from outside: a time that is half typed would start over.
-  useLayoutEffect(() => {
-    const input = timeInput.current
-    if (input && input !== document.activeElement) input.value = time || NO_TIME
-  }, [time])
+    const end = input?.value.length ?? 0
+    input?.setSelectionRange(typeAhead === undefined ? 0 : end, end)
+    if (typedTime) typeTime(typedTime.text)
+  })
+  useLayoutEffect(() => takeKeyboard(), [])
 
   function chooseDay(date: Date | undefined) {
     setTyping(undefined)
@@ -83,6 +84,15 @@ function DateTimeCellEditor(props: CellEditorProps) {
     onChange(text.trim() === '' ? '' : readDateText(text, mode, format, formerTime) || before)
   }
 
+  function typeTime(text: string) {
+    const before = typedTime?.before ?? time
+    setTypedTime({ text, before })
+    setTyping(undefined)
+    const typed = text.trim() === '' ? NO_TIME : (parseTimeInput(text) ?? before)
+    if (mode === 'time') onChange(typed)
+    else onChange(`${day || formatIsoDate(new Date())}T${typed || NO_TIME}`)
+  }
+
   function followKey(event: KeyboardEvent<HTMLInputElement>) {
     event.stopPropagation()
     if (event.nativeEvent.isComposing) return
@@ -91,7 +101,7 @@ function DateTimeCellEditor(props: CellEditorProps) {
       event.preventDefault()
       // A day with a time becomes a plain day once the cell of a plain date is confirmed.
       if (!typing && mode === 'date' && day !== '') onChange(day)
-      onRequestCommit()
+      props.onRequestCommitAndAdvance()
     } else if (event.key === 'Escape') {
       event.preventDefault()
       onRequestCancel()
@@ -136,18 +146,12 @@ function DateTimeCellEditor(props: CellEditorProps) {
           {...inputProps}
           ref={timeInput}
           aria-label={`${field.name} time`}
-          className={cn(
-            inputProps.className,
-            mode === 'time' ? 'w-full' : 'w-[7.5em] shrink-0',
-            '[&::-webkit-calendar-picker-indicator]:hidden',
-          )}
-          type="time"
-          defaultValue={time || NO_TIME}
-          onChange={event => {
-            const chosen = event.target.value || NO_TIME
-            setTyping(undefined)
-            onChange(mode === 'time' ? chosen : `${day || formatIsoDate(new Date())}T${chosen}`)
-          }}
+          className={cn(inputProps.className, mode === 'time' ? 'w-full' : 'w-[7.5em] shrink-0')}
+          spellCheck={false}
+          type="text"
+          value={typedTime?.text ?? (time || NO_TIME)}
+          onChange={event => typeTime(event.target.value)}
+          onFocus={event => event.target.select()}
         />
       )}
     </div>

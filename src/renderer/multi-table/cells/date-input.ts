@@ -7,6 +7,8 @@ const NUMBERS = /^(\d{1,4})[^\da-z]+(\d{1,2})(?:[^\da-z]+(\d{1,4}))?[^\da-z]*$/i
 
 const TIME = /(?:^|[\s,T]+(?:at\s+)?)(\d{1,2}):(\d{2})(?::\d{2}(?:\.\d+)?)?(?:\s*([ap])\.?m\.?)?$/i
 
+const TIME_ALONE = /^(\d{1,2})(?:[:.h]?(\d{2}))?(?::\d{2}(?:\.\d+)?)?(?:\s*([ap])\.?m?\.?)?$/i
+
 /** The page's own parser takes every word that begins like a month for one: "marketing" would be March. */
 const MONTH =
   /^(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)$/i
@@ -34,8 +36,17 @@ export function parseDateInput(
 
 /** The time at the end of what was typed, as HH:MM. */
 export function parseTypedTime(text: string): string | undefined {
-  const [, hour, minute, half] = TIME.exec(text.trim()) ?? []
-  if (hour === undefined || minute === undefined) return undefined
+  return timeOf(TIME.exec(text.trim()))
+}
+
+/** Where nothing but a time is typed, "9", "930" and "2pm" are times, too. */
+export function parseTimeInput(text: string): string | undefined {
+  return timeOf(TIME_ALONE.exec(text.trim()))
+}
+
+function timeOf(found: RegExpExecArray | null): string | undefined {
+  const [, hour, minute = '00', half] = found ?? []
+  if (hour === undefined) return undefined
   if (half && (Number(hour) < 1 || Number(hour) > 12)) return undefined
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
   return hours < 24 && Number(minute) < 60 ? `${String(hours).padStart(2, '0')}:${minute}` : undefined

@@ -71,5 +71,8 @@ test('a typed text keeps the time that the cell had, unless it names one', () =>
   expect(read('September 16, 2026 at 1:30 PM')).toBe('2026-09-16T13:30')
   expect(read('2026-09-16T08:00')).toBe('2026-09-16T08:00')
   expect(read('2026-02-30T08:00')).toBe('')
-  expect(readDateText('1:05 pm', 'time', 'full')).toBe('13:05')
+  const times = ['1:05 pm', '9', '930', '14.30', '0130PM', '24:00', '13 pm'].map(text =>
+    readDateText(text, 'time', 'full'),
+  )
+  expect(times).toEqual(['13:05', '09:00', '09:30', '14:30', '13:30', '', ''])
 })

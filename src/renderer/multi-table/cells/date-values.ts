@@ -12,7 +12,7 @@ import {
   formatDateAndTime,
   formatTime,
 } from './date-formats.ts'
-import { parseDateInput, parseTypedTime } from './date-input.ts'
+import { parseDateInput, parseTimeInput, parseTypedTime } from './date-input.ts'
 
 /** Stored dates are plain local texts: a day, a day with its time, or a time. */
 
@@ -128,7 +128,10 @@ export function readDateText(
   formerTime = '00:00',
 ): string {
   const trimmed = text.trim()
-  if (mode === 'time') return parseTypedTime(trimmed) ?? toTimeValue(trimmed)
+  if (mode === 'time') {
+    const time = parseTimeInput(trimmed) ?? parseTypedTime(trimmed) ?? toTimeValue(trimmed)
+    return parseLocalTime(time) ? time : ''
+  }
   if (ISO_DATE_TIME_START.test(trimmed)) {
     const dateTime = toDateTimeValue(trimmed)
     if (!parseLocalDateTime(dateTime)) return ''

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import {
   editableFieldOptions,
   fieldOptionsOf,
@@ -5,7 +6,6 @@ import {
   normalizeStringList,
   optionKey,
   removeFieldOption,
-  uniqueStringsOf,
 } from '../../../shared/multi-table/index.ts'
 import { cn } from '../../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
@@ -31,14 +31,37 @@ function OptionCellDisplay({ field, value }: CellDisplayProps) {
   )
 }
 
+/**
+ * What is typed is part of the value with every key, because the edit may end without asking. Meanwhile the picker goes on
+ * showing what the cell held before.
+ */
+function useTypedOption<Value>(value: Value, onChange: (value: Value) => void) {
+  const [former, setFormer] = useState<{ value: Value }>()
+  const shown = former ? former.value : value
+  return {
+    shown,
+    type(text: string, valueWith: (option: string) => Value) {
+      setFormer(text === '' ? undefined : { value: shown })
+      onChange(text === '' ? shown : valueWith(text))
+    },
+    change(next: Value) {
+      setFormer(undefined)
+      onChange(next)
+    },
+  }
+}
+
 function SelectCellEditor(props: CellEditorProps) {
-  const { field, onChange, onOptionsChange, onRequestCancel, onRequestCommit, typeAhead } = props
-  const value = typeof props.value === 'string' ? props.value : ''
-  const chosen = value === '' ? [] : [value]
+  const { field, onOptionsChange, onRequestCancel, onRequestCommit, typeAhead } = props
+  const { change, shown, type } = useTypedOption(
+    typeof props.value === 'string' ? props.value : '',
+    props.onChange,
+  )
+  const chosen = shown === '' ? [] : [shown]
   const options = fieldOptionsOf(field)
 
   function choose(option: string) {
-    onChange(option)
+    change(option)
     onRequestCommit()
   }
 
@@ -50,7 +73,7 @@ function SelectCellEditor(props: CellEditorProps) {
       initialQuery={typeAhead}
       inputLabel="Create select option"
       // An agent may have left a value that is no option.
-      options={value === '' || options.includes(value) ? options : [value, ...options]}
+      options={shown === '' || options.includes(shown) ? options : [shown, ...options]}
       removeLabel={() => 'Clear selected option'}
       sectionLabel="Select an option"
       onCreate={option => {
@@ -59,20 +82,37 @@ function SelectCellEditor(props: CellEditorProps) {
       }}
       onDelete={option => {
         onOptionsChange(removeFieldOption(field, option))
-        if (isSame(option, value)) onChange('')
+        if (isSame(option, shown)) change('')
+      }}
+      onEnter={option => {
+        if (option !== '') change(option)
+        props.onRequestCommitAndAdvance()
       }}
       onPick={choose}
       onRemove={() => choose('')}
       onRequestCancel={onRequestCancel}
       onRequestCommit={onRequestCommit}
+      onType={text => type(text, option => option)}
     />
   )
 }
 
 function MultiSelectCellEditor(props: CellEditorProps) {
-  const { field, onChange, onOptionsChange, onRequestCancel, onRequestCommit, typeAhead, value } = props
-  const chosen = normalizeStringList(value)
+  const { field, onOptionsChange, onRequestCancel, onRequestCommit, typeAhead, value } = props
+  const { change, shown: chosen, type } = useTypedOption(normalizeStringList(value), props.onChange)
   const without = (option: string) => chosen.filter(other => !isSame(other, option))
+  const withOption = (option: string) =>
+    without(option).length < chosen.length ? chosen : [...chosen, option]
+
+  function toggle(option: string) {
+    const others = without(option)
+    change(others.length < chosen.length ? others : [...chosen, option])
+  }
+
+  function add(option: string) {
+    onOptionsChange(mergeUniqueOptions(editableFieldOptions(field), chosen, [option]))
+    change(withOption(option))
+  }
 
   return (
     <OptionPicker
@@ -84,22 +124,22 @@ function MultiSelectCellEditor(props: CellEditorProps) {
       options={mergeUniqueOptions(chosen, fieldOptionsOf(field))}
       removeLabel={option => `Remove ${option}`}
       sectionLabel="Select options"
-      onCreate={option => {
-        onOptionsChange(mergeUniqueOptions(editableFieldOptions(field), chosen, [option]))
-        onChange(uniqueStringsOf([...chosen, option]))
-      }}
+      onCreate={add}
       onDelete={option => {
         onOptionsChange(removeFieldOption(field, option))
-        onChange(without(option))
+        change(without(option))
       }}
-      onPick={option => {
-        const others = without(option)
-        onChange(others.length < chosen.length ? others : uniqueStringsOf([...chosen, option]))
+      onEnter={(option, how) => {
+        if (option === '') props.onRequestCommitAndAdvance()
+        else if (how?.isMarked) toggle(option)
+        else add(option)
       }}
-      onRemove={option => onChange(without(option))}
-      onRemoveLast={() => onChange(chosen.slice(0, -1))}
+      onPick={toggle}
+      onRemove={option => change(without(option))}
+      onRemoveLast={() => change(chosen.slice(0, -1))}
       onRequestCancel={onRequestCancel}
       onRequestCommit={onRequestCommit}
+      onType={text => type(text, withOption)}
     />
   )
 }

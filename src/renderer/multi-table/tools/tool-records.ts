@@ -1,9 +1,11 @@
 import {
   coerceCellValue,
   createPrefixedId,
+  isSelectOrMultiSelect,
   type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
+  optionSpeller,
 } from '../../../shared/multi-table/index.ts'
 import { extendFieldOptions, withCellValue } from '../cell-changes.ts'
 import { createdTimeCells } from '../row-changes.ts'
@@ -46,9 +48,11 @@ export function writeNamedCells(
   let { fields } = document
   let written = row
   for (const { field, value } of cells) {
+    const column = fields.find(({ id }) => id === field.id) ?? field
     // One text for a list is a list of one.
     const given = field.type === 'multi-select' && typeof value === 'string' ? [value] : value
-    const cell = coerceCellValue(field, withFileData(document, field, given))
+    const read = coerceCellValue(field, withFileData(document, field, given))
+    const cell = isSelectOrMultiSelect(field.type) ? optionSpeller(column)(read) : read
     written = withCellValue(written, field.id, cell)
     if (cell === undefined) continue
     fields = fields.map(other => (other.id === field.id ? extendFieldOptions(other, [cell]) : other))

@@ -54,7 +54,7 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
           <ChevronRightIcon />
         </Button>
       </div>
-      <div className="scrollbar-thin min-h-0 flex-1 overflow-y-auto rounded-lg border">
+      <div className="scrollbar-thin flex min-h-0 flex-1 flex-col overflow-y-auto rounded-lg border">
         <div className="sticky top-0 z-10 grid grid-cols-7 border-b bg-background text-muted-foreground text-xs">
           {CALENDAR_WEEKDAY_LABELS.map(label => (
             <div key={label} className="px-2 py-1.5">
@@ -62,7 +62,7 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
             </div>
           ))}
         </div>
-        <div className="grid grid-cols-7 gap-px bg-border">
+        <div className="grid flex-1 auto-rows-fr grid-cols-7 gap-px bg-border">
           {days.map(({ date, key }) => {
             const dayRecords = records?.get(key) ?? []
             return (

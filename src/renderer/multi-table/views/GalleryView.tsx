@@ -34,7 +34,7 @@ export function GalleryView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
         {line => {
           const shown = rows.slice(line * columns, (line + 1) * columns)
           return (
-            <div className="grid items-start gap-3 p-px" style={lineStyle}>
+            <div className="grid gap-3 p-px" style={lineStyle}>
               {shown.map(row => (
                 <GalleryCard
                   key={row.id}

@@ -2,10 +2,13 @@ import {
   cellOf,
   FIELD_TYPES,
   fieldOptionsOf,
+  type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
   type MultiTableView,
 } from '../../../shared/multi-table/index.ts'
+import { extendFieldOptions } from '../cell-changes.ts'
+import type { CellsByField } from '../editor-types.ts'
 
 const DEFAULT_PRIORITY_OPTIONS = ['High', 'Medium', 'Low']
 const DEFAULT_STATUS_OPTIONS = ['Open', 'In progress', 'Resolved']
@@ -29,6 +32,25 @@ export function kanbanGroupValues(field: MultiTableField): string[] {
   const options = fieldOptionsOf(field)
   if (options.length > 0) return options
   return field.role === 'priority' ? DEFAULT_PRIORITY_OPTIONS : DEFAULT_STATUS_OPTIONS
+}
+
+/**
+ * A change that puts a card into a column of the board. A field without options shows columns all the same, which become
+ * its options then: the others would be gone with the first card.
+ */
+export function fillBoardColumn(
+  document: MultiTableDocument,
+  cells: CellsByField,
+  change: (document: MultiTableDocument) => MultiTableDocument,
+): MultiTableDocument {
+  const fields = document.fields.map(field =>
+    cells[field.id] && fieldOptionsOf(field).length === 0
+      ? extendFieldOptions(field, kanbanGroupValues(field))
+      : field,
+  )
+  const withColumns = { ...document, fields }
+  const changed = change(withColumns)
+  return changed === withColumns ? document : changed
 }
 
 /** Further values follow in the order in which they occur, the records without one come last. */

@@ -1,0 +1,163 @@
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Application } from './support/application.ts'
+import type { ProjectContent } from './support/project.ts'
+import { shareApplication } from './support/shared-application.ts'
+
+/** What happens to files while they are looked at and worked on. */
+
+const shared = shareApplication()
+let application: Application
+let folder: string
+let page: Page
+
+const at = (name: string) => path.join(folder, name)
+const textOf = (name: string) => (existsSync(at(name)) ? readFileSync(at(name), 'utf8') : undefined)
+const row = (name: string) =>
+  page
+    .getByRole('tree', { name: 'Project files' })
+    .getByRole('treeitem', { name: new RegExp(`^(Expand |Collapse )?${name}$`) })
+const shownTitle = () => page.locator('section:not([inert]) header h1').innerText()
+const editor = () => page.locator('section:not([inert]) .ProseMirror').first()
+
+async function open(files: ProjectContent['files']): Promise<void> {
+  ;({ application, folder, page } = await shared.open({ files }))
+  await page
+    .locator('[data-sidebar-section-panel]:not([inert])')
+    .getByRole('button', { exact: true, name: 'Files' })
+    .click()
+  await row(Object.keys(files!)[0]!.split('/')[0]!).waitFor()
+}
+
+async function write(text: string): Promise<void> {
+  await editor().getByRole('paragraph').last().click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(text)
+}
+
+test('files are deleted one after the other with the keyboard, whatever is shown in their place', async () => {
+  await open({
+    'Elsewhere/Note.md': '# Note',
+    'Pictures/a.txt': 'a',
+    'Pictures/b.txt': 'b',
+    'Pictures/c.txt': 'c',
+  })
+  await row('Elsewhere').click()
+  await row('Note.md').click()
+  await expect.poll(shownTitle).toBe('Note')
+  await row('Elsewhere').click()
+  await row('Pictures').click()
+  await row('a.txt').click()
+  await expect.poll(shownTitle).toBe('a.txt')
+  for (const next of ['b.txt', 'c.txt']) {
+    await page.keyboard.press('Delete')
+    const dialog = await application.window('native-workspace-close-dialog')
+    await dialog.getByRole('button', { exact: true, name: 'Delete' }).click()
+    await row(next).and(page.locator(':focus')).waitFor()
+    await expect.poll(shownTitle).toBe('Note')
+    expect(await row(next).and(page.locator(':focus')).count()).toBe(1)
+  }
+  expect(readdirSync(at('Pictures'))).toEqual(['c.txt'])
+  expect(existsSync(at('Elsewhere/Note.md'))).toBe(true)
+  expect(await row('Elsewhere').getAttribute('aria-expanded')).toBe('false')
+  expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
+})
+
+test('undoing in the files leaves the note alone that is shown', async () => {
+  await open({ 'Archive/': '', 'Note.md': '# Note\n\nText', 'other.txt': '' })
+  await row('Note.md').click()
+  await write(' typed')
+  await expect.poll(() => textOf('Note.md')).toContain('Text typed')
+  const undo = () =>
+    application.main(({ Menu }) => {
+      const edit = Menu.getApplicationMenu()!.items.find(item => item.label === 'Edit')!
+      edit.submenu!.items.find(item => item.label === 'Undo')!.click()
+    })
+  await row('other.txt').click({ modifiers: ['Control'] })
+  await page.keyboard.press('Control+c')
+  await page.keyboard.press('Control+v')
+  await row('other copy.txt').waitFor()
+  await undo()
+  rmSync(at('other copy.txt'))
+  // The row that had the keyboard goes, and leaves it nowhere.
+  await row('other copy.txt').waitFor({ state: 'detached' })
+  await undo()
+  await page.waitForTimeout(1000)
+  expect(textOf('Note.md')).toContain('Text typed')
+  await editor().click()
+  await undo()
+  await expect.poll(() => textOf('Note.md')).not.toContain('typed')
+})
+
+test('a note whose file goes keeps its words, and makes no file again by itself', async () => {
+  await open({ 'Note.md': '# Note\n\nText', 'Other.md': '# Other' })
+  await row('Other.md').click()
+  await expect.poll(shownTitle).toBe('Other')
+  await row('Note.md').click()
+  await write(' one')
+  await expect.poll(() => textOf('Note.md')).toContain('Text one')
+  const line = page.getByRole('alert').filter({ hasText: 'This file was moved or deleted.' })
+
+  // Typed before anything tells that the file is gone.
+  await page.keyboard.type(' two')
+  renameSync(at('Note.md'), path.join(folder, '../away.md'))
+  await line.waitFor()
+  await page.keyboard.type(' three')
+  await page.waitForTimeout(1500)
+  expect([existsSync(at('Note.md')), await shownTitle()]).toEqual([false, 'Note'])
+
+  // The file comes back with another's words.
+  writeFileSync(at('Note.md'), '# Note\n\nText one\n\nTheirs\n')
+  await expect.poll(() => textOf('Note.md')).toMatch(/Text one two three\n\nTheirs/)
+  await line.waitFor({ state: 'detached' })
+
+  await page.keyboard.type(' four')
+  rmSync(at('Note.md'))
+  await line.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => textOf('Note.md')).toMatch(/Text one two three four\n\nTheirs/)
+  await line.waitFor({ state: 'detached' })
+
+  await page.keyboard.type(' five')
+  rmSync(at('Note.md'))
+  await line.getByRole('button', { name: 'Discard my changes' }).click()
+  await expect.poll(shownTitle).toBe('Other')
+  expect(existsSync(at('Note.md'))).toBe(false)
+})
+
+test('what was opened while the project’s folder was away works as soon as it is back', async () => {
+  const kinds = ['canvas', 'document', 'multi-table', 'design-system', 'agent'] as const
+  ;({ application, folder, page } = await shared.open({
+    files: { '.corvana/tabs/document.md': '# Draft\n\nStored words\n' },
+    tabs: kinds.map(kind => ({ id: kind, kind, title: kind })),
+  }))
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  const task = (id: string) => page.locator(`[data-task-node-id="tab:${id}"]`)
+  const problem = page.getByText('Unable to load').filter({ visible: true })
+  for (const kind of kinds) {
+    await task(kind).click()
+    const told = page.getByText(`Unable to load this ${NOUNS[kind]}`).filter({ visible: true })
+    await told.first().waitFor()
+  }
+  await task('multi-table').click()
+  renameSync(away, folder)
+  // The one that is looked at, and then each of the others.
+  await expect.poll(() => problem.count()).toBe(0)
+  for (const kind of kinds) {
+    await task(kind).click()
+    await expect.poll(() => problem.count()).toBe(0)
+  }
+  await task('document').click()
+  await editor().getByText('Stored words').waitFor()
+  expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+})
+
+const NOUNS = {
+  agent: 'conversation',
+  canvas: 'canvas',
+  'design-system': 'design system',
+  document: 'document',
+  'multi-table': 'table',
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { type MultiTableField, parseLinkItems, serializeLinkItems } from '../../shared/multi-table/index.ts'
+import { writeCells } from './cell-changes.ts'
+import { formatCopiedTable, parsePastedTable, placePastedCells } from './clipboard-cells.ts'
+
+const field = (type: MultiTableField['type'], more: Partial<MultiTableField> = {}): MultiTableField => ({
+  id: type,
+  name: type,
+  source: { kind: 'manual' },
+  type,
+  ...more,
+})
+
+const options = { optionColors: { open: 'rose' as const }, options: ['Open'] }
+
+/** What the cells of a column hold after a paste, and how many texts were lost. */
+function paste(column: MultiTableField, ...texts: string[]) {
+  const rows = texts.map((_, index) => ({ cells: {}, id: `${index}` }))
+  const shown = { fields: [column], rows }
+  const start = { fieldId: column.id, rowId: '0' }
+  const cells = texts.map(text => [text])
+  const { changes, lostCount } = placePastedCells(cells, start, shown)
+  const document = writeCells({ ...shown, fields: [column], title: '', version: 3, views: [] }, changes)
+  return { field: document.fields[0]!, lostCount, values: document.rows.map(row => row.cells[column.id]) }
+}
+
+test.each([
+  ['$1,200.00', 1200],
+  ['1200 €', 1200],
+  ['1.200,50 €', 1200.5],
+  ['1.234 €', 1234],
+  ['1.234', 1.234],
+  ['EUR 12', 12],
+  ['−$5', -5],
+  ['1 234 567', 1_234_567],
+  ['0,5', 0.5],
+  ['45%', 45],
+  ['1e3', 1000],
+  ['12px', undefined],
+  ['1,23,4', undefined],
+])('%s pasted as a number is %s', (text, number) => {
+  expect(paste(field('number'), text)).toMatchObject({
+    lostCount: number === undefined ? 1 : 0,
+    values: [number],
+  })
+})
+
+test('a pasted address is a link, and a word is counted as lost', () => {
+  const { lostCount, values } = paste(field('link'), 'www.acme.com', 'https://acme.com/a', 'soon', '')
+  const addresses = values.map(value => parseLinkItems(String(value ?? ''))[0]?.url)
+  expect(addresses).toEqual(['https://www.acme.com/', 'https://acme.com/a', undefined, undefined])
+  expect(lostCount).toBe(1)
+})
+
+test('another letter case is the same option, and a new one keeps its first spelling', () => {
+  const pasted = paste(field('select', options), 'open', 'Later', 'LATER')
+  expect(pasted.values).toEqual(['Open', 'Later', 'Later'])
+  expect(pasted.field.options).toEqual(['Open', 'Later'])
+  expect(paste(field('multi-select', options), 'OPEN, x').values).toEqual([['Open', 'x']])
+})
+
+test('copied links are read by their names elsewhere, and come back whole', () => {
+  const list = serializeLinkItems([
+    { id: '1', name: 'A & B', type: 'link', url: 'https://a.org/?x="1"' },
+    { id: '2', name: 'b.png', type: 'file', url: 'data:image/png;base64,AAAA' },
+  ])
+  const html = formatCopiedTable([[list, 'a\nb']], [field('link'), field('text')])
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  expect(page.querySelector('td')!.textContent).toBe('A & B, b.png')
+  expect(page.querySelector('a')!.href).toBe('https://a.org/?x=%221%22')
+  expect(parsePastedTable(html)).toEqual([[list, 'a\nb']])
+  expect(paste(field('text'), list).values).toEqual(['A & B, b.png'])
+})
