@@ -1,12 +1,33 @@
 import path from 'node:path'
-import type { Browser, CDPSession } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
 import { launchBrowser } from '../e2e/support/built-page.ts'
 import { compare } from './figures.ts'
+import { median, timeEachKey } from './key-times.ts'
 
 const SIZE = { width: 1400, height: 800 }
 const LETTERS = 40
+const SCROLLING_MS = 3000
+
+/** Enough text to scroll in, below the field that is typed into. */
+const fill = (page: Page) =>
+  page.evaluate(() => {
+    const field =
+      document.querySelector('input') ?? document.body.appendChild(document.createElement('input'))
+    for (let line = 0; line < 1500; line++) {
+      const text = `${line}: The quick brown fox jumps over the lazy dog. `.repeat(1 + (line % 3))
+      document.body.appendChild(document.createElement('p')).textContent = text
+    }
+    field.focus()
+  })
+
+interface Measured {
+  /** From the key to what it shows. */
+  type(): Promise<number>
+  /** The time from picture to picture while the page scrolls. */
+  scroll(): Promise<number>
+}
 
 let application: Application
 let browser: Browser
@@ -20,62 +41,89 @@ afterAll(async () => {
   await application.dispose()
 })
 
-/** The least: a page of the same size, whose picture the browser sends when a letter has come. */
-async function openBarePage(): Promise<() => Promise<number>> {
+async function scrollIn(page: Page, count: () => number | Promise<number>): Promise<number> {
+  await page.mouse.move(600, 400)
+  const [before, start] = [await count(), performance.now()]
+  while (performance.now() - start < SCROLLING_MS) {
+    await page.mouse.wheel(0, 40)
+    await page.waitForTimeout(16)
+  }
+  const time = performance.now() - start
+  return time / ((await count()) - before)
+}
+
+/** The least: a page of the same size, whose pictures the browser sends to somebody who only counts them. */
+async function openBarePictures(): Promise<Measured> {
   const page = await browser.newPage({ viewport: SIZE })
-  await page.setContent('<input autofocus>')
-  const devTools: CDPSession = await page.context().newCDPSession(page)
+  await fill(page)
+  const devTools = await page.context().newCDPSession(page)
+  let pictures = 0
   let pictured = () => {}
   devTools.on('Page.screencastFrame', ({ sessionId }) => {
+    pictures++
     pictured()
     void devTools.send('Page.screencastFrameAck', { sessionId })
   })
   await devTools.send('Page.startScreencast', { format: 'png' })
-  return async () => {
-    const start = performance.now()
-    const seen = new Promise<void>(resolve => {
-      pictured = resolve
-    })
-    await Promise.all([seen, page.keyboard.press('a')])
-    return performance.now() - start
+  return {
+    async type() {
+      const start = performance.now()
+      const seen = new Promise<void>(resolve => {
+        pictured = resolve
+      })
+      await Promise.all([seen, page.keyboard.press('a')])
+      return performance.now() - start
+    },
+    scroll: () => scrollIn(page, () => pictures),
   }
 }
 
-async function openViewer(): Promise<() => Promise<number>> {
+async function openViewer(): Promise<Measured> {
   const address = await vi.waitFor(() => /http:\S+/.exec(application.output)![0], 10_000)
   const viewer = await browser.newPage({ viewport: SIZE })
   await viewer.addInitScript(() => {
+    const measured = Object.assign(window, { pictures: 0, taken: 0 })
     let pressed = 0
     addEventListener('keydown', () => (pressed = performance.now()), true)
     const { prototype } = ImageBitmapRenderingContext
     const { transferFromImageBitmap: draw } = prototype
     prototype.transferFromImageBitmap = function (picture) {
       draw.call(this, picture)
-      if (pressed) document.title = `${performance.now() - pressed}`
+      measured.pictures++
+      if (pressed) measured.taken = performance.now() - pressed
       pressed = 0
     }
   })
   await viewer.goto(address)
   const page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
-  await page.focus('#text')
+  await fill(page)
   await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
-  return async () => {
-    // Two letters may take equally long.
-    await viewer.evaluate(() => {
-      document.title = ''
-    })
-    await viewer.keyboard.press('a')
-    await expect.poll(() => viewer.title()).not.toBe('')
-    return Number(await viewer.title())
+  return {
+    async type() {
+      // Two letters may take equally long.
+      await viewer.evaluate(() => Object.assign(window, { taken: 0 }) && undefined)
+      await viewer.keyboard.press('a')
+      const taken = () => viewer.evaluate(() => (window as unknown as { taken: number }).taken)
+      await expect.poll(taken, { interval: 10, timeout: 5000 }).toBeGreaterThan(0)
+      return taken()
+    },
+    scroll: () =>
+      scrollIn(viewer, () => viewer.evaluate(() => (window as unknown as { pictures: number }).pictures)),
   }
 }
 
-it('shows a letter soon after its key', async () => {
-  const type = { baseline: await openBarePage(), ours: await openViewer() }
+it('shows a letter soon after its key, and scrolls as smoothly as pictures can', async () => {
+  const plain = await browser.newPage({ viewport: SIZE })
+  await fill(plain)
+  const keys = Array.from({ length: LETTERS }, () => 'a')
+  console.log(`a letter on a plain page: ${median(await timeEachKey(plain, keys)).toFixed(1)} ms`)
+
+  const ways = { baseline: await openBarePictures(), ours: await openViewer() }
   const times = { baseline: [] as number[], ours: [] as number[] }
   for (let letter = 0; letter < LETTERS; letter++) {
-    for (const name of ['baseline', 'ours'] as const) times[name].push(await type[name]())
+    for (const name of ['baseline', 'ours'] as const) times[name].push(await ways[name].type())
   }
-  const median = (values: number[]) => values.toSorted((a, b) => a - b)[LETTERS / 2]!
   compare('a typed letter', { ours: median(times.ours), baseline: median(times.baseline), limit: 2 })
+  const [baseline, ours] = [await ways.baseline.scroll(), await ways.ours.scroll()]
+  compare('a picture while it scrolls', { ours, baseline, limit: 2 })
 })

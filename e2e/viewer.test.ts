@@ -150,7 +150,9 @@ test('what is seen is what is there, whatever moved before', async () => {
   const seen = () =>
     viewer.evaluate(() => {
       const canvas = document.querySelector('canvas')!
-      const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1)
+      const point = new OffscreenCanvas(1, 1).getContext('2d')!
+      point.drawImage(canvas, -canvas.width / 2, -canvas.height / 2)
+      const { data } = point.getImageData(0, 0, 1, 1)
       return data[0]! * 256 + data[1]!
     })
   await page.evaluate(() => {

@@ -475,12 +475,23 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
     await page.getByText('Download finished').waitFor()
     await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
 
-    // Without a click it doesn't go on asking.
-    await application.main(({ dialog }) => {
-      dialog.showSaveDialog = (async () => ({ canceled: true, filePath: '' })) as never
+    // Without a click it doesn't go on asking, in whatever way.
+    await application.main(({ dialog, recorded }) => {
+      dialog.showSaveDialog = (async () => {
+        recorded.opened.push('asked')
+        return { canceled: true, filePath: '' }
+      }) as never
     })
-    await web.evaluate(() => location.assign('/report'))
+    await web.evaluate(() => {
+      const link = Object.assign(document.createElement('a'), { download: 'spam.txt', href: 'data:,spam' })
+      const frame = Object.assign(document.createElement('iframe'), { src: '/report' })
+      document.body.append(link, frame)
+      link.click()
+      location.assign('/report')
+    })
     await page.getByText('A page wanted to save another file').waitFor()
+    await expect.poll(() => site.requests.filter(url => url === '/report').length).toBe(3)
+    expect(await application.main(({ recorded }) => recorded.opened)).toEqual([])
 
     // Who opens a file as a Task and doesn't save it is told why nothing is there.
     await page.getByRole('button', { exact: true, name: 'New task' }).click()

@@ -73,6 +73,8 @@ export interface PictureKind {
   density: number
   /** Packed with losses. A better one follows as soon as the page rests. */
   isPreview: boolean
+  /** Whether the page has such ones at all. */
+  hasPreviews: boolean
 }
 
 /** What the viewer's page is told. */
@@ -83,8 +85,8 @@ export type Told =
   /** Another tab shows the application now. */
   | { type: 'taken' }
   | { type: 'ended' }
-  /** Nothing new, but the connection lives. */
-  | { type: 'pulse' }
+  /** The connection lives, and so many of the user's deeds in this tab have arrived. */
+  | { type: 'pulse'; heard: number }
   | { type: 'cursor'; cursor: string }
   | { type: 'clipboard'; parts: Record<string, string> }
   | { type: 'link'; address: string }

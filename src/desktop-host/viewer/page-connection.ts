@@ -21,7 +21,9 @@ export function createConnection(
   const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   let key = ''
   let socket: WebSocket | undefined
-  let waiting: Done[] = []
+  /** What may not have arrived yet, and how much has. */
+  const underWay: Done[] = []
+  let heard = 0
   let hasLeft = false
   let isTaken = false
   let noticing: ReturnType<typeof setTimeout> | undefined
@@ -36,12 +38,13 @@ export function createConnection(
       notice.append(choice)
     }
     document.body.append(notice)
-    waiting = []
   }
 
   const send = (event: Done) => {
-    if (socket) socket.send(JSON.stringify(event))
-    else if (!notice.isConnected) waiting.push(event)
+    // Nobody acts on a picture that he is told to be old.
+    if (!socket && notice.isConnected) return
+    underWay.push(event)
+    socket?.send(JSON.stringify(event))
   }
 
   const talk = async (how: 'take' | 'return'): Promise<End> => {
@@ -63,13 +66,13 @@ export function createConnection(
         resolve(undefined)
       }
       opened.onclose = finish
-      opened.onopen = () => {
+      const begin = () => {
         clearTimeout(noticing)
         noticing = undefined
         notice.remove()
         socket = opened
+        for (const event of underWay) opened.send(JSON.stringify(event))
         onOpen()
-        for (const event of waiting.splice(0)) send(event)
       }
       opened.onmessage = ({ data }) => {
         lastHeard = Date.now()
@@ -77,7 +80,11 @@ export function createConnection(
         const told: Told = JSON.parse(data)
         if (told.type === 'picture') picture = told
         else if (told.type === 'taken' || told.type === 'ended') end = told.type
-        else hear(told)
+        else if (told.type === 'pulse') {
+          underWay.splice(0, told.heard - heard)
+          heard = told.heard
+          if (!socket) begin()
+        } else hear(told)
       }
     })
     socket = undefined

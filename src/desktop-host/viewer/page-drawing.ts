@@ -50,17 +50,19 @@ export function createDrawing() {
     return true
   }
 
-  return async (canvas: HTMLCanvasElement, { number, density, isPreview }: PictureKind, picture: Blob) => {
+  return async (canvas: HTMLCanvasElement, kind: PictureKind, picture: Blob) => {
     const image = await createImageBitmap(picture)
     const state = drawn.get(canvas) ?? { last: 0 }
     drawn.set(canvas, state)
     // A small picture may be ready before the large one that came first.
-    if (number < state.last) return
-    state.last = number
-    if (isPreview && drawPreview(canvas, image, state)) return
+    if (kind.number < state.last) return
+    state.last = kind.number
+    if (kind.isPreview && drawPreview(canvas, image, state)) return
     Object.assign(canvas, { width: image.width, height: image.height })
-    canvas.style.width = `${image.width / density}px`
+    canvas.style.width = `${image.width / kind.density}px`
     canvas.style.height = 'auto'
-    canvas.getContext('2d')!.drawImage(image, 0, 0)
+    // What is never mended in parts is handed over as it is, which is quicker.
+    if (kind.hasPreviews) canvas.getContext('2d')!.drawImage(image, 0, 0)
+    else canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
   }
 }

@@ -11,7 +11,7 @@ const PREVIEWS_MS = 500
 /** A page that hangs gives no picture. */
 const PATIENCE_MS = 5000
 /** Under way to the viewer. More would only be older when they are seen. */
-const MAX_UNDRAWN = 2
+const MAX_UNDRAWN = 3
 /** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
 const PICTURE_MS = 33
 const BURST_MS = 500
@@ -94,12 +94,18 @@ export class PagePictures {
     this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : REST_MS)
   }
 
+  /** The user has pressed a key. Taking a picture just now would hold up the one of what it does. */
+  awaitChange(): void {
+    if (this.#next) this.#restIn(REST_MS)
+  }
+
   #restIn(ms: number): void {
     clearTimeout(this.#next)
     this.#next = setTimeout(() => this.#look(), ms)
   }
 
   async #look(): Promise<void> {
+    this.#next = undefined
     this.#isLookDue = this.#isLooking || this.#undrawn.size >= MAX_UNDRAWN
     if (this.#isLookDue) return
     this.#isLooking = true
@@ -130,6 +136,7 @@ export class PagePictures {
   #send({ data, isPreview }: { data: string; isPreview: boolean }): void {
     const number = ++lastNumber
     this.#undrawn.add(number)
-    this.tell({ type: 'picture', page: this.page.id, number, density: SCREEN.density, isPreview }, data)
+    const kind = { number, density: SCREEN.density, isPreview, hasPreviews: !this.#isOurs }
+    this.tell({ type: 'picture', page: this.page.id, ...kind }, data)
   }
 }

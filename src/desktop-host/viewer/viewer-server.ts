@@ -42,6 +42,8 @@ export class ViewerServer {
   /** The tab that shows the application, or will again. */
   #tab: string | undefined
   #socket: WebSocket | undefined
+  /** How much has arrived from each tab. What was under way when a connection was cut is sent again. */
+  readonly #heard = new Map<string, number>()
   #leaving: NodeJS.Timeout | undefined
   #port = 0
   readonly #sockets = new WebSocketServer({ noServer: true })
@@ -124,18 +126,23 @@ export class ViewerServer {
     before?.close()
     this.#socket = socket
     this.#tab = tab
+    const heard = () => this.#heard.get(tab) ?? 0
+    const tellPulse = () => this.tell({ type: 'pulse', heard: heard() })
     let isAlive = true
     const pulse = setInterval(() => {
       if (!isAlive) return socket.terminate()
       isAlive = false
       socket.ping()
-      this.tell({ type: 'pulse' })
+      tellPulse()
     }, PULSE_MS)
+    tellPulse()
     socket.on('pong', () => {
       isAlive = true
     })
     socket.on('message', text => {
-      if (socket === this.#socket) this.listener.done(JSON.parse(String(text)))
+      if (socket !== this.#socket) return
+      this.#heard.set(tab, heard() + 1)
+      this.listener.done(JSON.parse(String(text)))
     })
     socket.on('error', () => {})
     socket.on('close', code => {

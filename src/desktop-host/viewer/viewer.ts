@@ -98,6 +98,7 @@ async function take(event: Done): Promise<void> {
     case 'wheel':
       return input.wheel(event)
     case 'key':
+      pictures.awaitChange()
       return input.key(event)
     case 'text':
       return input.text(event)

@@ -96,6 +96,10 @@ export class WindowPictures {
     }
   }
 
+  awaitChange(): void {
+    for (const pictures of this.#pictures.values()) pictures.awaitChange()
+  }
+
   drawn(page: number, number: number): void {
     this.#pictures.get(page)?.drawn(number)
   }

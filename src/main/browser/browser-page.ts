@@ -21,8 +21,9 @@ export const ABORTED = -3
 const CORNER_RADIUS = 14
 /** Longer than any page needs that is only busy. */
 const ANSWER_LIMIT_MS = 5000
-/** Some pages change their title or address thousands of times a second. */
-const MOST_UPDATES_A_SECOND = 10
+/** Some pages change their title or address thousands of times a second. A few updates go at once, the others so far apart. */
+const UPDATE_PAUSE_MS = 200
+const UPDATES_AT_ONCE = 5
 
 /** The web page of one browser Task: what it loads, where it lies, and what the Task hears of it. */
 export class BrowserPage {
@@ -40,8 +41,8 @@ export class BrowserPage {
   #retry: NodeJS.Timeout | undefined
   #leaving: symbol | undefined
   #told: BrowserUpdate | undefined
-  /** When the last updates went out, the oldest first. */
-  readonly #toldAt: number[] = []
+  /** Until when the last updates last, each for its pause. */
+  #toldUntil = 0
   #nextUpdate: NodeJS.Timeout | undefined
 
   constructor(
@@ -179,8 +180,7 @@ export class BrowserPage {
   /** Tells the main window how the page stands, when that has changed. */
   tell({ force = false } = {}): void {
     if (this.isGone) return
-    const [oldest = 0] = this.#toldAt
-    const pause = this.#toldAt.length < MOST_UPDATES_A_SECOND ? 0 : oldest + 1000 - performance.now()
+    const pause = this.#toldUntil - performance.now() - (UPDATES_AT_ONCE - 1) * UPDATE_PAUSE_MS
     if (pause > 0 && !force) {
       this.#nextUpdate ??= setTimeout(() => {
         this.#nextUpdate = undefined
@@ -226,8 +226,7 @@ export class BrowserPage {
 
   #push(update: BrowserUpdate): void {
     this.#told = update
-    this.#toldAt.push(performance.now())
-    if (this.#toldAt.length > MOST_UPDATES_A_SECOND) this.#toldAt.shift()
+    this.#toldUntil = Math.max(this.#toldUntil, performance.now()) + UPDATE_PAUSE_MS
     pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.BROWSER_UPDATE, update)
   }
 
@@ -278,7 +277,7 @@ export class BrowserPage {
   end(): void {
     clearTimeout(this.#retry)
     clearTimeout(this.#nextUpdate)
-    this.login.answer()
+    this.login.leave()
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }

@@ -14,6 +14,7 @@ import {
 } from './browser-views.ts'
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
+import { keepLogin } from './page-login.ts'
 import { installPageReading, registerPageReadingMessages } from './page-reading.ts'
 import { recordVisitedPages } from './visited-pages.ts'
 
@@ -36,6 +37,7 @@ export function installBrowserViews(): void {
     const address = pageAddress(url)
     const projectId = activeProjectId()
     if (address === null || projectId === undefined || !opensTask(disposition)) return false
+    keepLogin(url)
     openLinkAsTask(address, { projectId })
     return true
   })

@@ -23,7 +23,7 @@ export function followPageEvents(page: BrowserPage): void {
   contents.on('did-start-navigation', ({ isMainFrame, isSameDocument, url }) => {
     if (!isMainFrame) return
     page.readIdentity.advance(contents.getURL())
-    if (!isSameDocument) page.login.answer()
+    if (!isSameDocument) page.login.leave()
     pageMoments.leaving(page, isSameDocument)
     if (pageAddress(url) === null) return
     if (isSameDocument || page.load.isLoading) page.moveTo(url)

@@ -38,15 +38,18 @@ function takeLogin(host: string): Login | undefined {
 export class PageLogin {
   question: BrowserLoginQuestion | undefined
   #answers: Answer[] = []
+  #isDeclined = false
 
   ask(
-    { firstAuthAttempt, url }: AuthenticationResponseDetails,
+    { firstAuthAttempt, isRequestForNavigation, url }: AuthenticationResponseDetails,
     { isProxy, ...site }: AuthInfo,
     answer: Answer,
   ) {
     const host = isProxy ? `${site.host}:${site.port}` : new URL(url).host
     const login = isProxy ? undefined : takeLogin(host)
     if (login) return answer(login.username, login.password)
+    // A page may ask for its data again and again, and would be hidden by the question each time.
+    if (this.#isDeclined && !isRequestForNavigation) return answer()
     // What is entered for one site must not reach another.
     if (this.question && this.question.host !== host) return answer()
     this.question = { host, isRepeated: !firstAuthAttempt, isSecure: !isProxy && url.startsWith('https:') }
@@ -58,9 +61,16 @@ export class PageLogin {
     const answers = this.#answers
     this.#answers = []
     this.question = undefined
+    this.#isDeclined = login === undefined
     for (const answer of answers) {
       if (login) answer(login.username, login.password)
       else answer()
     }
+  }
+
+  /** Another page begins, or none. */
+  leave(): void {
+    this.answer()
+    this.#isDeclined = false
   }
 }

@@ -13,15 +13,18 @@ import {
 } from 'tldraw'
 import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
+import { isFailureTold } from './canvas-assets.ts'
 import { selectAdded } from './select-added.ts'
 
 /** What is dropped or pasted from elsewhere. */
 export function ExternalContent(): null {
   const editor = useEditor()
-  const toasts = useToasts()
+  const kitToasts = useToasts()
   const msg = useTranslation()
   useEffect(() => {
     registerBookmarks(editor)
+    const addToast: typeof kitToasts.addToast = given => (isFailureTold() ? '' : kitToasts.addToast(given))
+    const toasts = { ...kitToasts, addToast }
     const options = { maxAssetSize: MAX_ASSET_BYTES, msg, toasts }
     editor.registerExternalContentHandler('text', content =>
       selectAdded(editor, () => defaultHandleExternalTextContent(editor, content)),
@@ -41,7 +44,7 @@ export function ExternalContent(): null {
         } else toast.error(`“${files[0]?.name}” can’t be shown`, { description: 'The file may be damaged.' })
       }
     })
-  }, [editor, msg, toasts])
+  }, [editor, kitToasts, msg])
   return null
 }
 

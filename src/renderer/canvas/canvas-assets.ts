@@ -1,5 +1,7 @@
+import { ORPCError } from '@orpc/client'
 import type { TLAssetStore } from 'tldraw'
 import { trackContentActionFailed } from '../base/analytics.ts'
+import { toast } from '../controls/toast.tsx'
 import { saveProjectAsset } from '../files/save-project-asset.ts'
 import { resolveMediaUrl } from '../surface/media-url.tsx'
 import { mayLoad } from './web/web-addresses.ts'
@@ -40,6 +42,7 @@ export class CanvasAssets implements TLAssetStore {
       return { meta: { fileName, index }, src }
     } catch (error) {
       trackContentActionFailed('upload', 'asset', error)
+      tellFailure(error)
       throw error
     }
   }
@@ -58,6 +61,21 @@ export class CanvasAssets implements TLAssetStore {
     const picture = await response.blob()
     return this.#isClosed ? readDataUrl(picture) : URL.createObjectURL(picture)
   }
+}
+
+let isTold = false
+
+/** The kit says that a file wasn't taken as soon as it hears of it, and never why. */
+export const isFailureTold = (): boolean => isTold
+
+function tellFailure(error: unknown): void {
+  if (!(error instanceof ORPCError)) return
+  const [message, ...reason] = error.message.split('\n')
+  toast.error(message, { description: reason.join('\n') })
+  isTold = true
+  setTimeout(() => {
+    isTold = false
+  })
 }
 
 function readDataUrl(file: Blob): Promise<string> {

@@ -190,6 +190,34 @@ test('closing waits for a picture that is still on its way into the project', as
   expect(stored).toContain('asset:sha256-1')
 })
 
+test('a picture that couldn’t be stored leaves no frame behind', async () => {
+  const session = await open()
+  const assetId = AssetRecordType.createId('picture')
+  const props = { fileSize: 1, h: 1, isAnimated: false, mimeType: 'image/png', name: 'a.png', w: 1 }
+  const picture = (src: null | string) =>
+    AssetRecordType.create({ id: assetId, props: { ...props, src }, type: 'image' })
+  const frame = { ...draw(session), id: createShapeId() }
+  const shown = {
+    altText: '',
+    assetId,
+    crop: null,
+    flipX: false,
+    flipY: false,
+    h: 9,
+    playing: true,
+    url: '',
+    w: 9,
+  }
+  const shape = { ...frame, props: shown, type: 'image' } as unknown as TLShape
+  session.store.put([picture(null), shape])
+  session.store.remove([assetId])
+  expect(session.store.has(shape.id)).toBe(false)
+  // Deleting one that is there leaves its shapes to whoever deletes it.
+  session.store.put([picture('asset:sha256-1'), shape])
+  session.store.remove([assetId])
+  expect(session.store.has(shape.id)).toBe(true)
+})
+
 test('the kit’s grid becomes dots, and neither it nor the tool lock comes back', async () => {
   const session = await open()
   session.store.update(TLINSTANCE_ID, instance => ({ ...instance, isGridMode: true, isToolLocked: true }))

@@ -3,7 +3,7 @@
  *
  * **A line in `extensions.ts`** plugs in
  * - how a type of shape looks (`SHAPE_VIEWS`: a `ShapeUtil` of the kit, with `props` and defaults from
- *   `src/shared/canvas/`). From then on "Add" offers it, if it has an entry in `toolbar/canvas-tools.tsx`;
+ *   `src/shared/canvas/`). What it is called stands in `shape-names.ts`. From then on "Add" offers it, if it has an entry in `toolbar/canvas-tools.tsx`;
  * - a component in place of one of the kit's (`CANVAS_KIT_COMPONENTS`);
  * - what lies over the drawing (`CANVAS_IN_FRONT`), and what needs the editor only (`CANVAS_COMPANIONS`).
  *

@@ -1,4 +1,4 @@
-import type { TLAsset, TLStore } from 'tldraw'
+import type { TLAsset, TLAssetId, TLShapeId, TLStore } from 'tldraw'
 
 /** Pictures and videos that lie on the canvas already, and whose files are still on their way into the project. */
 export class PendingUploads {
@@ -15,7 +15,8 @@ export class PendingUploads {
   }
 
   /** The answered functions end it. */
-  follow({ sideEffects }: TLStore): (() => void)[] {
+  follow(store: TLStore): (() => void)[] {
+    const { sideEffects } = store
     const isMissing = ({ props, type }: TLAsset) => type !== 'bookmark' && !props.src
     return [
       sideEffects.registerAfterCreateHandler('asset', asset => {
@@ -24,7 +25,11 @@ export class PendingUploads {
       sideEffects.registerAfterChangeHandler('asset', (_before, asset) => {
         if (!isMissing(asset)) this.#end(asset.id)
       }),
-      sideEffects.registerAfterDeleteHandler('asset', ({ id }) => this.#end(id)),
+      sideEffects.registerAfterDeleteHandler('asset', ({ id }) => {
+        // It couldn't be stored: without it there is nothing to see but a frame.
+        if (this.#ids.has(id)) store.remove(shapesWith(store, id))
+        this.#end(id)
+      }),
     ]
   }
 
@@ -34,4 +39,14 @@ export class PendingUploads {
     this.#waiting = []
     for (const resolve of waiting) resolve()
   }
+}
+
+function shapesWith(store: TLStore, assetId: TLAssetId): TLShapeId[] {
+  return store
+    .allRecords()
+    .flatMap(record =>
+      record.typeName === 'shape' && 'assetId' in record.props && record.props.assetId === assetId
+        ? [record.id]
+        : [],
+    )
 }

@@ -30,5 +30,11 @@ export function limitTerminalCommands(terminal: Terminal): void {
   }
   limit(BY_LINE, () => terminal.rows)
   limit(BY_COLUMN, () => terminal.cols)
-  limit(BY_CELL, () => terminal.cols * terminal.rows)
+  limit(BY_CELL, () => Math.ceil((terminal.cols * terminal.rows) / lastCharacterLength(terminal)))
+}
+
+/** Any number of accents may stand on one letter, and each is repeated with it. */
+function lastCharacterLength({ buffer: { active } }: Terminal): number {
+  const cell = active.getLine(active.baseY + active.cursorY)?.getCell(Math.max(0, active.cursorX - 1))
+  return cell?.getChars().length || 1
 }

@@ -18,7 +18,10 @@ export function openTerminalLinks(
 ): void {
   const activate = ({ button, ctrlKey, detail, metaKey }: MouseEvent, url: string) => {
     const isMeant = button === 0 && detail < 2 && (isMac ? metaKey : ctrlKey)
-    if (isMeant) window.open(url, '_blank', 'noreferrer')
+    if (!isMeant) return
+    // The pointer doesn't leave a terminal that gives way to the page.
+    pointed(undefined)
+    window.open(url, '_blank', 'noreferrer')
   }
   const hover = ({ clientX, clientY }: MouseEvent, url: string) => {
     const { height, left, top, width } = terminal.element!.getBoundingClientRect()

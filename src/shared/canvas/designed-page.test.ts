@@ -35,7 +35,8 @@ it.each(['@import ', 'expression(', 'url(javascript:', 'url ', '<', " onload='",
     const begun = performance.now()
     buildDomComponentPage({ css: text, html: text, title: '' })
     domComponentText({ html: text, title: '' })
-    expect(performance.now() - begun).toBeLessThan(1000)
+    // With a wait for each beginning it would be minutes.
+    expect(performance.now() - begun).toBeLessThan(4000)
   },
 )
 

@@ -1,4 +1,10 @@
-import type { RecordProps, TLBaseShape, TLGeoShapeProps, TLTextShapeProps } from '@tldraw/tlschema'
+import type {
+  RecordProps,
+  RecordPropsType,
+  TLBaseShape,
+  TLGeoShapeProps,
+  TLTextShapeProps,
+} from '@tldraw/tlschema'
 import {
   DefaultFontStyle,
   DefaultSizeStyle,
@@ -14,63 +20,6 @@ import type { FillProps } from './fill-model.ts'
  * on top. Every canvas is read against them, in the page and where files are imported.
  */
 
-type JsonValue = T.TypeOf<typeof T.jsonValue>
-
-interface Size {
-  w: number
-  h: number
-}
-
-/** How much larger the content is drawn than it is laid out. */
-interface Scaled extends Size {
-  scaleX?: number
-  scaleY?: number
-}
-
-/** Where a connection begins that is being pulled, and the card that it is to make. */
-interface PendingConnection {
-  connectionHandle?: string
-  connectionX?: number
-  connectionY?: number
-  pendingNodeHandle?: string
-  pendingNodeX?: number
-  pendingNodeY?: number
-}
-
-export interface CanvasShapeProps {
-  blocknote: Scaled & { document?: JsonValue; markdown?: string }
-  'context-node': Size & PendingConnection & { name?: string }
-  'dom-component': Scaled & { css: string; html: string; title: string }
-  'flow-edge': Size & { source: string; sourceHandle: string; target: string; targetHandle: string }
-  'flow-node': Size &
-    PendingConnection & {
-      collapsed?: boolean
-      componentError?: string
-      componentOutputJson?: string
-      componentRawOutput?: string
-      componentTreeJson?: string
-      contentType?: string
-      designSystemTabId?: string
-      expandedHeight?: number
-      fileDataUrl?: string
-      fileKind?: string
-      fileName?: string
-      kind: string
-      label: string
-      model?: string
-      outputImageDataUrl?: string
-      outputText?: string
-      outputType?: string
-      prompt?: string
-      running?: boolean
-    }
-  'mind-elixir': Scaled & { data: JsonValue; showShortcutHint?: boolean }
-  'multi-table': Scaled & { document?: JsonValue }
-  'react-flow': Size & { edges: JsonValue; nodes: JsonValue }
-  todo: Size & { checked: boolean; text: string }
-}
-
-export type CanvasShapeType = keyof CanvasShapeProps
 export type CanvasShape<Type extends CanvasShapeType> = TLBaseShape<Type, CanvasShapeProps[Type]>
 
 /** What geometric shapes have here beyond the kit's own props. */
@@ -122,9 +71,7 @@ const pendingConnection = {
   pendingNodeY: number,
 }
 
-export const CANVAS_SHAPE_PROPS: {
-  readonly [Type in CanvasShapeType]: RecordProps<CanvasShape<Type>>
-} = {
+export const CANVAS_SHAPE_PROPS = {
   blocknote: { ...scaled, document: T.jsonValue.optional(), markdown: text },
   'context-node': { ...size, ...pendingConnection, name: text },
   'dom-component': { ...scaled, css: T.string, html: T.string, title: T.string },
@@ -162,6 +109,11 @@ export const CANVAS_SHAPE_PROPS: {
   'multi-table': { ...scaled, document: T.jsonValue.optional() },
   'react-flow': { ...size, edges: T.jsonValue, nodes: T.jsonValue },
   todo: { ...size, checked: T.boolean, text: T.string },
+}
+
+export type CanvasShapeType = keyof typeof CANVAS_SHAPE_PROPS
+export type CanvasShapeProps = {
+  [Type in CanvasShapeType]: RecordPropsType<typeof size> & RecordPropsType<(typeof CANVAS_SHAPE_PROPS)[Type]>
 }
 
 export const CANVAS_SHAPE_TYPES = Object.keys(CANVAS_SHAPE_PROPS) as CanvasShapeType[]

@@ -322,6 +322,20 @@ test('the paper stands still under whoever presses on it, and follows the agent 
   expect(await moves()).toBe(true)
 })
 
+test('what another program has written comes in without taking the tool out of the hand', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'star' })
+  const file = JSON.parse(stored)
+  Object.assign(file.document.store[id], { x: 77 })
+  stored = JSON.stringify(file)
+  editor.setCurrentTool('draw')
+  await call('canvas_get_state')
+  expect(editor.getShape(id)!.x).toBe(77)
+  pointer('pointer_down', 100)
+  pointer('pointer_move', 300)
+  pointer('pointer_up', 300)
+  expect(editor.getCurrentPageShapes().map(({ type }) => type)).toEqual(['geo', 'draw'])
+})
+
 test('a shape without a fill has an outline, unless another one was asked for', async () => {
   const made = async (props: object) => {
     const { fill, strokeColor, strokeWidth } = (await call('canvas_create_shape', { kind: 'star', props }))

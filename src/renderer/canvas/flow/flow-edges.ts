@@ -10,6 +10,7 @@ import {
   type VecLike,
 } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
+import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
 import { type FlowHandleId, isFlowHandle, oppositeHandle, targetHandleForPoint } from './flow-handles.ts'
 import {
   FLOW_NODE_CONTENT_LABELS,
@@ -155,7 +156,7 @@ export function createFlowchartNode(
     id,
     meta: { corvanaFlowchart: true },
     parentId,
-    props: { geo: geo as TLGeoShapeGeoStyle, h, richText: toRichText(label), w },
+    props: { ...newOutline(editor), geo: geo as TLGeoShapeGeoStyle, h, richText: toRichText(label), w },
     type: 'geo',
     x: x - w / 2,
     y: y - h / 2,

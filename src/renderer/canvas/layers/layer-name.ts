@@ -1,28 +1,8 @@
 import type { Editor, TLShape, TLShapeId } from 'tldraw'
+import { shapeName } from '../shape-names.ts'
 import { GEO_LABELS } from '../style/style-options.ts'
 
-const TYPE_LABELS: Record<string, string> = {
-  arrow: 'Arrow',
-  blocknote: 'Document',
-  component: 'design',
-  'context-node': 'Context',
-  'dom-component': 'Design',
-  draw: 'Draw',
-  embed: 'Embed',
-  frame: 'Frame',
-  geo: 'Shape',
-  group: 'Group',
-  highlight: 'Highlight',
-  image: 'Image',
-  'mind-elixir': 'Mind map',
-  'multi-table': 'Multi-dimensional table',
-  note: 'Note',
-  text: 'Text',
-  todo: 'Todo',
-  video: 'Video',
-}
-
-export const layerTypeLabel = ({ type }: Pick<TLShape, 'type'>): string => TYPE_LABELS[type] ?? type
+export const layerTypeLabel = ({ type }: Pick<TLShape, 'type'>): string => shapeName(type, 'layers')
 
 /** What a shape is called in the list: by its user, by what is written in it, or by what it is. */
 export function layerName(shape: TLShape, writtenText: string | undefined): string {

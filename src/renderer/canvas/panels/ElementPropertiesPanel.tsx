@@ -8,8 +8,9 @@ import {
 import { largestCornerRadius, type StrokeAlign, type StrokeJoin } from '../../../shared/canvas/shape-style.ts'
 import { applyFill, resizeShapeTo, uploadFill } from '../element-toolbar/shape-writers.ts'
 import { drawnFillColor } from '../fills/GeoFillShapeUtil.tsx'
+import { shapeName } from '../shape-names.ts'
 import { paletteOf } from '../style/editor-palette.ts'
-import { geoLabel, shapeTypeLabel, shownDash, visibleOutline } from '../style/style-options.ts'
+import { geoLabel, shownDash, visibleOutline } from '../style/style-options.ts'
 import { ImagePropertiesControls } from './ImagePropertiesControls.tsx'
 import { LockSection } from './LockSection.tsx'
 import { MultiSelectionProperties } from './MultiSelectionProperties.tsx'
@@ -33,7 +34,7 @@ export function ElementPropertiesPanel({ onClose }: PanelProps) {
   const ids = useValue('selected ids', () => editor.getSelectedShapeIds(), [editor])
   const shape = useValue('selected shape', () => editor.getOnlySelectedShape(), [editor])
   const target = shape?.type === 'context-node' ? null : shape
-  let title = target?.type === 'geo' ? geoLabel(target.props.geo) : shapeTypeLabel(target?.type)
+  let title = target?.type === 'geo' ? geoLabel(target.props.geo) : shapeName(target?.type ?? '', 'panel')
   if (ids.length > 1) title = `${ids.length} selected`
   return (
     <PropertiesPanel
@@ -57,7 +58,7 @@ function ElementProperties({ shape }: { shape: TLShape }) {
   const isLocked = useValue('is locked', () => editor.isShapeOrAncestorLocked(shape), [editor, shape])
   const bounds = useValue('bounds', () => editor.getShapeGeometry(shape).bounds, [editor, shape])
   const { id } = shape
-  const name = shapeTypeLabel(shape.type)
+  const name = shapeName(shape.type, 'panel')
   const hasRadius = shape.type === 'geo' && shape.props.geo === 'rectangle'
   return (
     <>

@@ -209,18 +209,3 @@ export const GEO_LABELS: Record<string, string> = {
 }
 
 export const geoLabel = (geo: string): string => GEO_LABELS[geo] ?? 'Shape'
-
-const SHAPE_TYPE_LABELS: Record<string, string> = {
-  arrow: 'Arrow',
-  bookmark: 'Bookmark',
-  draw: 'Drawing',
-  embed: 'Embed',
-  geo: 'Shape',
-  group: 'Group',
-  image: 'Image',
-  line: 'Line',
-  note: 'Note',
-  video: 'Video',
-}
-
-export const shapeTypeLabel = (type: string | undefined): string => SHAPE_TYPE_LABELS[type ?? ''] ?? 'Element'

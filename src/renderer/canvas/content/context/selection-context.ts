@@ -3,6 +3,7 @@ import type { ContextItem } from '../../../../shared/chat-context/index.ts'
 import type { ImageAttachmentRef } from '../../../../shared/conversation.ts'
 import { ASSET_ID_PATTERN } from '../../../../shared/workspace-record.ts'
 import { isCanvasInteractionBusy } from '../../interaction.ts'
+import { shapeName } from '../../shape-names.ts'
 import { contextNodeContents } from './context-node-contents.ts'
 
 /** What the chat beside a canvas, and its agent, are told of a selected shape. */
@@ -13,26 +14,6 @@ export interface CanvasContextItem {
   label: string
   text: string
   type: string
-}
-
-const SELECTION_TYPE_LABELS: Record<string, string> = {
-  arrow: 'Arrow',
-  blocknote: 'Document',
-  'context-node': 'Context',
-  'dom-component': 'Design',
-  draw: 'Draw',
-  embed: 'Embed',
-  'flow-node': 'Card',
-  frame: 'Frame',
-  geo: 'Shape',
-  group: 'Group',
-  highlight: 'Highlight',
-  image: 'Image',
-  'mind-elixir': 'Mind map',
-  'multi-table': 'Multi-dimensional table',
-  note: 'Note',
-  text: 'Text',
-  video: 'Video',
 }
 
 const CONTENT_LIMIT = 240
@@ -48,7 +29,7 @@ const numberText = (value: number) => String(Number(value.toFixed(1)))
 
 export function canvasContextItemForShape(editor: Editor, shape: TLShape): CanvasContextItem {
   const { id, type, x, y } = shape
-  const name = SELECTION_TYPE_LABELS[type] ?? type
+  const name = shapeName(type, 'chat')
   const text = editor.getShapeUtil(shape).getText(shape) ?? ''
   const content = truncateForContext(text.trim().replace(/\s+/g, ' '))
   // A document is known by its title.
