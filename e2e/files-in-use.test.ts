@@ -125,3 +125,39 @@ test('a note whose file goes keeps its words, and makes no file again by itself'
   await expect.poll(shownTitle).toBe('Other')
   expect(existsSync(at('Note.md'))).toBe(false)
 })
+
+test('what was opened while the project’s folder was away works as soon as it is back', async () => {
+  const kinds = ['canvas', 'document', 'multi-table', 'design-system', 'agent'] as const
+  ;({ application, folder, page } = await shared.open({
+    files: { '.corvana/tabs/document.md': '# Draft\n\nStored words\n' },
+    tabs: kinds.map(kind => ({ id: kind, kind, title: kind })),
+  }))
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  const task = (id: string) => page.locator(`[data-task-node-id="tab:${id}"]`)
+  const problem = page.getByText('Unable to load').filter({ visible: true })
+  for (const kind of kinds) {
+    await task(kind).click()
+    const told = page.getByText(`Unable to load this ${NOUNS[kind]}`).filter({ visible: true })
+    await told.first().waitFor()
+  }
+  await task('multi-table').click()
+  renameSync(away, folder)
+  // The one that is looked at, and then each of the others.
+  await expect.poll(() => problem.count()).toBe(0)
+  for (const kind of kinds) {
+    await task(kind).click()
+    await expect.poll(() => problem.count()).toBe(0)
+  }
+  await task('document').click()
+  await editor().getByText('Stored words').waitFor()
+  expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+})
+
+const NOUNS = {
+  agent: 'conversation',
+  canvas: 'canvas',
+  'design-system': 'design system',
+  document: 'document',
+  'multi-table': 'table',
+}

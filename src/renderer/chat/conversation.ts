@@ -3,7 +3,6 @@ import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tool
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
-import { errorMessage } from '../../shared/error-message.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { trackConversationRegenerated } from '../base/analytics.ts'
@@ -15,6 +14,7 @@ import { draftOf } from './composer/kept-drafts.ts'
 import { ConversationKeeper } from './conversation-keeper.ts'
 import { conversationRecordToUiMessages } from './conversation-record.ts'
 import type { ConversationSetup } from './conversation-setup.ts'
+import { offerToLoadAgain } from './load-failure.ts'
 import {
   addCanvasImageAttachments,
   attachmentCheckError,
@@ -180,18 +180,9 @@ export class Conversation implements ChatController {
       }
     } catch (error) {
       if (connection.aborted) return false
-      console.warn('Failed to load a conversation.', error)
-      const retry = () => {
+      offerToLoadAgain(this.id, error, connection, () => {
         this.#loading = this.#load(connection)
-      }
-      toast.error('Unable to load this conversation. It will not be overwritten.', {
-        action: { label: 'Try again', onClick: retry },
-        closeButton: true,
-        description: errorMessage(error, ''),
-        duration: Number.POSITIVE_INFINITY,
-        id: this.id,
       })
-      connection.addEventListener('abort', () => toast.dismiss(this.id), { once: true })
       return false
     }
     if (connection.aborted) return false

@@ -133,6 +133,13 @@ export function onChangeAround(filePath: string, listener: () => void): () => vo
   })
 }
 
+/** Tells when anything may have changed: the project's folder was away and is back. The answered function ends it. */
+export function onProjectReadAnew(listener: () => void): () => void {
+  return onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
+    if (requiresFullRefresh) listener()
+  })
+}
+
 /** Follows what happens to the files from elsewhere. The answered function ends it. */
 export function followProjectFiles(): () => void {
   const stops = [

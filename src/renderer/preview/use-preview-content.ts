@@ -1,7 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import { useEffect, useRef, useState } from 'react'
 import { trackTaskOpenFailed } from '../base/analytics.ts'
-import { onChangeAround } from '../files/project-files.ts'
+import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { PreviewFile } from './preview-file.ts'
 
 export type PreviewFailure = 'failed' | 'gone' | 'too-large'
@@ -59,8 +59,8 @@ export function usePreviewContent(
 function useChangesAround(filePath: string | undefined): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
-    if (filePath === undefined) return undefined
-    return onChangeAround(filePath, () => setCount(last => last + 1))
+    const change = () => setCount(last => last + 1)
+    return filePath === undefined ? onProjectReadAnew(change) : onChangeAround(filePath, change)
   }, [filePath])
   return count
 }

@@ -30,6 +30,8 @@ import { RevealedTitle } from './RevealedTitle.tsx'
 import {
   sidebarDropTargetClass,
   sidebarRowActionClass,
+  sidebarRowActionsClass,
+  sidebarRowActionsShownClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
   sidebarRowQuietClass,
@@ -95,7 +97,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
       title={renaming ? undefined : title}
     >
       <span className="relative mx-0.5 size-4 shrink-0" data-task-group-leading-icon="">
-        <TaskGroupFolderIcon className="absolute inset-0 size-4 transition-opacity duration-200 group-hover/row:opacity-0 group-data-dragging/tasks:opacity-100" />
+        <TaskGroupFolderIcon className="absolute inset-0 size-4 transition-opacity duration-200 in-data-dez-theme-dark:brightness-0 in-data-dez-theme-dark:invert group-hover/row:opacity-0 group-data-dragging/tasks:opacity-100" />
         <ChevronRightIcon
           aria-hidden
           className={cn(
@@ -123,17 +125,19 @@ export const TaskGroupRow = memo(function TaskGroupRow({
           ) : (
             <RevealedTitle stage={stage} title={title} />
           )}
-          <AddToGroupMenu group={group} isShown={isMenuOpen} />
-          <TaskRowHoverAction
-            icon={group.pinned ? <PinIcon className="fill-current" /> : <XIcon />}
-            isShown={isMenuOpen}
-            label={`${group.pinned ? '取消置顶' : '删除'}${group.title}`}
-            onClick={() =>
-              group.pinned
-                ? setGroupPinned(group.id, false)
-                : logFailure('Failed to delete the group.', requestDeleteGroup(group.id))
-            }
-          />
+          <span className={cn(sidebarRowActionsClass, isMenuOpen && sidebarRowActionsShownClass)}>
+            <AddToGroupMenu group={group} isShown={isMenuOpen} />
+            <TaskRowHoverAction
+              icon={group.pinned ? <PinIcon className="fill-current" /> : <XIcon />}
+              isShown={isMenuOpen}
+              label={`${group.pinned ? '取消置顶' : '删除'}${group.title}`}
+              onClick={() =>
+                group.pinned
+                  ? setGroupPinned(group.id, false)
+                  : logFailure('Failed to delete the group.', requestDeleteGroup(group.id))
+              }
+            />
+          </span>
           <AgentStatusBadge
             className={cn('group-hover/row:opacity-0', isMenuOpen && 'opacity-0')}
             status={agentStatus}
@@ -165,11 +169,7 @@ function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean
         <button
           type="button"
           aria-label={label}
-          className={cn(
-            sidebarRowActionClass,
-            '-mr-1.5 group-data-dragging/tasks:invisible',
-            isShown && 'opacity-100',
-          )}
+          className={cn(sidebarRowActionClass, isShown && 'opacity-100')}
           data-task-group-create-resource=""
           tabIndex={-1}
           title={label}

@@ -23,6 +23,8 @@ import { clearRenameRequest } from '../workspace/workspace-store.ts'
 import { browserAudio } from './browser-audio.ts'
 import {
   sidebarRowActionClass,
+  sidebarRowActionsClass,
+  sidebarRowActionsShownClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
   sidebarRowQuietClass,
@@ -121,7 +123,9 @@ export const TaskRow = memo(function TaskRow({
           <span className="min-w-0 flex-1 truncate text-left" dir="auto">
             {title}
           </span>
-          <CloseOrUnpin isMenuOpen={isMenuOpen} tab={tab} title={committed || 'Untitled'} />
+          <span className={cn(sidebarRowActionsClass, isMenuOpen && sidebarRowActionsShownClass)}>
+            <CloseOrUnpin isMenuOpen={isMenuOpen} tab={tab} title={committed || 'Untitled'} />
+          </span>
           <AgentStatusBadge
             className={cn('group-hover/row:opacity-0', isMenuOpen && 'opacity-0')}
             status={agentStatus}
@@ -162,11 +166,7 @@ export function TaskRowHoverAction({
     <button
       type="button"
       aria-label={label}
-      className={cn(
-        sidebarRowActionClass,
-        '-mr-1 group-data-dragging/tasks:invisible',
-        isShown && 'opacity-100',
-      )}
+      className={cn(sidebarRowActionClass, isShown && 'opacity-100')}
       tabIndex={-1}
       title={label}
       onClick={onClick}

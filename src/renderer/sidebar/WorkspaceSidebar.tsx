@@ -81,12 +81,15 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
 
   if (!workspace) return null
   const buttonsLeft = topButtonsLeft(toggleLeft, isShown ? frame.width : undefined)
+  // These float over the sidebar, whose colour is the user's.
+  const buttonsColor =
+    isShown && style.themeIsDark ? 'text-white/90 dark:text-sidebar-foreground' : 'text-muted-foreground'
   return (
     <>
       <Button
         aria-expanded={frame.isOpen}
         aria-label="Toggle sidebar"
-        className="fixed z-30 text-muted-foreground"
+        className={cn('fixed z-30', buttonsColor)}
         size="icon"
         style={{ left: toggleLeft, top: TOGGLE_TOP }}
         title="Toggle sidebar"
@@ -96,7 +99,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
         <PanelLeftIcon />
       </Button>
       <WindowDragCutout style={{ height: 28, left: toggleLeft, top: TOGGLE_TOP, width: 28 }} />
-      <div className="fixed z-30 flex text-muted-foreground" style={{ left: buttonsLeft, top: TOGGLE_TOP }}>
+      <div className={cn('fixed z-30 flex', buttonsColor)} style={{ left: buttonsLeft, top: TOGGLE_TOP }}>
         <Button
           aria-label="Search tasks or files"
           className="text-inherit"

@@ -76,7 +76,10 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
               {[...title][0]}
             </span>
             <span className="min-w-0 flex-1 truncate">{title}</span>
-            <ChevronsUpDownIcon aria-hidden className="size-3.5 text-muted-foreground" />
+            <ChevronsUpDownIcon
+              aria-hidden
+              className="size-3.5 text-(--dez-sidebar-label-muted) dark:text-muted-foreground"
+            />
           </button>
         </DropdownMenuTrigger>
         <DropdownMenuContent
@@ -121,6 +124,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
       </DropdownMenu>
       <Button
         aria-label="打开设置"
+        className="text-(--dez-shell-label-color)"
         size="icon-lg"
         title="Settings"
         variant="ghost"

@@ -28,6 +28,9 @@ export const sidebarRowQuietClass =
 /** The row of what is shown beside the sidebar. */
 export const sidebarRowSelectedClass = cn(
   'workspace-sidebar-selected bg-(--dez-sidebar-selected-background) hover:bg-(--dez-sidebar-selected-background)',
+  // Its icons too: those of the other rows may be as light as this one's ground.
+  '[--dez-shell-label-color:var(--dez-sidebar-label-active)] [--dez-sidebar-icon-color:var(--dez-sidebar-label-active)]',
+  'dark:[--dez-shell-label-color:var(--sidebar-accent-foreground)]',
   'text-(--dez-sidebar-label-active) dark:bg-white/12 dark:text-sidebar-accent-foreground dark:hover:bg-white/12',
   'shadow-[0_0.8px_var(--dez-sidebar-shadow-blur)_rgb(0_0_0/var(--dez-sidebar-shadow-opacity))]',
 )
@@ -41,6 +44,14 @@ export const sidebarDropTargetClass = cn(
   'bg-blue-500 text-white hover:bg-blue-500 dark:bg-blue-500 dark:text-white dark:hover:bg-blue-500',
   '[&_img]:brightness-0 [&_img]:invert [&_svg]:text-white',
 )
+
+/** Holds the buttons at the end of a row. Until they show, the row's name has their room, and the gap before them. */
+export const sidebarRowActionsClass = cn(
+  '-ml-2 flex w-0 shrink-0 items-center justify-end gap-0.5 group-data-dragging/tasks:invisible',
+  'group-hover/row:-mr-1 group-hover/row:ml-0 group-hover/row:w-auto',
+)
+/** The same while the row's menu is open, which is beside the pointer. */
+export const sidebarRowActionsShownClass = '-mr-1 ml-0 w-auto'
 
 /** A small button at the end of a row, which shows while the pointer is over the row. */
 export const sidebarRowActionClass = cn(

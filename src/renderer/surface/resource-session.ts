@@ -5,7 +5,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { onChangeAround } from '../files/project-files.ts'
+import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
@@ -95,8 +95,8 @@ export class ResourceSession {
   readonly #saves: SaveScheduler
   /** The text as this session last read or wrote it. What differs from it is someone else's. */
   #stored: StoredText | undefined
-  /** The text that was last read whole. While it can't be shown, only another one is worth a new try. */
-  #tried: string | undefined
+  /** What was last read whole. While it can't be shown, only another text is worth a new try. */
+  #tried: StoredText | undefined
   /** What was sent when the page was about to go. If it stays, that is no one else's text. */
   #sent: string | undefined
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
@@ -183,7 +183,7 @@ export class ResourceSession {
     try {
       const stored = await this.#inTurn(() => this.#store.read(this.#tab))
       if (load !== this.#loadCount) return
-      this.#tried = stored.text
+      this.#tried = stored
       await this.#read(stored.text)
       if (load !== this.#loadCount) return
       this.#stored = stored
@@ -249,10 +249,12 @@ export class ResourceSession {
   }
 
   /** Goes along with what others write while it is looked at. The answered function ends it. */
-  followOthers(): (() => void) | undefined {
+  followOthers(): () => void {
     void this.refresh()
     const { filePath } = this.#tab
-    return filePath === undefined ? undefined : onChangeAround(filePath, () => void this.refresh())
+    const refresh = () => void this.refresh()
+    // A Task's own data lies in the project's folder too, which may have been away.
+    return filePath === undefined ? onProjectReadAnew(refresh) : onChangeAround(filePath, refresh)
   }
 
   /** Shows what an agent or another program has written since. */
@@ -272,7 +274,7 @@ export class ResourceSession {
   async #loadMended(): Promise<void> {
     const load = this.#loadCount
     const { text } = await this.#inTurn(() => this.#store.read(this.#tab))
-    if (load === this.#loadCount && text !== this.#tried) await this.load()
+    if (load === this.#loadCount && (!this.#tried || text !== this.#tried.text)) await this.load()
   }
 
   get #isReady(): boolean {

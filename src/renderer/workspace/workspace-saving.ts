@@ -8,6 +8,7 @@ import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-grou
 import { storableClosedDrafts, storableGroup, storableTab } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
 import {
@@ -127,6 +128,11 @@ export function markUnsaved(workspace: OpenWorkspace): void {
   unsaved.set(workspace.projectId, workspace)
   saveAfterPause(WRITE_PAUSE_MS)
 }
+
+// The project's folder was away and is back.
+onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
+  if (requiresFullRefresh && failed) void runInSaveChain(() => writeUnsaved(true))
+})
 
 // For as long as the page lives: no change may find nobody listening.
 editedWorkspace.subscribe(() => markUnsaved(editedWorkspace.get()!))
