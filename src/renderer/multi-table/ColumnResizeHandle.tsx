@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react'
 import { cn } from '../controls/cn.ts'
-import { followPointer } from './pointer-gesture.ts'
+import { followPointer } from '../controls/follow-pointer.ts'
 
 export interface ColumnResizeHandleProps {
   columnId: string

@@ -1,7 +1,7 @@
 import type { MouseEvent, PointerEvent } from 'react'
+import { followPointer } from '../controls/follow-pointer.ts'
 import type { ColumnDropTarget } from './editor-state.ts'
 import { reorderFields } from './field-changes.ts'
-import { followPointer } from './pointer-gesture.ts'
 import { GRID_DRAG_THRESHOLD_PX } from './row-drag.ts'
 import type { TableEditor } from './table-editor.ts'
 import { activeViewOf } from './view-fields.ts'

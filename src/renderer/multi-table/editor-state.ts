@@ -1,7 +1,7 @@
+import type { Point } from '../controls/follow-pointer.ts'
 import type { ColumnSizing } from './column-widths.ts'
 import type { RowDropTarget } from './editor-types.ts'
 import type { CellPosition, CellRange } from './grid-cells.ts'
-import type { Point } from './pointer-gesture.ts'
 
 export interface ColumnDropTarget {
   fieldId: string

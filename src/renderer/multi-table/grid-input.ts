@@ -1,8 +1,8 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
+import { followPointer, type Point } from '../controls/follow-pointer.ts'
 import { isInlineEditableType } from './editor-components.ts'
 import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
-import { followPointer, type Point } from './pointer-gesture.ts'
 import type { TableEditor } from './table-editor.ts'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 

@@ -1,6 +1,6 @@
 import type { PointerEvent } from 'react'
+import { followPointer } from '../controls/follow-pointer.ts'
 import type { RowDropTarget } from './editor-types.ts'
-import { followPointer } from './pointer-gesture.ts'
 import { draggedRowIds, verticalDropSide } from './reorder.ts'
 import { moveRows } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'

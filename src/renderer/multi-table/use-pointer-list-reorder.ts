@@ -1,5 +1,5 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { followPointer } from './pointer-gesture.ts'
+import { followPointer } from '../controls/follow-pointer.ts'
 import { type ListDropTarget, type VerticalSide, verticalDropSide } from './reorder.ts'
 
 const REORDER_DRAG_THRESHOLD_PX = 4

@@ -1,5 +1,6 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react'
 import { type Editor, isShapeId, type TLShapeId } from 'tldraw'
+import { followPointer } from '../../controls/follow-pointer.ts'
 import { applyLayerDrop, type LayerDropTarget, layerDropTarget } from './layer-drop.ts'
 import { canReparentLayer } from './layer-edits.ts'
 
@@ -22,33 +23,26 @@ export function useLayerDrag(editor: Editor) {
     hasDragged.current = false
     if (press.button !== 0 || editor.isShapeOrAncestorLocked(id)) return
     let target: LayerDropTarget | undefined
-    const end = () => {
-      document.removeEventListener('pointermove', move, true)
-      document.removeEventListener('pointerup', drop, true)
-      document.removeEventListener('pointercancel', end, true)
-      setDrag(undefined)
-    }
-    const move = (event: PointerEvent) => {
-      const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-      if (event.pointerId !== press.pointerId || (!hasDragged.current && distance < DRAG_DISTANCE)) return
-      hasDragged.current = true
-      event.preventDefault()
-      editor.markEventAsHandled(event)
-      target = targetUnder(editor, id, event)
-      setDrag({ id, target })
-    }
-    const drop = (event: PointerEvent) => {
-      if (event.pointerId !== press.pointerId) return
-      end()
-      if (!hasDragged.current) return
-      event.preventDefault()
-      editor.markEventAsHandled(event)
-      if (target) applyLayerDrop(editor, id, target)
-    }
-    stop.current = end
-    document.addEventListener('pointermove', move, true)
-    document.addEventListener('pointerup', drop, true)
-    document.addEventListener('pointercancel', end, true)
+    stop.current = followPointer(press, {
+      consume: event => {
+        event.preventDefault()
+        editor.markEventAsHandled(event)
+      },
+      // The list shows what lies under the pointer.
+      handle: null,
+      isDrag: ({ x, y }) => Math.hypot(x, y) >= DRAG_DISTANCE,
+      onStart: () => {
+        hasDragged.current = true
+      },
+      onMove: event => {
+        target = targetUnder(editor, id, event)
+        setDrag({ id, target })
+      },
+      onEnd: (_, { type }) => {
+        setDrag(undefined)
+        if (target && type === 'pointerup') applyLayerDrop(editor, id, target)
+      },
+    })
   }
   return { drag, hasDragged, startDrag }
 }

@@ -1,3 +1,4 @@
+import { followPointer } from '../follow-pointer.ts'
 import { scrollerOf } from '../scroller-of.ts'
 
 /** So far the pointer has to go before a press becomes a drag: a hand is never quite still while it clicks. */
@@ -31,7 +32,7 @@ export function trackDrag(press: PointerEvent, source: HTMLElement, handlers: Dr
   const scroller = scrollerOf(source)
   const listeners = new AbortController()
   const { signal } = listeners
-  let state: 'cancelled' | 'dragging' | 'pressed' = 'pressed'
+  let isDragging = false
   let last = { clientX: press.clientX, clientY: press.clientY }
   let frame = 0
 
@@ -45,70 +46,58 @@ export function trackDrag(press: PointerEvent, source: HTMLElement, handlers: Dr
     frame = requestAnimationFrame(scroll)
   }
 
+  /** The press goes on, and its click is still swallowed. */
   const leaveDrag = () => {
+    if (!isDragging) return
+    isDragging = false
     cancelAnimationFrame(frame)
     handlers.onEnd()
   }
 
-  const cancel = () => {
-    if (state === 'dragging') leaveDrag()
-    state = 'cancelled'
+  const stop = followPointer(press, {
+    // Whatever lies under the pointer, and the picture of what is dragged, go on following it.
+    consume: () => {},
+    handle: null,
+    isDrag: ({ x, y }) => Math.hypot(x, y) >= ACTIVATION_DISTANCE_PX,
+    onStart: () => {
+      if (handlers.onStart()) {
+        isDragging = true
+        frame = requestAnimationFrame(scroll)
+      } else giveUp()
+    },
+    onMove: ({ clientX, clientY }) => {
+      if (!isDragging) return
+      last = { clientX, clientY }
+      report()
+    },
+    onEnd: (hasMoved, { clientX, clientY, type }) => {
+      listeners.abort()
+      if (hasMoved && type === 'pointerup') swallowNextClick()
+      if (isDragging && type === 'pointerup') {
+        last = { clientX, clientY }
+        report()
+        handlers.onDrop()
+      }
+      leaveDrag()
+    },
+  })
+  const giveUp = () => {
+    stop()
+    listeners.abort()
+    leaveDrag()
   }
 
   window.addEventListener(
-    'pointermove',
-    event => {
-      if (event.pointerId !== press.pointerId || state === 'cancelled') return
-      last = { clientX: event.clientX, clientY: event.clientY }
-      if (state === 'pressed') {
-        const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-        if (distance < ACTIVATION_DISTANCE_PX) return
-        if (!handlers.onStart()) {
-          listeners.abort()
-          return
-        }
-        state = 'dragging'
-        frame = requestAnimationFrame(scroll)
-      }
-      report()
-    },
-    { signal },
-  )
-  window.addEventListener(
-    'pointerup',
-    event => {
-      if (event.pointerId !== press.pointerId) return
-      listeners.abort()
-      if (state === 'pressed') return
-      swallowNextClick()
-      if (state === 'cancelled') return
-      last = { clientX: event.clientX, clientY: event.clientY }
-      report()
-      handlers.onDrop()
-      leaveDrag()
-    },
-    { signal },
-  )
-  window.addEventListener(
     'keydown',
     event => {
-      if (event.key !== 'Escape' || state !== 'dragging') return
+      if (event.key !== 'Escape' || !isDragging) return
       event.preventDefault()
       event.stopPropagation()
-      cancel()
+      leaveDrag()
     },
     { capture: true, signal },
   )
-  for (const name of ['pointercancel', 'blur'] as const) {
-    window.addEventListener(
-      name,
-      () => {
-        cancel()
-        listeners.abort()
-      },
-      { signal },
-    )
-  }
+  window.addEventListener('blur', giveUp, { signal })
 }
 
 /** Letting go of the button also clicks what both presses have in common. After a drag nobody means that click. */

@@ -1,5 +1,6 @@
 import type { PointerEvent as ReactPointerEvent } from 'react'
 import { type Editor, type TLParentId, type TLShape, Vec, type VecLike } from 'tldraw'
+import { followPointer } from '../../../controls/follow-pointer.ts'
 import { consumeCanvasPointer } from '../../interaction.ts'
 
 /** Moving a shape by its toolbar or its background, where the canvas doesn't hear of the pointer. */
@@ -77,15 +78,11 @@ export function moveEmbeddedShape({
   if (press.button !== 0 || !shape) return undefined
   consumeCanvasEvent(editor, press)
   editor.markHistoryStoppingPoint('move-embedded-shape')
-  const { clientX, clientY, pointerId } = press
+  const { clientX, clientY } = press
   const start = editor.getShapePageTransform(shape).point()
-  const handle = press.currentTarget instanceof Element ? press.currentTarget : undefined
-  const listening = new AbortController()
   let isMoving = false
 
   const move = (event: PointerEvent) => {
-    if (event.pointerId !== pointerId) return
-    consumeCanvasEvent(editor, event)
     const offset = new Vec(event.clientX - clientX, event.clientY - clientY).div(
       Math.max(MIN_ZOOM, editor.getZoomLevel()),
     )
@@ -97,26 +94,22 @@ export function moveEmbeddedShape({
       moveShapeToPagePoint({ editor, pagePoint: Vec.Add(start, offset), shape })
     })
   }
-  const end = (event: PointerEvent) => {
-    if (event.pointerId !== pointerId) return
-    consumeCanvasEvent(editor, event)
-    if (isMoving) reparentDraggedShape({ editor, pagePoint: clientToPagePoint(editor, event), shape })
-    stop()
-  }
-  const stop = () => {
-    if (listening.signal.aborted) return
-    listening.abort()
+  const leave = () => {
     if (isMoving) editor.setHintingShapes([])
-    if (handle?.hasPointerCapture(pointerId)) handle.releasePointerCapture(pointerId)
+    isMoving = false
   }
-  const options = { capture: true, signal: listening.signal }
-  window.addEventListener('pointermove', move, options)
-  window.addEventListener('pointerup', end, options)
-  window.addEventListener('pointercancel', end, options)
-  try {
-    handle?.setPointerCapture(pointerId)
-  } catch {
-    // The pointer is gone already. The window hears of it.
+  const stop = followPointer(press, {
+    consume: event => consumeCanvasEvent(editor, event),
+    onMove: move,
+    onEnd: (_, event) => {
+      // Of a press that was no move, too: the canvas hasn't heard of its beginning.
+      consumeCanvasEvent(editor, event)
+      if (isMoving) reparentDraggedShape({ editor, pagePoint: clientToPagePoint(editor, event), shape })
+      leave()
+    },
+  })
+  return () => {
+    stop()
+    leave()
   }
-  return stop
 }
