@@ -53,9 +53,9 @@ export async function playRun(
     if (messages.some(({ content }) => hasWorkspaceFileContext(content)))
       throw new UserError(FILE_CONTEXT_REFUSAL)
     const [kit, system] = await Promise.all([loadKit(), buildManagedSystemPrompt(request)])
-    scope = await cloud.api.createScope(signal).catch(error => {
+    scope = await cloud.createScope(signal).catch(error => {
       // A session that has ended is forgotten by now, and the next answer tells what to do.
-      if (error.code === 'UNAUTHORIZED') return cloud.api.createScope(signal)
+      if (error.code === 'UNAUTHORIZED') return cloud.createScope(signal)
       throw error
     })
     const model = await findModel(request.model ?? request.providerDefaultModel, scope.signal)
