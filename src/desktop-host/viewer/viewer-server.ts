@@ -190,6 +190,8 @@ async function shortText(request: IncomingMessage): Promise<string | undefined> 
 const newSecret = () => randomBytes(24).toString('base64url')
 
 function isSame(given: string | undefined, wanted: string | undefined): boolean {
-  if (!given || !wanted || given.length !== wanted.length) return false
-  return timingSafeEqual(Buffer.from(given), Buffer.from(wanted))
+  if (!given || !wanted) return false
+  // Bytes, not characters: the comparison throws where the lengths differ.
+  const [one, other] = [Buffer.from(given), Buffer.from(wanted)]
+  return one.length === other.length && timingSafeEqual(one, other)
 }
