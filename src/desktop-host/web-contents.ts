@@ -248,6 +248,9 @@ export class WebContents extends EventEmitter {
     }
     if (!channel) return
     switch (message[0]) {
+      case 'leaving':
+        channel.setLeaving(message[1])
+        return
       case 'port':
         channel.fromPort(message[1], message[2], message[3])
         return
