@@ -147,6 +147,18 @@ function hideNestedTabs(markdown: string): string {
     .join('\n')
 }
 
+/** The lexer looks through the rest of a text from each of these, and through a row of spaces from each of them. */
+const COSTLY = /[![<*_`~$^]/g
+const MANY_SPACES = / {1000}/
+const LONG_TEXT = 10_000
+const MOST_STEPS = 1_000_000_000
+
+/** Whether a single text would hold the window up. Nobody writes such: it is a file of something else. */
+function isTooCostly(text: string): boolean {
+  if (text.length < LONG_TEXT) return false
+  return (text.match(COSTLY)?.length ?? 0) * text.length > MOST_STEPS || MANY_SPACES.test(text)
+}
+
 export class DocumentLexer {
   readonly #lexer: Lexer
 
@@ -173,6 +185,8 @@ export class DocumentLexer {
     // Tags that one text leaves open must not change how the next is read.
     this.#lexer.state.inLink = isLabel
     this.#lexer.state.inRawBlock = false
-    return this.#lexer.inlineTokens(showBlanks(text), [])
+    const shown = showBlanks(text)
+    if (isTooCostly(shown)) return [{ raw: shown, text: shown, type: 'text' }]
+    return this.#lexer.inlineTokens(shown, [])
   }
 }

@@ -298,6 +298,11 @@ describe('reading what others wrote', () => {
     expect(write(htmlToBlocks(editor, html))).toBe(markdown)
   })
 
+  test.each([' ', '[', '*', '<'])('a line full of %j is read without a pause, as it stands', mark => {
+    const line = `a${mark.repeat(300_000)}b`
+    expect(inlineText(contentOf(line) as InlineItem[])).toBe(line)
+  })
+
   test('the stages are timed in order', () => {
     const stages: string[] = []
     markdownToBlocks(editor, 'a', { onTiming: stage => stages.push(stage) })
