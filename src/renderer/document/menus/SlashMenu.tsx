@@ -162,7 +162,7 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
     <div
       ref={list}
       aria-label="Insert a block"
-      className="corvana-document-slash-menu scrollbar-thin"
+      className="corvana-document-slash-menu"
       id="bn-suggestion-menu"
       role="listbox"
       tabIndex={-1}
