@@ -153,8 +153,15 @@ function installPageWorld(linkName: string, inFrames: boolean, createLink: typeo
     type Policies = { createPolicy(name: string, rules: object): { createScript(text: string): string } }
     const { trustedTypes } = window as unknown as { trustedTypes: Policies }
     const policy = trustedTypes.createPolicy(linkName, { createScript: (text: string) => text })
-    // biome-ignore lint/security/noGlobalEval: as the preload has written it
-    const run = globalThis.eval(policy.createScript(`(${source})`))
+    let run: (...args: unknown[]) => unknown
+    try {
+      // biome-ignore lint/security/noGlobalEval: as the preload has written it
+      run = globalThis.eval(policy.createScript(`(${source})`))
+    } catch (error) {
+      // Electron isn't bound by a page's policy, this host is. Where texts are no scripts, the page has none either.
+      if (error instanceof EvalError) return undefined
+      throw error
+    }
     return run(...args)
   })
 }
