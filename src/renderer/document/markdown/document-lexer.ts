@@ -87,7 +87,30 @@ export function readDisplayMath(src: string): { raw: string; formula: string } |
   return line && formula ? { raw: line[0], formula: showBlanks(formula) } : undefined
 }
 
+/** A deeper list or quote is read as text: the lexer reads it anew on each level, and nobody could follow it. */
+const MOST_LEVELS = 50
+
 class DocumentTokenizer extends Tokenizer {
+  #level = 0
+
+  override list(src: string) {
+    return this.#nest(() => super.list(src))
+  }
+
+  override blockquote(src: string) {
+    return this.#nest(() => super.blockquote(src))
+  }
+
+  #nest<Block>(read: () => Block): Block | undefined {
+    if (this.#level === MOST_LEVELS) return undefined
+    this.#level += 1
+    try {
+      return read()
+    } finally {
+      this.#level -= 1
+    }
+  }
+
   /** "[^1]: text" is a footnote, never the address of a link. */
   override def(src: string) {
     return /^ {0,3}\[\^/.test(src) ? undefined : super.def(src)

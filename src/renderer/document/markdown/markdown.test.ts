@@ -303,6 +303,14 @@ describe('reading what others wrote', () => {
     expect(inlineText(contentOf(line) as InlineItem[])).toBe(line)
   })
 
+  test.each([
+    ['quotes', '> '.repeat(20_000)],
+    ['lists', Array.from({ length: 1000 }, (_, level) => `${'  '.repeat(level)}- a\n`).join('')],
+  ])('%s in one another without end are read', (_, marks) => {
+    const blocks = JSON.stringify(read(`${marks}End`))
+    expect(blocks).toContain('End')
+  })
+
   test('the stages are timed in order', () => {
     const stages: string[] = []
     markdownToBlocks(editor, 'a', { onTiming: stage => stages.push(stage) })
