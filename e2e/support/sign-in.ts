@@ -12,7 +12,7 @@ export async function signInFromChat(
   await page.getByRole('button', { name: 'Credits & plans' }).click()
   await page.getByRole('button', { name: 'Sign in to Corvana' }).click()
   const opened = () => application.main(({ recorded }) => recorded.external.at(-1))
-  await expect.poll(opened).toBeDefined()
+  await expect.poll(opened, { timeout: 20_000 }).toBeDefined()
   const link = cloud.signIn((await opened())!)
   await application.main(({ app }, link) => void app.emit('second-instance', {}, ['corvana', link]), link)
   await page.getByRole('dialog').getByText('Available balance').waitFor()

@@ -124,8 +124,7 @@ const AGENTS = {
     costsCredits: true,
     attachments: {
       mediaTypes: [],
-      refusal:
-        'This Agent cannot use attachments in this conversation yet. Remove current attachments or choose Codex.',
+      refusal: 'Corvana Agent accepts text and workspace tools. Remove the attachments to continue.',
       refusalOfEarlier:
         'Corvana Agent cannot use attachments from earlier messages. Start a new conversation to continue.',
     },

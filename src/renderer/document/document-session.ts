@@ -34,6 +34,8 @@ export class DocumentSession {
     show: title => this.#text.setTitle(title),
     tab: () => this.resource.tab,
   })
+  /** When an agent last read it as it reads any open file, by the page's clock. */
+  lastReadAt = 0
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
   /** What no block shows can change alone. */
@@ -79,15 +81,21 @@ export class DocumentSession {
           if (this.#isRetitled) this.resource.changed()
         },
         read: text => this.#read(text),
-        write: () => {
-          this.#text.repairTitle()
-          const { kept } = this.title
-          // What is written below a title that can't be the file's name is stored all the same.
-          return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
+        write: () => this.#write(),
+        writeLive: () => {
+          this.lastReadAt = performance.now()
+          return this.#write()
         },
       },
       { store },
     )
+  }
+
+  #write(): string {
+    this.#text.repairTitle()
+    const { kept } = this.title
+    // What is written below a title that can't be the file's name is stored all the same.
+    return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
   }
 
   #connect(): () => void {

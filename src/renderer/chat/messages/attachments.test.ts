@@ -42,7 +42,7 @@ test('each agent is handed only what it can read', () => {
   expect(attachmentCheckError('claude-code', [picture, pdf])).toBeUndefined()
   expect(attachmentCheckError('claude-code', [picture, file('d.svg', 'image/svg+xml')])).toContain(claude)
   expect(attachmentCheckError('codex', [text])).toBeUndefined()
-  expect(attachmentCheckError('pi', [picture])).toContain('choose Codex')
+  expect(attachmentCheckError('pi', [picture])).toContain('Remove the attachments')
   const messages = [createUserMessage({ files: [text], text: 'Read' }, [])]
   expect(conversationAttachmentError('claude-code', messages)).toContain(claude)
   expect(conversationAttachmentError('codex', messages)).toBeUndefined()

@@ -41,7 +41,8 @@ export function documentBridge(session: DocumentSession): AgentBridge {
         options.assertAccess?.()
         const isReading = getToolDefinition(toolName)?.annotations.readOnlyHint
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
-        const unreadBlocks = () => typed.since(readAt ?? options.runStartedAt ?? createdAt)
+        const knownSince = readAt ?? options.runStartedAt ?? createdAt
+        const unreadBlocks = () => typed.since(Math.max(knownSince, session.lastReadAt))
         const result = await runDocumentTabTool(toolName, args, { options, session, unreadBlocks })
         if (READING_TOOLS.has(toolName) && result.success) readAt = performance.now()
         hasFailed ||= !result.success

@@ -10,11 +10,17 @@ import { loadKit } from './language-model.ts'
 import { playRun } from './run.ts'
 
 /** Corvana's own agent: it needs no program, works through the user's account and has the workspace's tools alone. */
-export function createCorvanaDriver(cloudOf: () => Promise<ModelCloud>): AgentDriver {
+export function createCorvanaDriver(connect: () => Promise<ModelCloud>): AgentDriver {
+  let cloud: Promise<ModelCloud> | undefined
   let models: CloudModels = []
 
+  function cloudOf(): Promise<ModelCloud> {
+    cloud ??= connect()
+    return cloud
+  }
+
   async function listModels(signal?: AbortSignal): Promise<CloudModels> {
-    models = await (await cloudOf()).api.models(signal)
+    models = await (await cloudOf()).models(signal)
     return models
   }
 

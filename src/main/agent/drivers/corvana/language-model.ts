@@ -5,8 +5,7 @@ import { accountChanged } from '../../../account/cloud-error.ts'
 import type { CloudModels } from '../../../account/cloud-records.ts'
 import type { ModelCloud } from '../../../account/model-cloud.ts'
 
-/** They are heavy, and most starts of the application don't need them. */
-export async function loadKit() {
+async function importKit() {
   const [ai, { createAnthropic }, { createOpenAICompatible }] = await Promise.all([
     import('ai'),
     import('@ai-sdk/anthropic'),
@@ -16,7 +15,15 @@ export async function loadKit() {
   Object.assign(globalThis, { AI_SDK_LOG_WARNINGS: false })
   return { ...ai, createAnthropic, createOpenAICompatible }
 }
-export type Kit = Awaited<ReturnType<typeof loadKit>>
+export type Kit = Awaited<ReturnType<typeof importKit>>
+
+let kit: Promise<Kit> | undefined
+
+/** The libraries are heavy, and most starts of the application don't need them. */
+export function loadKit(): Promise<Kit> {
+  kit ??= importKit()
+  return kit
+}
 
 /** One of the cloud's models, by the road that it is reached on. */
 export function languageModel(
