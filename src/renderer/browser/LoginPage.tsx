@@ -47,7 +47,7 @@ export function LoginPage({ onAnswer, question }: LoginPageProps) {
         </Label>
         <div className="mt-1 flex gap-2">
           <Button type="submit">Sign in</Button>
-          <Button type="button" variant="secondary" onClick={() => onAnswer(null)}>
+          <Button type="button" variant="outline" onClick={() => onAnswer(null)}>
             Cancel
           </Button>
         </div>

@@ -142,7 +142,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
       {isOpen && (
         <div
           aria-label="Suggestions"
-          className="scrollbar-thin absolute inset-x-0 top-full z-20 mt-1 max-h-72 overflow-y-auto rounded-lg border bg-popover p-1 text-popover-foreground shadow-floating"
+          className="absolute inset-x-0 top-full z-20 mt-1 max-h-72 overflow-y-auto rounded-lg border bg-popover p-1 text-popover-foreground shadow-floating"
           id={LIST_ID}
           role="listbox"
           // The field keeps the focus while a row is clicked.

@@ -60,13 +60,7 @@ export function SuggestionMenu({
       onOpenAutoFocus={event => event.preventDefault()}
     >
       <div className="px-2 py-1 font-medium text-muted-foreground text-xs">{title}</div>
-      <div
-        ref={list}
-        aria-label={title}
-        className="scrollbar-thin min-h-0 overflow-y-auto"
-        id={id}
-        role="listbox"
-      >
+      <div ref={list} aria-label={title} className="min-h-0 overflow-y-auto" id={id} role="listbox">
         {suggestions.map((suggestion, index) => (
           // biome-ignore lint/a11y/useKeyWithClickEvents: the text field takes the keys
           // biome-ignore lint/a11y/useFocusableInteractive: the text field keeps the focus
