@@ -13,14 +13,14 @@ export function knownDiagram(source: string): string | undefined {
 
 /** How a diagram names a picture, in its markup or its styles, or writes something so that it can't be read here. */
 const PICTURE =
-  /<(?:img|image|svg|picture|video|audio|source|input|object|embed|link|style|table|t[dh]|body)\b|[&#](?:lt|#?0*60|#?x0*3c);|\bimg\s*['"]?\s*:|\burl\s*\(|@import|image-set|\\(?!n)/i
+  /<(?:img|image|svg|picture|video|audio|source|input|object|embed|link|style|table|t[dh]|body)\b|[&#](?:lt|#?0*60|#?x0*3c);|\bimg\s*(?:['"]\s*)?:|\burl\s*\(|@import|image-set|\\(?!n)/i
 
 /** The kit asks for a diagram's pictures while it draws, with whatever stands in their addresses. */
 export const mayLoadPictures = (source: string): boolean => PICTURE.test(source)
 
 /** What a diagram is called to those who don't see it. */
 export function diagramName(source: string): string {
-  const title = /^\s*(?:accTitle\s*:|title\b:?)\s*(\S.*)$/m.exec(source)?.[1]
+  const title = /^[ \t]*(?:accTitle\s*:|title\b:?)\s*(\S.*)$/m.exec(source)?.[1]
   return title ? `Diagram: ${title.trim()}` : 'Diagram'
 }
 

@@ -1,3 +1,4 @@
+import { onOneLine } from '../title-text.ts'
 import { joinFrontMatter, splitDocumentHead } from './front-matter.ts'
 import { appendTrailers, splitTrailers } from './trailers.ts'
 
@@ -16,9 +17,7 @@ export function isPlaceholderDocumentTitle(title: string): boolean {
 
 export function escapeMarkdownTitle(title: string): string {
   // A heading is one line: a line break would push the rest of the title into the body.
-  return title
-    .replace(/\s+/g, blank => (/[\r\n]/.test(blank) ? ' ' : blank))
-    .replace(/[\\`*_{}[\]<>]/g, '\\$&')
+  return onOneLine(title).replace(/[\\`*_{}[\]<>]/g, '\\$&')
 }
 
 /** Colours and column widths stay: their trailers are written anew, or they would no longer fit the text. */

@@ -3,8 +3,8 @@
 export type MarkdownSubsetBlock =
   { type: 'paragraph'; text: string } | { type: 'ordered-list' | 'unordered-list'; items: string[] }
 
-const UNORDERED_ITEM_PATTERN = /^\s*[-*]\s+(.+)$/
-const ORDERED_ITEM_PATTERN = /^\s*\d+[.)]\s+(.+)$/
+const UNORDERED_ITEM_PATTERN = /^\s*[-*]\s+(\S.*|\s)$/
+const ORDERED_ITEM_PATTERN = /^\s*\d+[.)]\s+(\S.*|\s)$/
 
 /** Every line stands for itself; a blank one only ends a list. */
 export function parseMarkdownSubset(text: string): MarkdownSubsetBlock[] {
@@ -30,7 +30,7 @@ export type InlineMarkdownPart =
   | { type: 'link'; text: string; target: string; source: string }
 
 const INLINE_MARKDOWN_PATTERN =
-  /!\[([^\]]*)\]\((https?:\/\/[^)\s]+)\)|\[([^\]]+)\]\(([^)\s]+)\)|(\*\*|__)(.+?)\5/g
+  /!\[([^[\]]*)\]\((https?:\/\/(?:(?!\]\()[^)\s])+)\)|\[([^[\]]+)\]\(((?:(?!\]\()[^)\s])+)\)|(\*\*|__)(.+?)\5/g
 
 export function parseInlineMarkdown(text: string): InlineMarkdownPart[] {
   const parts: InlineMarkdownPart[] = []
