@@ -151,6 +151,15 @@ test('what was opened while the project’s folder was away works as soon as it 
   }
   await task('document').click()
   await editor().getByText('Stored words').waitFor()
+
+  // What is written while the folder is away is stored with its return.
+  renameSync(folder, away)
+  await write(' and more')
+  const line = page.getByRole('alert').filter({ hasText: 'This workspace folder is no longer available.' })
+  await line.waitFor()
+  renameSync(away, folder)
+  await line.waitFor({ state: 'detached', timeout: 10_000 })
+  expect(textOf('.corvana/tabs/document.md')).toContain('Stored words and more')
   expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
 })
 

@@ -10,17 +10,9 @@ const codec = createValueCodec()
 const MAX_BATCH = 100
 
 /** A large table takes seconds on a busy machine. After so long a page hangs, and has nothing more to say. */
-const CLOSING_MS = 10_000
-/** While a document gives way to the next, the browser keeps our question back: what is posted comes by itself. */
-const LEAVING_MS = 1000
-/** A message to a port takes a turn or two of the page's events until it is here. */
-const TURNS = `(async () => {
-  for (let turn = 0; turn < 3; turn++) await new Promise(resolve => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = resolve
-    port2.postMessage(0)
-  })
-})()`
+const LAST_WORDS_MS = 10_000
+/** By then a page has told that it is about to leave. */
+const NOTICE_MS = 100
 
 const TELL_OF_CLOSING = `window.dispatchEvent(new Event('beforeunload', { cancelable: true }))`
 
@@ -37,6 +29,8 @@ export class PageChannel {
   #ports = new Map<number, PortPeer>()
   #lastPort = 0
   #ended = false
+  #leaving: Promise<void> | undefined
+  #tellLeft = () => {}
   #tellEnd = () => {}
   readonly #end = new Promise<void>(resolve => {
     this.#tellEnd = resolve
@@ -68,6 +62,15 @@ export class PageChannel {
     if (!held) this.#flush()
   }
 
+  /** The page may still be saying something. */
+  setLeaving(isLeaving: boolean): void {
+    if (isLeaving) {
+      this.#leaving = new Promise(resolve => {
+        this.#tellLeft = resolve
+      })
+    } else this.#tellLeft()
+  }
+
   /**
    * Resolves when all that the page has posted is here. On Electron it leaves the page's process at once; here it would
    * end with a document that gives way to the next. A page that is about to close hears of it once before, since the
@@ -75,14 +78,17 @@ export class PageChannel {
    */
   async lastWords({ isClosing = false } = {}): Promise<void> {
     if (this.#ended) return
-    const expression = isClosing ? `${TELL_OF_CLOSING}; ${TURNS}` : TURNS
-    const params = { awaitPromise: true, contextId: this.contextId, expression }
-    const said = this.session.send('Runtime.evaluate', params).catch(() => undefined)
-    await Promise.race([
-      said,
-      this.#end,
-      sleep(isClosing ? CLOSING_MS : LEAVING_MS, undefined, { ref: false }),
-    ])
+    const said = async () => {
+      if (isClosing) {
+        // It may have wanted to leave before, and stayed.
+        this.#leaving = undefined
+        const params = { contextId: this.contextId, expression: TELL_OF_CLOSING }
+        await this.session.send('Runtime.evaluate', params).catch(() => undefined)
+      }
+      if (!this.#leaving) await sleep(NOTICE_MS)
+      await this.#leaving
+    }
+    await Promise.race([said(), this.#end, sleep(LAST_WORDS_MS, undefined, { ref: false })])
   }
 
   /** The ports that a page sent along, as ports of this process. */

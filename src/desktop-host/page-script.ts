@@ -153,8 +153,15 @@ function installPageWorld(linkName: string, inFrames: boolean, createLink: typeo
     type Policies = { createPolicy(name: string, rules: object): { createScript(text: string): string } }
     const { trustedTypes } = window as unknown as { trustedTypes: Policies }
     const policy = trustedTypes.createPolicy(linkName, { createScript: (text: string) => text })
-    // biome-ignore lint/security/noGlobalEval: as the preload has written it
-    const run = globalThis.eval(policy.createScript(`(${source})`))
+    let run: (...args: unknown[]) => unknown
+    try {
+      // biome-ignore lint/security/noGlobalEval: as the preload has written it
+      run = globalThis.eval(policy.createScript(`(${source})`))
+    } catch (error) {
+      // Electron isn't bound by a page's policy, this host is. Where texts are no scripts, the page has none either.
+      if (error instanceof EvalError) return undefined
+      throw error
+    }
     return run(...args)
   })
 }
@@ -172,6 +179,7 @@ type Up =
   | ['context-menu', ContextMenuRequest]
   | ['key', KeyStroke]
   | ['preload-error', string, string]
+  | ['leaving', boolean]
 export type UpMessage = Up
 
 export type DownMessage =
@@ -358,6 +366,19 @@ function installPreloadWorld(
     if (!document.head) return
     const changes = { childList: true, subtree: true, characterData: true, attributes: true }
     new MutationObserver(tellHead).observe(document.head, changes)
+  })
+
+  // Whatever follows on the page waits until its last messages are here. To a port each takes a turn or two of its events.
+  window.addEventListener('beforeunload', async () => {
+    up(['leaving', true])
+    for (let turn = 0; turn < 3; turn++) {
+      await new Promise(resolve => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = resolve
+        port2.postMessage(0)
+      })
+    }
+    up(['leaving', false])
   })
 
   const ports = new Map<number, MessagePort>()

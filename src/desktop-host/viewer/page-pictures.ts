@@ -8,8 +8,8 @@ import type { Told } from './messages.ts'
 const REST_MS = 150
 /** One that never rests is seen in full at least this often. */
 const PREVIEWS_MS = 500
-/** A page that hangs gives no picture. */
-const PATIENCE_MS = 5000
+/** A page that hangs gives no picture. When it goes on, the next one mustn't be far. */
+const PATIENCE_MS = 2000
 /** Under way to the viewer. More would only be older when they are seen. */
 const MAX_UNDRAWN = 3
 /** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
@@ -101,6 +101,7 @@ export class PagePictures {
 
   #restIn(ms: number): void {
     clearTimeout(this.#next)
+    if (this.#hasEnded) return
     this.#next = setTimeout(() => this.#look(), ms)
   }
 
@@ -112,18 +113,22 @@ export class PagePictures {
     const before = this.#sent
     // Packed as the browser packs its own, so that the two can be compared.
     const options = { format: 'png', optimizeForSpeed: true }
-    const taken = await Promise.race([
-      this.#session!.send('Page.captureScreenshot', options).catch(() => undefined),
-      sleep(PATIENCE_MS, undefined, { ref: false }),
-    ])
+    const taken = this.#session!.send('Page.captureScreenshot', options).then(
+      ({ data }) => this.#taken(data, before),
+      () => this.#restIn(PREVIEWS_MS),
+    )
+    const isLate = await Promise.race([taken, sleep(PATIENCE_MS, true, { ref: false })])
     this.#isLooking = false
     this.#lastLook = Date.now()
-    if (this.#isLookDue) this.#restIn(0)
-    if (this.#hasEnded || taken?.data === this.#shown) return
-    if (!taken) return this.#restIn(PATIENCE_MS)
+    // It may still come. But the browser forgets some, as when one document gives way to the next.
+    if (isLate || this.#isLookDue) this.#restIn(REST_MS)
+  }
+
+  #taken(data: string, before: string): void {
+    if (this.#hasEnded || data === this.#shown) return
     // What came meanwhile is newer, and as good.
     if (before !== this.#sent && this.#isOurs) return
-    this.#show(taken.data, false)
+    this.#show(data, false)
     this.#restIn(REST_MS)
   }
 

@@ -26,6 +26,8 @@ let answered = 0
 let answeredAt = 0
 /** The window whose page is there to answer. */
 let watched: BrowserWindow | undefined
+/** Also while its page loads, and may already hang. */
+let open: BrowserWindow | undefined
 
 function ask(): void {
   asked += 1
@@ -39,7 +41,7 @@ export function registerHangAnswers(from: () => BrowserWindow | undefined): void
   })
   let ending: NodeJS.Timeout | undefined
   onQuitAccepted(() => {
-    const window = watched
+    const window = watched ?? open
     if (!window) return
     // A page that was there a moment ago may need the whole time for its last save.
     if (answered === asked) answeredAt = performance.now()
@@ -60,6 +62,7 @@ export function registerHangAnswers(from: () => BrowserWindow | undefined): void
  * the user chooses whether it is ended, and the quit doesn't wait for it.
  */
 export function watchForHang(window: BrowserWindow): void {
+  open = window
   const page = window.webContents
   let question: AbortController | undefined
   let isMarked = false
@@ -130,5 +133,6 @@ export function watchForHang(window: BrowserWindow): void {
   window.once('closed', () => {
     clearInterval(timer)
     pause()
+    if (open === window) open = undefined
   })
 }

@@ -20,7 +20,7 @@ export const mayLoadPictures = (source: string): boolean => PICTURE.test(source)
 
 /** What a diagram is called to those who don't see it. */
 export function diagramName(source: string): string {
-  const title = /^\s*(?:accTitle\s*:|title\b:?)\s*(\S.*)$/m.exec(source)?.[1]
+  const title = /^[ \t]*(?:accTitle\s*:|title\b:?)\s*(\S.*)$/m.exec(source)?.[1]
   return title ? `Diagram: ${title.trim()}` : 'Diagram'
 }
 

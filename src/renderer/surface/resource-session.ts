@@ -263,8 +263,10 @@ export class ResourceSession {
       if (this.state.get().status === 'error') await this.#loadMended()
       if (!this.#isReady) return
       await this.#inTurn(() => this.#takeOver(this.#tab, 'refresh'))
-      // It may be back.
-      if (isFileMissing(this.state.get().saveError)) this.retrySave()
+      // The file may be back, or the whole folder.
+      const { saveError } = this.state.get()
+      if (isFileMissing(saveError) || (saveError instanceof ORPCError && saveError.code === 'NOT_FOUND'))
+        this.retrySave()
     } catch (error) {
       // What is on screen stays. A failed save has its own message.
       console.warn(`The ${this.content.noun} could not be read again.`, error)

@@ -178,12 +178,14 @@ export const fileProcedures = {
       const content = input.content ?? takeUploadedText(contentUrl)
       const store = projectStore()
       const root = input.projectId
-        ? await store.getProjectWorkspacePath(input.projectId)
+        ? await store.getProjectWorkspacePath(input.projectId).catch(error => {
+            throw saveFailure(error)
+          })
         : await readCurrentWorkspaceRoot()
       const outside = input.projectId ? "The file's project is no longer available." : OUTSIDE_WORKSPACE
       if (!root) throw new UserError(outside)
-      await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
       try {
+        await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
         if (input.refuseExisting) await store.createWorkspaceFile(root, filePath, content.toString())
         else await store.saveWorkspaceFile(root, filePath, content, input)
         return true

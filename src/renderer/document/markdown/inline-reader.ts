@@ -42,10 +42,10 @@ function addTokens(builder: InlineBuilder, tokens: Token[]): void {
   for (const [index, token] of tokens.entries()) {
     switch (token.type) {
       case 'text': {
-        let text = token.raw.replace(/[ \t]*\n[ \t]*/g, ' ')
+        let text = token.raw.replace(/(?<![ \t])[ \t]*\n[ \t]*/g, ' ')
         // Blanks beside a line break are the source's, not the text's.
         if (isLineBreak(tokens[index - 1])) text = text.replace(/^[ \t]+/, '')
-        if (isLineBreak(tokens[index + 1])) text = text.replace(/[ \t]+$/, '')
+        if (isLineBreak(tokens[index + 1])) text = text.replace(/(?<![ \t])[ \t]+$/, '')
         builder.text(decodeEntities(text))
         break
       }

@@ -5,7 +5,7 @@ import type { MultiTableDateFormat } from '../../../shared/multi-table/index.ts'
 /** Chinese and Japanese dates have their units between the numbers; Latin letters there are a month. */
 const NUMBERS = /^(\d{1,4})[^\da-z]+(\d{1,2})(?:[^\da-z]+(\d{1,4}))?[^\da-z]*$/i
 
-const TIME = /(?:^|[\s,T]+(?:at\s+)?)(\d{1,2}):(\d{2})(?::\d{2}(?:\.\d+)?)?(?:\s*([ap])\.?m\.?)?$/i
+const TIME = /(?:^|(?<![\s,T])[\s,T]+(?:at\s+)?)(\d{1,2}):(\d{2})(?::\d{2}(?:\.\d+)?)?(?:\s*([ap])\.?m\.?)?$/i
 
 const TIME_ALONE = /^(\d{1,2})(?:[:.h]?(\d{2}))?(?::\d{2}(?:\.\d+)?)?(?:\s*([ap])\.?m?\.?)?$/i
 
