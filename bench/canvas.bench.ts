@@ -12,6 +12,8 @@ import { compare, within } from './figures.ts'
 
 let built: BuiltPage
 
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
+
 /** Writes what the page posts to the disk, as the application does. */
 const disk: Plugin = {
   configurePreviewServer({ middlewares }) {
@@ -48,9 +50,17 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
   await page.evaluate('openForAgent(5000)')
   const times = (await page.evaluate('agentDraws(20, true)')) as { baseline: number; ours: number }
   compare('Add a shape to 5,000', { ...times, limit: 1.5 })
+})
+
+test('the pen on a canvas of 5,000 shapes, alone and beside an agent', async () => {
+  const page = await built.browser.newPage()
+  await page.goto(built.address)
+  await page.waitForFunction('globalThis.openForAgent')
 
   /** How long the pen waits for its line, at worst. */
   const longestWait = async (isDrawing: (strokes: number) => boolean) => {
+    await page.locator('.tl-container').focus()
+    await page.keyboard.press('d')
     await page.evaluate('watchPen()')
     for (let strokes = 0; isDrawing(strokes); strokes++) {
       const y = 100 + ((strokes * 7) % 500)
@@ -61,26 +71,24 @@ test('an agent draws on a canvas of 5,000 shapes, and the user beside it', async
     }
     return (await page.evaluate('longest.pen')) as number
   }
-  const takePen = async () => {
-    await page.locator('.tl-container').focus()
-    await page.keyboard.press('d')
+  const waits = { alone: [] as number[], bare: [] as number[], beside: [] as number[] }
+  // In turns: a busy spell of the machine then falls on all.
+  for (let round = 0; round < 5; round++) {
+    await page.evaluate('openForPen(5000)')
+    waits.bare.push(await longestWait(strokes => strokes < 30))
+    await page.evaluate('openForAgent(5000, true)')
+    waits.alone.push(await longestWait(strokes => strokes < 30))
+    let isAgentDrawing = true
+    const drawn = page.evaluate('agentDraws(40, false)').finally(() => {
+      isAgentDrawing = false
+    })
+    waits.beside.push(await longestWait(() => isAgentDrawing))
+    await drawn
   }
-  await takePen()
-  // A line on so large a page takes its time by itself.
-  const alone = await longestWait(strokes => strokes < 60)
-  let isAgentDrawing = true
-  const drawn = page.evaluate('agentDraws(100, false)').finally(() => {
-    isAgentDrawing = false
-  })
-  const beside = await longestWait(() => isAgentDrawing)
-  await drawn
-  await page.evaluate('openForPen(5000)')
-  await takePen()
-  const bare = await longestWait(strokes => strokes < 60)
-  console.log(
-    `The pen alone waits up to ${alone.toFixed(0)} ms, on the bare kit's canvas up to ${bare.toFixed(0)} ms`,
-  )
-  within('Wait for the pen', beside, 100)
+  const baseline = median(waits.bare)
+  compare('Wait for the pen', { baseline, limit: 1.5, ours: median(waits.alone) })
+  compare('Wait for the pen beside an agent', { baseline, limit: 1.5, ours: median(waits.beside) })
+  within('Wait for the pen beside an agent', median(waits.beside), 100)
 })
 
 test('30 documents of 50 paragraphs beside as many boxes', async () => {

@@ -279,7 +279,8 @@ test('credits are bought in the browser and arrive by themselves', async () => {
   await button(page, 'Sign in').click()
   await follow(cloud.signIn(await openedPage()))
   await workspace(page).waitFor()
-  expect(cloud.requests.filter(request => request.includes('/v1/'))).toEqual([])
+  // Nobody looks at his credits yet. The models are listed for whoever signs in.
+  expect(cloud.requests.filter(request => /\/v1\/(?!models$)/.test(request))).toEqual([])
   await openAccountSettings(page)
   await page.getByText('1,200.00 credits').waitFor()
   await button(page, 'Buy credits: 500 credits').press('Enter')

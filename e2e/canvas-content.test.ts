@@ -225,6 +225,26 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
       }),
       y: 240,
     },
+    {
+      ...shape('note', 'blocknote', 1000, {
+        h: 300,
+        markdown: `# Note\n\n![](${at('block')})\n\nSee ![logo](${at('line')}) here.\n`,
+        w: 300,
+      }),
+      y: 240,
+    },
+    {
+      ...shape('table', 'multi-table', 1320, {
+        document: {
+          ...createDefaultMultiTableDocument(),
+          fields: [{ id: 'a', name: 'A', source: { kind: 'manual' }, type: 'text' }],
+          rows: [{ cells: { a: `Cell ![](${at('cell')})` }, id: 'row' }],
+        },
+        h: 300,
+        w: 300,
+      }),
+      y: 240,
+    },
   )
   const asked: string[] = []
   page.on('request', request => {
@@ -236,6 +256,9 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
   const map = page.locator('[data-shape-type=mind-elixir]')
   await map.getByText('two').waitFor()
   await page.locator('[data-shape-type=react-flow]').getByText('Box', { exact: true }).waitFor()
+  await page.keyboard.press('Shift+1')
+  await page.getByText('Load from stranger.example').nth(1).waitFor()
+  await page.getByRole('button', { name: 'logo' }).waitFor()
   // A page asks for what it shows with its next frames.
   await page.waitForTimeout(1000)
   expect(asked).toEqual([])

@@ -9,8 +9,9 @@ export const MODELS = [
   { model: 'corvana-deep', protocol: 'anthropic-messages' },
 ] as const
 
-/** What a model does next: it writes, calls a tool, waits, or is cut off. */
-export type ModelStep = string | { call: string; input: unknown } | { until: Promise<unknown> } | 'CUT OFF'
+/** What a model does next: it writes, calls a tool, waits, is cut off, or ends without a word of why. */
+export type ModelStep =
+  string | { call: string; input: unknown } | { until: Promise<unknown> } | 'CUT OFF' | 'END'
 
 /** The steps of an answer, or the status and the headers with which the service refuses. */
 export type ModelAnswer = readonly ModelStep[] | { headers?: Record<string, string>; status: number }
@@ -82,6 +83,10 @@ export async function streamModelAnswer(
       // What was written has to reach the other side first.
       await new Promise(resolve => setTimeout(resolve, 50))
       response.destroy()
+      return
+    }
+    if (step === 'END') {
+      response.end()
       return
     }
     if (typeof step === 'string') write(form.text(step))

@@ -123,10 +123,18 @@ test('what the service can’t do now is told, and goes on as soon as it can', a
 
 test('work is scheduled for it where there is no other agent, and waits for the sign-in', async () => {
   const page = await startChat()
-  await page.getByRole('button', { name: 'Scheduled' }).click()
-  await page.getByRole('button', { name: 'New schedule' }).last().click()
-  await page.getByRole('textbox', { name: 'Instructions' }).fill('Water the plants')
-  await page.getByRole('button', { name: 'Create' }).click()
+  const schedule = async (instructions: string) => {
+    await page.getByRole('button', { name: 'Scheduled' }).click()
+    await page.getByRole('button', { name: 'New schedule' }).last().click()
+    await page.getByRole('textbox', { name: 'Instructions' }).fill(instructions)
+    await page.getByRole('button', { name: 'Create' }).click()
+  }
+  await schedule('Water the plants')
   await page.getByText('The task could not start. It will retry in five minutes.').waitFor()
   expect(cloud.asked).toEqual([])
+
+  await page.getByRole('treeitem', { name: 'New Chat' }).click()
+  await signInFromChat(application, page, cloud)
+  await schedule('Feed the cat')
+  await expect.poll(() => cloud.asked.at(-1)?.messages.at(-1)?.text).toContain('Feed the cat')
 })

@@ -372,6 +372,37 @@ test('a window closes at any moment of its load', async () => {
   expect(left).toBe(1)
 })
 
+test('the page of a window that nobody sees is hidden, and back when the window is', async () => {
+  // Playwright keeps each page that it knows awake.
+  const application = startApplication({ main: path.join(import.meta.dirname, 'fixtures/platform/main.mjs') })
+  onTestFinished(() => application.dispose())
+  const seen = await application.main(async ({ app, BrowserWindow }) => {
+    await app.whenReady()
+    const window = new BrowserWindow({ show: false, width: 300, height: 200 })
+    await window.loadURL('data:text/html,<input autofocus>')
+    const page = window.webContents
+    const answers: unknown[] = []
+    for (const change of ['show', 'hide', 'show', 'minimize', 'restore'] as const) {
+      window[change]()
+      if (change === 'hide') window.setSize(400, 200)
+      const wanted = window.isVisible() ? 'visible' : 'hidden'
+      for (let tries = 0; tries < 200; tries++) {
+        if ((await page.executeJavaScript('document.visibilityState')) === wanted) break
+        await new Promise(resolve => setTimeout(resolve, 20))
+      }
+      answers.push(await page.executeJavaScript('[document.visibilityState, innerWidth]'))
+    }
+    return answers
+  })
+  expect(seen).toEqual([
+    ['visible', 300],
+    ['hidden', 400],
+    ['visible', 400],
+    ['hidden', 400],
+    ['visible', 400],
+  ])
+})
+
 test('its services do what they say', async () => {
   const file = path.join(application.home, 'a b.txt')
   writeFileSync(file, 'old')

@@ -15,7 +15,7 @@ import { CanvasAgent } from '../../src/renderer/canvas/agent/canvas-agent.ts'
 import { CanvasStage } from '../../src/renderer/canvas/CanvasStage.tsx'
 import { CanvasSession } from '../../src/renderer/canvas/canvas-session.ts'
 import { applyFill, applyShapeColor } from '../../src/renderer/canvas/element-toolbar/shape-writers.ts'
-import type { TextStore } from '../../src/renderer/surface/stored-text.ts'
+import { piecesOf, type TextStore } from '../../src/renderer/surface/stored-text.ts'
 
 interface Times {
   baseline: number
@@ -202,9 +202,22 @@ let agent: CanvasAgent | undefined
 
 const writeToDisk = (body: string) => fetch('/save', { body, method: 'POST' })
 
-async function openForAgent(count: number): Promise<void> {
+/**
+ * In pieces, as the application does it. Whoever steers this page looks at what it posts, and copies it several times: the
+ * pen would wait for that.
+ */
+async function writeUnseen(text: string): Promise<void> {
+  const folder = await navigator.storage.getDirectory()
+  const file = await folder.getFileHandle('canvas.json', { create: true })
+  const writable = await file.createWritable()
+  for (const piece of piecesOf(text)) await writable.write(piece)
+  await writable.close()
+}
+
+async function openForAgent(count: number, isForPen = false): Promise<void> {
   agent?.end()
-  agent = new CanvasAgent(await openOurs(drawing(count), writeToDisk), session.resource)
+  const write = isForPen ? writeUnseen : writeToDisk
+  agent = new CanvasAgent(await openOurs(drawing(count), write), session.resource)
   agent.isShown = true
   // What comes with opening is no part of drawing.
   await new Promise(resolve => requestIdleCallback(resolve))

@@ -60,7 +60,11 @@ export class BrowserWindow extends EventEmitter {
     this.#focusedPage = this.webContents
     if (options.transparent) this.webContents.setTransparent()
     this.webContents.focusOwner = this
-    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
+    this.webContents.once('did-finish-load', () => {
+      this.emit('ready-to-show')
+      // Until its page has come it draws, even if nobody sees it yet; longer only if that is asked for.
+      if (!options.paintWhenInitiallyHidden) this.#changed()
+    })
     this.webContents.once('destroyed', () => this.#closed())
     this.contentView.on('page-added', (page: WebContents | undefined) => {
       if (page) page.focusOwner = this
@@ -98,11 +102,16 @@ export class BrowserWindow extends EventEmitter {
   hide(): void {
     if (!this.#visible) return
     this.#visible = false
-    tellLayout()
+    this.#changed()
     this.#yieldFocus()
     this.emit('hide')
   }
   isVisible = (): boolean => this.#visible && !this.#minimized
+  #changed(): void {
+    if (this.#destroyed) return
+    this.webContents.setSeen(this.isVisible())
+    tellLayout()
+  }
 
   focus(): void {
     if (!this.#visible || this.#destroyed || this.#options.focusable === false) return
@@ -131,7 +140,7 @@ export class BrowserWindow extends EventEmitter {
   #raise(): void {
     stack.splice(stack.indexOf(this), 1)
     stack.push(this)
-    tellLayout()
+    this.#changed()
   }
   isFocused = (): boolean => focused === this
   focusPage(page: WebContents): void {
@@ -184,14 +193,14 @@ export class BrowserWindow extends EventEmitter {
 
   minimize(): void {
     this.#minimized = true
-    tellLayout()
+    this.#changed()
     this.#yieldFocus()
     this.emit('minimize')
   }
   restore(): void {
     if (!this.#minimized) return
     this.#minimized = false
-    tellLayout()
+    this.#changed()
     this.emit('restore')
   }
   isMinimized = (): boolean => this.#minimized

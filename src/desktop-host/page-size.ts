@@ -24,6 +24,19 @@ export class PageSize {
     await this.tellPage(session)
   }
 
+  /**
+   * The page of a minimized window knows that it is hidden and without the focus, as a hidden window's does on
+   * Electron. Its timers slow down, and it draws nothing; otherwise its caret would blink for nobody.
+   */
+  async setSeen(target: AttachedTarget, isSeen: boolean): Promise<void> {
+    const { session, targetId } = target
+    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
+    const windowState = isSeen ? 'normal' : 'minimized'
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+    // A minimized window takes no size.
+    if (isSeen) await this.apply(target)
+  }
+
   /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
   async tellPage(session: DevToolsSession): Promise<void> {
     const { width, height } = this.size

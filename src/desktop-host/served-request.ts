@@ -104,6 +104,9 @@ export async function answerRequest(
   }
 }
 
+/** As Vite names what belongs to a built page. */
+const NAMED_BY_CONTENT = /[\\/]assets[\\/][^\\/]+-[\w-]{8}\.\w+$/
+
 async function respond(
   address: string,
   request: Fields,
@@ -118,9 +121,11 @@ async function respond(
   }
   if (address.startsWith('file:')) {
     const file = fileURLToPath(address.replace(/[?#].*$/s, ''))
-    return isServedFile(file)
-      ? fileResponse(file, headers.get('range'))
-      : new Response('Not found', { status: 404 })
+    if (!isServedFile(file)) return new Response('Not found', { status: 404 })
+    const response = await fileResponse(file, headers.get('range'))
+    // A page that is loaded again has what can't have changed.
+    if (NAMED_BY_CONTENT.test(file)) response.headers.set('cache-control', 'max-age=31536000, immutable')
+    return response
   }
   const handler = handlers.get(address.slice(0, address.indexOf(':')).toLowerCase())
   if (!handler) return undefined

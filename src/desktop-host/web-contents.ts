@@ -86,6 +86,7 @@ export class WebContents extends EventEmitter {
   #crashed = false
   #title = ''
   #audioMuted = false
+  #isSeen = true
   #zoomMode: 'default' | 'isolated' = 'default'
   readonly #size: PageSize
   #windowOpen: ((details: WindowOpenDetails) => WindowOpenAnswer) | undefined
@@ -455,6 +456,12 @@ export class WebContents extends EventEmitter {
     if (width === this.#size.size.width && height === this.#size.size.height) return
     this.#size.size = { width, height }
     void this.#applySize()
+  }
+  /** And whether it shows it. */
+  setSeen(isSeen: boolean): void {
+    if (isSeen === this.#isSeen) return
+    this.#isSeen = isSeen
+    this.attached.then(target => this.#size.setSeen(target, isSeen)).catch(() => {})
   }
   async #applySize(): Promise<void> {
     // It only fails when the page closed meanwhile.

@@ -29,7 +29,7 @@ export function installBrowserViews(): void {
       // A page that is loaded anew asks for its web pages again.
       window.webContents.on('did-navigate', endAllPages)
     },
-    pageLoaded: prepareSpare,
+    makeAhead: prepareSpare,
     errorScreenShown: hideAllPages,
     pageGone: endAllPages,
   })

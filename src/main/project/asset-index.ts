@@ -48,8 +48,8 @@ export class AssetIndex {
   readonly #sources = new Map<string, readonly string[]>()
   /** How many sources cite an asset, also one that is not stored. */
   readonly #citations = new Map<string, number>()
-  /** The files as they were when the content was last in step with them. */
-  #version: string | undefined
+  /** The index file and the log as they were when the content was last in step with them. */
+  #version: readonly [file: string, log: string] | undefined
   /** The log's good lines, when the file holds more than those. */
   #repairedLog: string | undefined
   #logSize = 0
@@ -123,7 +123,7 @@ export class AssetIndex {
   /** Brings the content in step with the files. Called once after the lock was taken. */
   async refresh(): Promise<void> {
     const version = await this.#versionOnDisk()
-    if (version === this.#version) return
+    if (version.join() === this.#version?.join()) return
     this.#version = undefined
     this.#damage = undefined
     const file = await readStoredJson(
@@ -156,6 +156,7 @@ export class AssetIndex {
       return
     }
     // Until the write is complete, nobody knows what the log holds.
+    const [fileBefore] = this.#version ?? []
     this.#version = undefined
     if (this.#repairedLog !== undefined) await writeFileAtomically(this.#logFile, this.#repairedLog)
     this.#repairedLog = undefined
@@ -171,8 +172,12 @@ export class AssetIndex {
     for (const record of records) this.#apply(record)
     this.#logSize += Buffer.byteLength(text)
     // A damaged index stays as it is, and the log goes on, so that nothing is lost once it has been put right.
-    if (this.#logSize >= LOG_COMPACTION_SIZE && this.#damage === undefined) await this.#compact()
-    this.#version = await this.#versionOnDisk()
+    const isLong = this.#logSize >= LOG_COMPACTION_SIZE && this.#damage === undefined
+    if (isLong) await this.#compact()
+    this.#version =
+      isLong || fileBefore === undefined
+        ? await this.#versionOnDisk()
+        : [fileBefore, await fileVersion(this.#logFile)]
   }
 
   async #openLog(): Promise<FileHandle> {
@@ -180,7 +185,10 @@ export class AssetIndex {
       return await open(this.#logFile, 'a')
     } catch (error) {
       if (!isNotFound(error)) throw error
-      await mkdir(path.dirname(this.#logFile), { recursive: true })
+      // This folder alone: those above it are missing when the project was moved away, and then must not come back empty.
+      await mkdir(path.dirname(this.#logFile)).catch(error => {
+        if (fileErrorCode(error) !== 'EEXIST') throw error
+      })
       return open(this.#logFile, 'a')
     }
   }
@@ -252,8 +260,8 @@ export class AssetIndex {
     if (entry) this.#setEntry(id, { ...entry, unusedSince: timestamp })
   }
 
-  async #versionOnDisk(): Promise<string> {
-    return (await Promise.all([this.#indexFile, this.#logFile].map(fileVersion))).join(' ')
+  #versionOnDisk(): Promise<[file: string, log: string]> {
+    return Promise.all([fileVersion(this.#indexFile), fileVersion(this.#logFile)])
   }
 }
 

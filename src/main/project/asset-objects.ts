@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto'
-import { open, readdir, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { newTemporaryId, renameWhenFree } from '../base/atomic-write.ts'
-import { isNotFound } from '../base/file-errors.ts'
+import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { SIGNATURE_LENGTH, sniffMediaType } from '../base/media-types.ts'
 import { UserError } from '../base/user-error.ts'
-import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import type { AssetIndexEntry } from './asset-index.ts'
-import { createProjectFolder, entryOf } from './project-directory.ts'
+import { assetsFolderOf, createProjectFolder, entryOf } from './project-directory.ts'
 
 /** Large enough to copy fast, small enough that hashing one chunk does not hold up other work. */
 export const COPY_CHUNK = 1024 * 1024
@@ -17,7 +16,7 @@ export const COPY_CHUNK = 1024 * 1024
 const FLUSH_INTERVAL = 8 * 1024 * 1024
 
 function objectsFolder(workspacePath: string): string {
-  return path.join(projectDataDirectoryOf(workspacePath), 'assets', 'objects')
+  return path.join(assetsFolderOf(workspacePath), 'objects')
 }
 
 export function objectPathOf(workspacePath: string, assetId: string): string {
@@ -67,15 +66,18 @@ export async function isRegularFile(filePath: string, size?: number): Promise<bo
   return entry?.isFile() === true && (size === undefined || entry.size === size)
 }
 
+function newUploadPath(workspacePath: string): string {
+  return path.join(objectsFolder(workspacePath), `.upload-${process.pid}-${newTemporaryId()}.tmp`)
+}
+
 /** Copies a source beside the objects and computes its id on the way. Nothing stays behind when it fails. */
 export async function writeUpload(
   workspacePath: string,
   source: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
   maxBytes: number,
 ): Promise<{ path: string; id: string; size: number }> {
-  const folder = objectsFolder(workspacePath)
-  const temporary = path.join(folder, `.upload-${process.pid}-${newTemporaryId()}.tmp`)
-  const file = await withFolder(workspacePath, folder, () => open(temporary, 'wx'))
+  const temporary = newUploadPath(workspacePath)
+  const file = await withObjectsFolder(workspacePath, () => open(temporary, 'wx'))
   const hash = createHash('sha256')
   let size = 0
   let flushed = 0
@@ -114,20 +116,54 @@ export async function placeUpload(
   objectPath: string,
 ): Promise<void> {
   try {
-    await withFolder(workspacePath, path.dirname(objectPath), () => renameWhenFree(temporary, objectPath))
+    await createObjectFolder(workspacePath, path.dirname(objectPath))
+    await renameWhenFree(temporary, objectPath)
   } catch (error) {
     await rm(temporary, { force: true })
     throw error
   }
 }
 
+/** Stores small content whose id is known. The object appears whole or not at all. */
+export async function writeObject(
+  workspacePath: string,
+  objectPath: string,
+  content: Uint8Array,
+): Promise<void> {
+  const temporary = newUploadPath(workspacePath)
+  // Beside the write, because each step waits for the disk. Neither is left running when the other fails.
+  const steps = await Promise.allSettled([
+    createObjectFolder(workspacePath, path.dirname(objectPath)),
+    withObjectsFolder(workspacePath, () => writeFile(temporary, content, { flag: 'wx' })),
+  ])
+  try {
+    for (const step of steps) if (step.status === 'rejected') throw step.reason
+    await renameWhenFree(temporary, objectPath)
+  } catch (error) {
+    await rm(temporary, { force: true })
+    throw error
+  }
+}
+
+/**
+ * Nearly every object has a folder of its own, so making one is quick: only a link can lead out of the project, and the
+ * project's check before each save has looked for one above these two levels.
+ */
+async function createObjectFolder(workspacePath: string, folder: string): Promise<void> {
+  const parent = await entryOf(path.dirname(folder))
+  if (!parent?.isDirectory()) return createProjectFolder(workspacePath, folder)
+  await mkdir(folder).catch(error => {
+    if (fileErrorCode(error) !== 'EEXIST') throw error
+  })
+}
+
 /** Tries the work first: nearly always the folder is there. */
-async function withFolder<T>(workspacePath: string, folder: string, work: () => Promise<T>): Promise<T> {
+async function withObjectsFolder<T>(workspacePath: string, work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {
     if (!isNotFound(error)) throw error
-    await createProjectFolder(workspacePath, folder)
+    await createProjectFolder(workspacePath, objectsFolder(workspacePath))
     return work()
   }
 }

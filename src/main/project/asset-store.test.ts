@@ -42,6 +42,18 @@ it('stores the same bytes once, also when they come as a file', async () => {
   expect(await isStored(asset.sha256)).toBe(true)
 })
 
+it('stores nothing where a project has been', async () => {
+  // Once before there are any assets, and once after.
+  for (const text of ['first', 'second']) {
+    await save()
+    await rename(root, fixture.path('away'))
+    await expect(store(text)).rejects.toThrow()
+    await expect(stat(root)).rejects.toThrow('ENOENT')
+    await rename(fixture.path('away'), root)
+    expect(await isStored((await store(text)).sha256)).toBe(true)
+  }
+})
+
 it('refuses one byte too many and leaves nothing behind', async () => {
   const objects = path.join(root, '.corvana', 'assets', 'objects')
   const stream = [Buffer.alloc(5), Buffer.alloc(4)]

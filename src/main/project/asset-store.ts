@@ -1,10 +1,8 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import path from 'node:path'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { UserError } from '../base/user-error.ts'
-import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { AssetIndex, type AssetIndexLogRecord } from './asset-index.ts'
 import {
   COPY_CHUNK,
@@ -14,6 +12,7 @@ import {
   objectPathOf,
   placeUpload,
   slicesOf,
+  writeObject,
   writeUpload,
 } from './asset-objects.ts'
 import {
@@ -25,7 +24,7 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAccess } from './project-access.ts'
-import { entryOf } from './project-directory.ts'
+import { assetsFolderOf, entryOf } from './project-directory.ts'
 import type { ProjectLock } from './project-lock.ts'
 import { readWorkspaceRecord } from './stored-workspace.ts'
 import { assertTabId, removeTabDataFiles } from './tab-data.ts'
@@ -89,28 +88,25 @@ export class ProjectAssetStore extends ProjectAccess {
     }
     const id = `sha256-${createHash('sha256').update(content).digest('hex')}`
     return this.saveLocks.run(projectId, async lock => {
-      const { workspacePath } = await this.prepareSave(lock)
-      return this.#storeObject(lock, workspacePath, { id, mimeType, size: content.byteLength }, () =>
-        writeUpload(workspacePath, [content], content.byteLength),
+      const workspacePath = await this.prepareAssetSave(lock)
+      const asset = { id, mimeType, size: content.byteLength }
+      return this.#storeObject(lock, workspacePath, asset, objectPath =>
+        writeObject(workspacePath, objectPath, content),
       )
     })
   }
 
   /** Copies and hashes the file in one pass, while other saves of the project go on. */
   async saveAssetFile(projectId: string, file: AssetFile): Promise<SavedAsset & { size: number }> {
-    const workspacePath = await this.saveLocks.run(projectId, async lock => {
-      return (await this.prepareSave(lock)).workspacePath
-    })
+    const workspacePath = await this.saveLocks.run(projectId, lock => this.prepareAssetSave(lock))
     const source = file.stream ?? createReadStream(file.filePath, { highWaterMark: COPY_CHUNK })
     const upload = await writeUpload(workspacePath, source, file.maxBytes)
     try {
       const saved = await this.saveLocks.run(projectId, async lock => {
-        await this.prepareSave(lock)
-        return this.#storeObject(
-          lock,
-          workspacePath,
-          { ...upload, mimeType: file.mimeType },
-          async () => upload,
+        await this.prepareAssetSave(lock)
+        const asset = { ...upload, mimeType: file.mimeType }
+        return this.#storeObject(lock, workspacePath, asset, objectPath =>
+          placeUpload(workspacePath, upload.path, objectPath),
         )
       })
       return { ...saved, size: upload.size }
@@ -302,7 +298,7 @@ export class ProjectAssetStore extends ProjectAccess {
 
   protected async assetIndex(lock: ProjectLock, workspacePath: string): Promise<AssetIndex> {
     lock.assertHeld()
-    const folder = path.join(projectDataDirectoryOf(workspacePath), 'assets')
+    const folder = assetsFolderOf(workspacePath)
     const index = this.#indexes.get(folder) ?? new AssetIndex(folder)
     this.#indexes.set(folder, index)
     await index.refresh()
@@ -378,7 +374,7 @@ export class ProjectAssetStore extends ProjectAccess {
     lock: ProjectLock,
     workspacePath: string,
     asset: { id: string; size: number; mimeType?: string },
-    upload: () => Promise<{ path: string }>,
+    store: (objectPath: string) => Promise<void>,
   ): Promise<SavedAsset> {
     const index = await this.assetIndex(lock, workspacePath)
     index.assertWhole()
@@ -398,7 +394,6 @@ export class ProjectAssetStore extends ProjectAccess {
       return { asset: storedAsset(asset.id, objectPath, mimeType), created: false }
     }
 
-    const { path: temporary } = await upload()
     const created = {
       createdAt: entry?.createdAt ?? now.toISOString(),
       ...(asset.mimeType && { mimeType: asset.mimeType }),
@@ -408,7 +403,7 @@ export class ProjectAssetStore extends ProjectAccess {
     }
     // Side by side, because one without the other does no harm: an entry without its object counts as missing.
     const steps = await Promise.allSettled([
-      placeUpload(workspacePath, temporary, objectPath),
+      store(objectPath),
       index.append([{ asset: created, assetId: asset.id, type: 'asset-upsert' }]),
     ])
     for (const step of steps) if (step.status === 'rejected') throw step.reason

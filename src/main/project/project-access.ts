@@ -10,7 +10,7 @@ import {
   legacyDataDirectoryOf,
   migrateLegacyDataDirectory,
 } from './legacy-project-data.ts'
-import { assertProjectLayout, readManifest, requireManifest } from './project-directory.ts'
+import { assertProjectLayout, assetsFolderOf, readManifest, requireManifest } from './project-directory.ts'
 import { notRegistered, ProjectIdentityError } from './project-errors.ts'
 import { type ProjectLock, ProjectLocks } from './project-lock.ts'
 import type { ProjectManifest, ProjectRegistryEntry } from './project-records.ts'
@@ -30,7 +30,7 @@ export class ProjectAccess {
   /** The last full check of each project, good for as long as nothing in its folders has changed. */
   readonly #checkedProjects = new Map<
     string,
-    { manifest: ProjectManifest; version: string; workspacePath: string }
+    { manifest: ProjectManifest; version: FoldersVersion; workspacePath: string }
   >()
   protected readonly saveLocks = new ProjectLocks()
 
@@ -88,6 +88,7 @@ export class ProjectAccess {
 
   /** Forgets the registration only: the folder and its data stay. */
   removeProject(projectId: string): Promise<void> {
+    this.#checkedProjects.delete(projectId)
     return this.registry.change(projects => projects.filter(project => project.projectId !== projectId))
   }
 
@@ -108,6 +109,7 @@ export class ProjectAccess {
 
   /** Registers a project, or renews its entry. Its own manifest knows its names best. */
   async upsertProject(fields: ProjectRegistryEntry): Promise<void> {
+    this.#checkedProjects.delete(fields.projectId)
     await this.registry.change(async projects => {
       const { projectId, workspacePath } = fields
       await assertRegistration(projects, projectId, workspacePath)
@@ -161,7 +163,7 @@ export class ProjectAccess {
       checked && projectFoldersVersion(checked.workspacePath),
     ])
     const isSameFolder = checked?.workspacePath === workspacePath
-    if (isSameFolder && checked.version === checkedFoldersVersion) return checked
+    if (isSameFolder && checked.version.all === checkedFoldersVersion?.all) return checked
     const version = (isSameFolder && checkedFoldersVersion) || (await projectFoldersVersion(workspacePath))
     await migrateLegacyDataDirectory(workspacePath)
     await assertProjectLayout(workspacePath)
@@ -171,14 +173,32 @@ export class ProjectAccess {
     this.#checkedProjects.set(projectId, prepared)
     return prepared
   }
+
+  /**
+   * The same for a new asset, which changes no record: while its folder is still the one that was checked, and has the
+   * same entries, the project is where it was.
+   */
+  protected async prepareAssetSave(lock: ProjectLock): Promise<string> {
+    const checked = this.#checkedProjects.get(lock.projectId)
+    const version = checked && (await entryVersion(assetsFolderOf(checked.workspacePath)))
+    // A folder that is missing now as it was then may be missing with the whole project.
+    const isUnchanged = version !== 'none' && version === checked?.version.assets
+    return checked && isUnchanged ? checked.workspacePath : (await this.prepareSave(lock)).workspacePath
+  }
+}
+
+interface FoldersVersion {
+  all: string
+  assets: string
 }
 
 /** Changes with everything that `prepareSave` looks at: entries that come, go or become links change their folder. */
-async function projectFoldersVersion(workspacePath: string): Promise<string> {
+async function projectFoldersVersion(workspacePath: string): Promise<FoldersVersion> {
   const dataDirectory = projectDataDirectoryOf(workspacePath)
-  const watched = ['.', 'sessions', 'assets', 'project.json'].map(name => path.join(dataDirectory, name))
-  const versions = await Promise.all([legacyDataDirectoryOf(workspacePath), ...watched].map(entryVersion))
-  return versions.join(' ')
+  const others = ['.', 'sessions', 'project.json'].map(name => path.join(dataDirectory, name))
+  const watched = [assetsFolderOf(workspacePath), legacyDataDirectoryOf(workspacePath), ...others]
+  const versions = await Promise.all(watched.map(entryVersion))
+  return { all: versions.join(' '), assets: versions[0]! }
 }
 
 function staleRegistration(workspacePath: string): ProjectIdentityError {

@@ -44,6 +44,10 @@ const LAYOUT = [
   'assets/index.log',
 ]
 
+export function assetsFolderOf(workspacePath: string): string {
+  return path.join(projectDataDirectoryOf(workspacePath), 'assets')
+}
+
 /** Refuses a data directory whose records are links to somewhere else. */
 export async function assertProjectLayout(
   workspacePath: string,

@@ -9,6 +9,8 @@ export interface MainWindowPart {
   created?(window: BrowserWindow): void
   /** The page can hear messages: after the first load and after every reload. */
   pageLoaded?(window: BrowserWindow): void
+  /** The page is there: time to make ahead what its user may open next. */
+  makeAhead?(window: BrowserWindow): void
   /** The page shows its error screen, which nothing native may cover. */
   errorScreenShown?(window: BrowserWindow): void
   /** The page really goes: its window has closed, or it is loaded anew after a crash. Not when the user stays. */
@@ -21,12 +23,16 @@ export function attachToMainWindow(part: MainWindowPart): void {
   parts.push(part)
 }
 
-export const mainWindowParts: Required<MainWindowPart> = {
+/** Tests load many pages, each for a moment: they would wait for what nobody opens. */
+const makesAhead = process.env.CORVANA_E2E_ON_DEMAND !== '1'
+
+export const mainWindowParts: Required<Omit<MainWindowPart, 'makeAhead'>> = {
   created: window => {
     for (const part of parts) part.created?.(window)
   },
   pageLoaded: window => {
     for (const part of parts) part.pageLoaded?.(window)
+    if (makesAhead) for (const part of parts) part.makeAhead?.(window)
   },
   errorScreenShown: window => {
     for (const part of parts) part.errorScreenShown?.(window)

@@ -68,7 +68,7 @@ export function CreditsButton({ isSeen, refreshKey }: CreditsButtonProps) {
           {view.account ? `${formatCredits(view.account.balance.balance)} credits` : 'Credits & plans'}
         </Button>
       </DialogTrigger>
-      <DialogContent className="scrollbar-thin max-h-[85vh] max-w-xl overflow-y-auto">
+      <DialogContent className="max-h-[85vh] max-w-xl overflow-y-auto">
         <DialogHeader>
           <DialogTitle>Credits & plans</DialogTitle>
           <DialogDescription>Corvana Agent · models and workspace tools</DialogDescription>

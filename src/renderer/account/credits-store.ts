@@ -11,7 +11,7 @@ import {
   readPendingCreditPurchase,
   writePendingCreditPurchase,
 } from './credit-records.ts'
-import { enterGuestMode, getLoginUser, refreshLoginState, subscribeLoginSession } from './login-session.ts'
+import { getLoginUser, noticeEndedSession, subscribeLoginSession } from './login-session.ts'
 
 const REFRESH_MS = 30_000
 const ORDER_CHECK_MS = 3_000
@@ -222,11 +222,7 @@ export class CreditsStore {
 }
 
 export const credits = new CreditsStore(ipc.client.cloud, {
-  check: () => {
-    // Whoever is at work isn't sent back to the welcome for it.
-    enterGuestMode()
-    refreshLoginState().catch(() => undefined)
-  },
+  check: () => void noticeEndedSession().catch(() => undefined),
   getUserId: () => getLoginUser()?.id,
   subscribe: subscribeLoginSession,
 })

@@ -3,7 +3,9 @@ import type { AuthState } from '../../shared/cloud-account.ts'
 
 const auth = vi.hoisted(() => ({ finishLogin: vi.fn(), getState: vi.fn(), signOut: vi.fn() }))
 vi.mock('../base/ipc.ts', () => ({ ipc: { client: { auth } } }))
-const { finishLogin, isSignedIn, refreshLoginState, signOut } = await import('./login-session.ts')
+const { finishLogin, isSignedIn, isUndecided, noticeEndedSession, refreshLoginState, signOut } = await import(
+  './login-session.ts'
+)
 
 const signedIn: AuthState = {
   status: 'authenticated',
@@ -41,4 +43,20 @@ test.each([
   answer(signedIn)
   expect(await asked).toBe(false)
   expect(isSignedIn()).toBe(false)
+})
+
+test('a session that ended elsewhere leaves the user at work, a sign-out asks who is there', async () => {
+  await noticeEndedSession()
+  expect(isSignedIn()).toBe(true)
+  auth.getState.mockResolvedValue({ status: 'signed-out' })
+  await noticeEndedSession()
+  expect([isSignedIn(), isUndecided()]).toEqual([false, false])
+
+  auth.getState.mockResolvedValue(signedIn)
+  await refreshLoginState()
+  auth.getState.mockResolvedValue({ status: 'signed-out' })
+  auth.signOut.mockResolvedValueOnce({ browserOpened: false })
+  // What the sign-out has cut off notices it, too.
+  await Promise.all([signOut(), noticeEndedSession()])
+  expect(isUndecided()).toBe(true)
 })

@@ -84,6 +84,17 @@ export async function refreshLoginState(): Promise<boolean> {
   return asked === generation ? applyLoginState(state) : isSignedIn()
 }
 
+/** The session may have ended elsewhere. Whoever is at work goes on without it, and isn't sent to the welcome. */
+export async function noticeEndedSession(): Promise<void> {
+  if (isSigningOut() || !isSignedIn()) return
+  const asked = generation
+  const { status } = await ipc.client.auth.getState()
+  if (asked === generation && status === 'signed-out') {
+    sessionStorage.setItem(GUEST, 'true')
+    change({ user: null })
+  }
+}
+
 export class BrowserLogoutPendingError extends Error {
   override name = 'BrowserLogoutPendingError'
   override message = 'Finish browser sign-out before signing in again.'

@@ -28,8 +28,11 @@ const LATIN_EXT =
   ', U+1E00-1E9F, U+1EF2-1EFF, U+2020, U+20A0-20AB, U+20AD-20C0, U+2113, U+2C60-2C7F' +
   ', U+A720-A7FF'
 
-/** Not simply "Inter": the window around the canvas would take it, too. */
-const OWN_INTER = 'Canvas Inter'
+/**
+ * Not simply "Inter": the window around the canvas would take it, too. Without a blank: the browser writes such a name in
+ * quotes, and the kit, which looks by it whether a face is there already, would load all of them anew for each canvas.
+ */
+const OWN_INTER = 'CanvasInter'
 
 const interFace = (url: string, style: 'italic' | 'normal', unicodeRange: string): TLFontFace => ({
   family: OWN_INTER,

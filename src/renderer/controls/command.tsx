@@ -64,7 +64,7 @@ export function CommandList({ className, ...props }: ComponentProps<typeof Primi
   return (
     <Primitive.List
       data-slot="command-list"
-      className={cn('scrollbar-thin max-h-80 scroll-py-1 overflow-y-auto overflow-x-hidden', className)}
+      className={cn('max-h-80 scroll-py-1 overflow-y-auto overflow-x-hidden', className)}
       {...props}
     />
   )

@@ -34,7 +34,7 @@ export const overlayClass =
 /** Centred by its margins, so that text stays on whole pixels and the box can't outgrow what it covers. */
 export const dialogBoxClass = cn(
   'inset-0 z-50 m-auto flex h-fit max-h-[calc(100%-2rem)] w-[calc(100%-2rem)] max-w-md flex-col gap-4 p-5',
-  'scrollbar-thin overflow-y-auto rounded-xl border bg-popover text-popover-foreground text-sm shadow-floating',
+  'overflow-y-auto rounded-xl border bg-popover text-popover-foreground text-sm shadow-floating',
   'outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
 )
 

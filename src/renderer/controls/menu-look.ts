@@ -2,7 +2,7 @@ import { cn } from './cn.ts'
 
 /** The common look of dropdown menus, context menus, menu bars, select lists and command lists. */
 export const menuPanelClass = cn(
-  'scrollbar-thin z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-2xl border bg-popover p-1.5',
+  'z-50 min-w-36 overflow-y-auto overflow-x-hidden rounded-2xl border bg-popover p-1.5',
   'text-popover-foreground text-xs shadow-floating outline-none',
   'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',
   // The item under the pointer would take the keyboard once more while it fades.

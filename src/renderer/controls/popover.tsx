@@ -34,7 +34,7 @@ export function PopoverContent({ className, container, sideOffset = 6, ...props 
         collisionPadding={8}
         sideOffset={sideOffset}
         className={cn(
-          'scrollbar-thin z-50 w-72 overflow-y-auto rounded-lg border bg-popover p-3 text-popover-foreground text-sm',
+          'z-50 w-72 overflow-y-auto rounded-lg border bg-popover p-3 text-popover-foreground text-sm',
           'max-h-(--radix-popover-content-available-height) max-w-(--radix-popover-content-available-width)',
           'origin-(--radix-popover-content-transform-origin) shadow-floating outline-none',
           'data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in',

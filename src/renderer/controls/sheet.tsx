@@ -63,7 +63,7 @@ export function SheetContent({
         <Primitive.Content
           data-slot="sheet-content"
           className={cn(
-            'scrollbar-thin absolute flex flex-col gap-4 overflow-y-auto bg-popover p-5 text-popover-foreground text-sm',
+            'absolute flex flex-col gap-4 overflow-y-auto bg-popover p-5 text-popover-foreground text-sm',
             'shadow-floating outline-none data-[state=closed]:animate-slide-out data-[state=open]:animate-slide-in',
             sideClass,
             className,

@@ -24,7 +24,7 @@ export function SidebarContent({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
       data-slot="sidebar-content"
-      className={cn('scrollbar-thin flex min-h-0 flex-1 flex-col overflow-y-auto', className)}
+      className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto', className)}
       {...props}
     />
   )

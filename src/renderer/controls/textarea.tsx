@@ -7,11 +7,7 @@ export function Textarea({ className, ...props }: ComponentProps<'textarea'>) {
   return (
     <textarea
       data-slot="textarea"
-      className={cn(
-        fieldClass,
-        'scrollbar-thin field-sizing-content min-h-16 resize-none px-2 py-1',
-        className,
-      )}
+      className={cn(fieldClass, 'field-sizing-content min-h-16 resize-none px-2 py-1', className)}
       {...props}
     />
   )

@@ -45,7 +45,7 @@ export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof
           title: 'font-medium! leading-5!',
           description: 'text-muted-foreground! leading-5! whitespace-pre-line!',
           actionButton: cn(buttonVariants({ size: 'sm' }), 'h-6! bg-primary! text-primary-foreground!'),
-          cancelButton: cn(buttonVariants({ size: 'sm', variant: 'secondary' }), 'h-6!'),
+          cancelButton: cn(buttonVariants({ size: 'sm', variant: 'outline' }), 'h-6!'),
           ...toastOptions?.classNames,
         },
       }}

@@ -11,7 +11,7 @@ export function TokenPanel({ session }: { session: DesignSystemSession }) {
   return (
     <aside
       aria-label="Design tokens"
-      className="scrollbar-thin flex w-64 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-background p-3"
+      className="flex w-64 shrink-0 flex-col gap-3 overflow-y-auto border-l bg-background p-3"
     >
       <header>
         <h2 className="font-semibold">Design tokens</h2>

@@ -65,7 +65,7 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
           <div
             ref={scrollContainerRef}
             aria-busy={status === 'loading'}
-            className="blocknote-document-preview workspace-document-editor scrollbar-thin relative min-h-0 flex-1 overflow-y-auto"
+            className="blocknote-document-preview workspace-document-editor relative min-h-0 flex-1 overflow-y-auto"
           >
             {status === 'loading' && (
               <div className="absolute inset-0 flex animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">

@@ -185,7 +185,7 @@ function hasMarks(html: string): boolean {
 const BLOCK_MARK =
   /^ {0,3}(?:#{1,6}(?:[ \t]|$)|(?:[-+*]|\d+[.)])[ \t]|>|`{3}|~{3}|([-*_])(?:[ \t]*\1){2,}[ \t]*$|\|[^|\n]+\|)/m
 const INLINE_MARK =
-  /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^[\]\n]+\]\([^)[\n]+\)/
+  /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^[\]\n]+\]\((?:(?!\]\()[^)\n])+\)/
 
 function looksLikeMarkdown(text: string): boolean {
   return BLOCK_MARK.test(text) || INLINE_MARK.test(text)

@@ -29,7 +29,7 @@ export function CodeBlock({ code, language, showLineNumbers = false }: CodeBlock
         <span className="truncate">{language || 'text'}</span>
         <CopyCodeButton code={code} />
       </figcaption>
-      <pre className="scrollbar-thin">
+      <pre>
         <code data-language={language || undefined} data-line-numbers={showLineNumbers || undefined}>
           {isLong(code) ? code : <HighlightedLines {...{ code, language, showLineNumbers }} />}
         </code>

@@ -21,7 +21,7 @@ export function Formula({ isDisplay = false, source }: { isDisplay?: boolean; so
     if (!typeset.get()) void loadKit()
   }, [])
   const markup = useMemo(() => draw && { __html: draw(source, isDisplay) }, [draw, isDisplay, source])
-  const className = isDisplay ? 'chat-formula scrollbar-thin' : undefined
+  const className = isDisplay ? 'chat-formula' : undefined
   if (!markup) return <span className={className}>{source}</span>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the kit escapes what it is given, and allows no HTML commands
   return <span className={className} dangerouslySetInnerHTML={markup} dir="ltr" />

@@ -74,8 +74,8 @@ Five $ and ten $.`,
     [
       ['', 'a^2'],
       ['', 'b^2'],
-      ['chat-formula scrollbar-thin', '\\frac{1}{2}'],
-      ['chat-formula scrollbar-thin', 'd^2'],
+      ['chat-formula', '\\frac{1}{2}'],
+      ['chat-formula', 'd^2'],
     ],
   )
   expect(page.querySelector('code')?.textContent).toBe('\\(c\\)')

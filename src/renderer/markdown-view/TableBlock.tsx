@@ -37,7 +37,7 @@ export function TableBlock({ children }: { children?: ReactNode }) {
           </DialogContent>
         </Dialog>
       </div>
-      <div className="scrollbar-thin overflow-x-auto">
+      <div className="overflow-x-auto">
         <table ref={table}>{children}</table>
       </div>
     </div>

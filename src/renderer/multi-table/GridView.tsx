@@ -102,7 +102,7 @@ export function GridView(props: GridViewProps) {
     <div className={cn('relative min-h-0 min-w-0', !isAutoSized && 'h-full')}>
       <div
         className={cn(
-          'group/grid scrollbar-thin overscroll-x-contain',
+          'group/grid overscroll-x-contain',
           isAutoSized && !isVirtual ? 'overflow-x-auto overflow-y-hidden' : 'overflow-auto',
           isAutoSized ? 'max-h-[640px]' : 'h-full',
           isAutoSized && !isVirtual && 'max-h-none',

@@ -25,7 +25,7 @@ export function RowSelectCheckbox({
           'focus-ring flex size-4 shrink-0 items-center justify-center rounded border',
           checked
             ? 'border-(--multi-table-accent) bg-(--multi-table-accent) text-background'
-            : 'border-input bg-background hover:bg-muted',
+            : 'border-muted-foreground/70 bg-background hover:bg-muted',
           hideUntilRowHover &&
             !checked &&
             'opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100',

@@ -143,7 +143,7 @@ function CheckBox({ isChecked }: { isChecked: boolean }) {
       aria-hidden="true"
       className={cn(
         'flex size-4 items-center justify-center rounded border',
-        isChecked ? 'border-primary bg-primary text-primary-foreground' : 'border-input',
+        isChecked ? 'border-primary bg-primary text-primary-foreground' : 'border-muted-foreground/70',
       )}
       data-state={isChecked ? 'checked' : 'unchecked'}
     >

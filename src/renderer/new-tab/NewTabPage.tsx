@@ -10,7 +10,7 @@ export function NewTabPage({ active, tab }: SurfaceProps) {
     <>
       <WorkspaceTabHeader tab={tab} />
       <div className="@container flex min-h-0 flex-1 flex-col" lang="zh">
-        <div className="scrollbar-thin flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-8">
+        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 py-8">
           <div className="m-auto w-full max-w-2xl">
             <h2 className="text-balance text-center font-semibold text-2xl">今天想推进什么？</h2>
             <section aria-labelledby="new-tab-blank" className="mt-8 border-t pt-4">

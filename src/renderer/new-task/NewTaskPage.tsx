@@ -46,7 +46,7 @@ export function NewTaskPage({ workspacePath }: StartPageProps) {
           }}
         />
       </header>
-      <div className="scrollbar-thin flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-none">
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-none">
         <div className="m-auto flex w-full max-w-[820px] flex-col gap-8 px-6 py-8 [@media(height<680px)]:gap-5 [@media(height<680px)]:py-5">
           <h1 className="flex items-center justify-center gap-2.5 font-semibold text-2xl">
             <BrandLogo aria-hidden className="h-7" />

@@ -17,7 +17,7 @@ export function ConnectAgentsStep() {
       step="agent"
       title="Connect your agents"
     >
-      <fieldset className="scrollbar-thin grid max-h-full grid-cols-1 gap-3 overflow-y-auto p-0.5 sm:grid-cols-3">
+      <fieldset className="grid max-h-full grid-cols-1 gap-3 overflow-y-auto p-0.5 sm:grid-cols-3">
         <legend className="sr-only">Supported agents</legend>
         {ONBOARDING_AGENT_CHOICES.map(agent => (
           <AgentCard key={agent.id} agent={agent} statuses={statuses} />

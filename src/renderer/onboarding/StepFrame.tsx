@@ -15,7 +15,7 @@ export function StepFrame({ bodyClassName, children, description, step, title }:
   return (
     <section
       aria-label={title}
-      className="scrollbar-thin flex h-full flex-col items-center justify-center gap-6 overflow-y-auto"
+      className="flex h-full flex-col items-center justify-center gap-6 overflow-y-auto"
     >
       <header className="max-w-2xl text-center" data-onboarding-step-header>
         <h1 className="font-semibold text-2xl tracking-tight">{title}</h1>

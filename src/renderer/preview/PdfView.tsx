@@ -66,7 +66,7 @@ export function PdfView({
           ref={pages}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
           tabIndex={0}
-          className="pdf-pages scrollbar-thin focus-ring-inset absolute inset-0 overflow-auto"
+          className="pdf-pages focus-ring-inset absolute inset-0 overflow-auto"
           onWheel={event => {
             if (event.ctrlKey) reader?.zoom(event.deltaY < 0 ? 1 : -1)
           }}

@@ -59,7 +59,7 @@ export function ScheduledTaskList({ showsAll, tasks, ...row }: ScheduledTaskList
   const toggle = (status: ScheduledStatus) =>
     setClosed(closed.includes(status) ? closed.filter(other => other !== status) : [...closed, status])
   return (
-    <div ref={list} className="scrollbar-thin min-h-0 flex-1 overflow-y-auto p-2">
+    <div ref={list} className="min-h-0 flex-1 overflow-y-auto p-2">
       {groups.length === 0 && <p className="p-2 text-muted-foreground">No matching tasks</p>}
       {groups.map((group, index) => {
         const { isOpen, status } = group

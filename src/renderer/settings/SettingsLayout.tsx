@@ -62,7 +62,7 @@ export function SettingsLayout({ initialCategory = 'general', onBack }: Settings
           </button>
         </div>
         <SearchField query={query} onChange={setQuery} />
-        <div className="scrollbar-thin min-h-0 flex-1 overflow-y-auto px-2 pb-3">
+        <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-3">
           {results
             ? results.map(result => (
                 <SearchResult
@@ -91,7 +91,7 @@ export function SettingsLayout({ initialCategory = 'general', onBack }: Settings
           {/* Another page begins at its top. */}
           <main
             key={categoryId}
-            className="scrollbar-thin @container min-h-0 flex-1 overflow-y-auto px-4 [scrollbar-gutter:stable] pt-2 pb-12 sm:px-8"
+            className="@container min-h-0 flex-1 overflow-y-auto px-4 [scrollbar-gutter:stable] pt-2 pb-12 sm:px-8"
           >
             <div className="mx-auto max-w-2xl">
               <CategoryPage id={categoryId} />

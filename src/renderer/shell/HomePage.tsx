@@ -78,7 +78,7 @@ export function HomePage({ onRetryStartup, onWorkspaceReady, startupErrorMessage
   return (
     <section aria-label="Home" className="flex min-h-0 flex-1 flex-col">
       <div className="draglayer h-(--workspace-header-height) shrink-0" />
-      <div className="scrollbar-thin flex min-h-0 flex-1 justify-center overflow-y-auto px-8">
+      <div className="flex min-h-0 flex-1 justify-center overflow-y-auto px-8">
         {/* From a fixed line: centred, it would jump with every letter of a search. */}
         <div className="mt-[min(14vh,8rem)] flex h-fit w-full max-w-lg flex-col pb-8">
           <BrandLogo aria-hidden className="mb-4 h-7 self-start" />

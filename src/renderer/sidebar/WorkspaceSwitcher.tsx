@@ -97,7 +97,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
             }}
           />
           <DropdownMenuSeparator />
-          <section aria-label="工作区列表" className="scrollbar-thin max-h-80 overflow-y-auto">
+          <section aria-label="工作区列表" className="max-h-80 overflow-y-auto">
             {projects?.map(project => (
               <WorkspaceItem
                 key={project.id}

@@ -72,22 +72,22 @@ export const storedTexts: TextStore = {
   },
 }
 
-/** A longer one holds the page up while a call is made of it. */
-const MAX_CALL_LENGTH = 1024 * 1024
-
 /**
- * Answers the address that the text was sent to, and nothing when it can as well go with the call. It leaves in pieces:
- * what is sent is copied first, and no key should wait for all of a large table.
+ * What is sent is copied first, and no key and no pen should wait for that: a megabyte takes many times as long as its
+ * quarters do.
  */
+const MAX_PIECE_LENGTH = 256 * 1024
+
+/** Answers the address that the text was sent to, piece by piece, and nothing when it can as well go with the call. */
 export async function uploadLongText(text: string): Promise<string | undefined> {
-  if (text.length <= MAX_CALL_LENGTH) return undefined
+  if (text.length <= MAX_PIECE_LENGTH) return undefined
   try {
     const { textUrl } = await ipc.client.canvasStorage.createTextUpload()
-    for (let start = 0; start < text.length; ) {
-      const end = endOfPiece(text, start)
-      const response = await fetch(textUrl, { body: text.slice(start, end), method: 'POST' })
-      if (!response.ok || (await response.text()) !== String(end)) return undefined
-      start = end
+    let sent = 0
+    for (const body of piecesOf(text)) {
+      const response = await fetch(textUrl, { body, method: 'POST' })
+      sent += body.length
+      if (!response.ok || (await response.text()) !== String(sent)) return undefined
     }
     return textUrl
   } catch (error) {
@@ -96,9 +96,17 @@ export async function uploadLongText(text: string): Promise<string | undefined> 
   return undefined
 }
 
+export function* piecesOf(text: string): Generator<string> {
+  for (let start = 0; start < text.length; ) {
+    const end = endOfPiece(text, start)
+    yield text.slice(start, end)
+    start = end
+  }
+}
+
 /** The two halves of a character stay together. */
 function endOfPiece(text: string, start: number): number {
-  const end = start + MAX_CALL_LENGTH
+  const end = start + MAX_PIECE_LENGTH
   return /[\uD800-\uDBFF]/.test(text.charAt(end - 1)) ? end + 1 : Math.min(end, text.length)
 }
 

@@ -43,7 +43,7 @@ export function AgentReadinessDialogWindow() {
         >
           <XIcon />
         </Button>
-        <AlertDialogHeader className="scrollbar-thin min-h-0 overflow-y-auto">
+        <AlertDialogHeader className="min-h-0 overflow-y-auto">
           <AlertDialogTitle>{agentReadinessLine(driverId, state)}</AlertDialogTitle>
           <AlertDialogDescription>
             {detail || AGENT_READINESS_STATE_DESCRIPTIONS[state]}

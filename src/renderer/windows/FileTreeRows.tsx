@@ -121,7 +121,7 @@ export function FileTreeRows({
       aria-label={label}
       aria-multiselectable={isMultiple}
       aria-activedescendant={activeIndex === -1 ? undefined : `${idPrefix}${activeIndex}`}
-      className={cn('group scrollbar-thin focus-ring-inset overflow-y-auto', className)}
+      className={cn('group focus-ring-inset overflow-y-auto', className)}
       onKeyDown={event => event.target === event.currentTarget && onKeyDown(event)}
       onScroll={event => setScrollTop(event.currentTarget.scrollTop)}
     >

@@ -46,6 +46,8 @@ interface ProjectFiles {
   rootPath: string
 }
 
+const NO_FILES: ProjectFiles = { entries: [], rootPath: '' }
+
 async function readProjectFiles(): Promise<ProjectFiles> {
   const { rootPath } = await ipc.client.workspace.getCurrentWorkspace()
   if (rootPath === null) throw new Error('No project is open.')
@@ -53,7 +55,7 @@ async function readProjectFiles(): Promise<ProjectFiles> {
 }
 
 function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
-  const [files, setFiles] = useState<ProjectFiles>()
+  const [files, setFiles] = useState<ProjectFiles | 'unreadable'>()
   const [error, setError] = useState<string>()
   const [query, setQuery] = useState('')
   const [selection, setSelection] = useState<string[]>([])
@@ -61,28 +63,33 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
   const heightRef = useHeightReport(browser.resizeImportFileDialog)
 
   useEffect(() => {
+    if (files !== undefined) return
     let isCurrent = true
     readProjectFiles().then(
       read => isCurrent && setFiles(read),
       () => {
         if (!isCurrent) return
-        setFiles({ entries: [], rootPath: '' })
+        setFiles('unreadable')
         setError("Unable to read this project's files.")
       },
     )
     return () => {
       isCurrent = false
     }
-  }, [])
+  }, [files])
 
+  function readAgain() {
+    setError(undefined)
+    setFiles(undefined)
+  }
+
+  const { entries, rootPath } = files === 'unreadable' || files === undefined ? NO_FILES : files
   const matches = useMemo(
     () =>
-      searchWorkspaceFiles(files?.entries ?? [], query).filter(entry =>
-        canOpenFile({ ...entry, fileName: entry.name }),
-      ),
-    [files, query],
+      searchWorkspaceFiles(entries, query).filter(entry => canOpenFile({ ...entry, fileName: entry.name })),
+    [entries, query],
   )
-  const tree = useMemo(() => buildFileTreeFromPaths(matches, files?.rootPath ?? ''), [files, matches])
+  const tree = useMemo(() => buildFileTreeFromPaths(matches, rootPath), [matches, rootPath])
   const filePaths = useMemo(() => {
     const offered = new Set(matches.map(entry => entry.path))
     return selection.filter(path => offered.has(path))
@@ -136,6 +143,13 @@ function ImportFileDialog({ request }: { request: ImportFileDialogRequest }) {
           <div className="h-60 overflow-hidden rounded-lg border">
             {files === undefined ? (
               <FileTreeSkeleton />
+            ) : files === 'unreadable' ? (
+              // Nobody knows whether there are any: the project's folder may lie on a drive that is away.
+              <div className="flex h-full items-center justify-center">
+                <Button variant="outline" onClick={readAgain}>
+                  Retry
+                </Button>
+              </div>
             ) : matches.length === 0 ? (
               <p className="flex h-full items-center justify-center text-muted-foreground">
                 {query === '' ? 'This project has no files that can open as a Task.' : 'No matching files.'}

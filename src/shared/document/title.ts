@@ -1,4 +1,3 @@
-import { onOneLine } from '../title-text.ts'
 import { joinFrontMatter, splitDocumentHead } from './front-matter.ts'
 import { appendTrailers, splitTrailers } from './trailers.ts'
 
@@ -15,9 +14,15 @@ export function isPlaceholderDocumentTitle(title: string): boolean {
   return trimmed === '' || PLACEHOLDER_TITLE.test(trimmed)
 }
 
+/** The backslash comes first, or it would escape those that were put before the others. */
+const MARKS = [...'\\`*_{}[]<>']
+
+/** Splits and joins, because a long text full of marks takes a replacement many times as long. */
 export function escapeMarkdownTitle(title: string): string {
   // A heading is one line: a line break would push the rest of the title into the body.
-  return onOneLine(title).replace(/[\\`*_{}[\]<>]/g, '\\$&')
+  let text = title.split(/(?<!\s)\s*[\r\n]\s*/).join(' ')
+  for (const mark of MARKS) text = text.split(mark).join(`\\${mark}`)
+  return text
 }
 
 /** Colours and column widths stay: their trailers are written anew, or they would no longer fit the text. */

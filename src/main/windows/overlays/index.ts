@@ -34,9 +34,7 @@ const madeAhead: readonly OverlayWindow[] = [
 
 export function installOverlayWindows(): void {
   attachToMainWindow({
-    pageLoaded: async () => {
-      // Tests load many pages, each for a moment: they would wait for what nobody opens.
-      if (process.env.CORVANA_E2E_ON_DEMAND === '1') return
+    makeAhead: async () => {
       // One after another: all at once they would take the processor from the main window while it opens the project.
       for (const overlay of madeAhead) await overlay.ready()
     },

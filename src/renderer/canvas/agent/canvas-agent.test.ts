@@ -361,6 +361,21 @@ test('a shape without a fill has an outline, unless another one was asked for', 
   })
 })
 
+test('a shape that loses its fill gets an outline, unless it has one', async () => {
+  const { id } = await call('canvas_create_shape', { kind: 'star', props: { color: 'red' } })
+  const change = async (props: object) => {
+    await call('canvas_update_shape', { patch: { props }, shapeId: id })
+    return editor.getShape(id)!.props
+  }
+  const usual = editor.getCurrentTheme().strokeWidth
+  expect(await change({ fill: 'none' })).toMatchObject({ strokeColor: 'red', strokeWidth: usual })
+  expect(await change({ strokeColor: 'blue', strokeWidth: 5 })).toMatchObject({ fill: 'none' })
+  expect(await change({ color: 'green', fill: 'none' })).toMatchObject({
+    strokeColor: 'blue',
+    strokeWidth: 5,
+  })
+})
+
 test('what could not be saved is there all the same, and the agent knows', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   saveError = new Error('The disk is full.')

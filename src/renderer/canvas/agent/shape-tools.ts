@@ -1,6 +1,14 @@
-import { type Editor, type TLShape, type TLShapeId, type TLShapePartial, toRichText } from 'tldraw'
+import {
+  type Editor,
+  type TLGeoShape,
+  type TLShape,
+  type TLShapeId,
+  type TLShapePartial,
+  toRichText,
+} from 'tldraw'
 import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { toolSuccess } from '../../tools/tool-executor.ts'
+import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import {
   assertUnlocked,
@@ -193,7 +201,9 @@ export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLSh
   assertUnlocked(editor, [shape.id])
   const patch = recordOf(args.patch)
   const given = (key: string) => (typeof patch[key] === 'number' ? { [key]: patch[key] } : {})
-  const props = buildCanvasElementPatch(shape, patch)
+  const changes = buildCanvasElementPatch(shape, patch)
+  const losesFill = shape.type === 'geo' && changes.fill === 'none'
+  const props = losesFill ? { ...outlineWithoutFill(editor, shape, changes.color), ...changes } : changes
   editor.updateShape({
     id: shape.id,
     type: shape.type,
@@ -206,6 +216,15 @@ export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLSh
   if (!updated) throw new Error('Canvas element not found after update.')
   const size = (key: string) => (typeof patch[key] === 'number' ? patch[key] : undefined)
   return resizeShapeTo(editor, updated, size('width'), size('height'))
+}
+
+/** Nothing else of the shape could be seen, so it gets what it lacks of an outline, as a new one does. */
+function outlineWithoutFill(editor: Editor, { props }: TLGeoShape, color: unknown): PlainRecord {
+  const usual = newOutline(editor, { color: textOf(color) || props.color, fill: 'none' })
+  return {
+    strokeColor: props.strokeColor === 'transparent' ? usual.strokeColor : props.strokeColor,
+    strokeWidth: props.strokeWidth === 0 ? usual.strokeWidth : props.strokeWidth,
+  }
 }
 
 /** What of the patch goes into the shape's own props. */

@@ -101,7 +101,7 @@ export function CanvasLayersPanel({ onClose }: { onClose: () => void }) {
             <ChevronRightIcon aria-hidden className={isOpen ? 'rotate-90' : undefined} size={14} />
             Project
           </button>
-          <div ref={list} className="canvas-layers__list scrollbar-thin">
+          <div ref={list} className="canvas-layers__list">
             <div
               role="tree"
               aria-label="Layers"

@@ -35,7 +35,7 @@ export function PropertiesPanel({
       >
         {title}
       </CanvasPanelHeader>
-      <div className="canvas-properties__content scrollbar-thin">{children}</div>
+      <div className="canvas-properties__content">{children}</div>
     </aside>
   )
 }

@@ -1,4 +1,5 @@
 import { atom } from 'tldraw'
+import type { WebMediaGate } from '../../surface/asked-media.tsx'
 
 /**
  * A canvas may come from a stranger, and an address tells him who looks at it. So nothing is asked of the web until the
@@ -15,6 +16,9 @@ export const mayLoad = (address: string): boolean =>
 export function allowLoading(...addresses: string[]): void {
   allowed.update(before => new Set([...before, ...addresses]))
 }
+
+/** For the documents and tables on a canvas. */
+export const WEB_MEDIA: WebMediaGate = { allowLoading, mayLoad }
 
 export const hostOf = (address: string): string => {
   const full = address.replace(/^[\\/]{2}/, 'https://')

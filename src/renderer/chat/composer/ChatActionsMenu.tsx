@@ -74,7 +74,7 @@ export function ChatActionsMenu({ onChosen, onPickSkill, skills }: ChatActionsMe
               <Chevron isOpen={expanded === 'skills'} />
             </DropdownMenuItem>
             <CollapsibleContent>
-              <DropdownMenuGroup aria-label="Skills" className="scrollbar-thin max-h-40 overflow-y-auto">
+              <DropdownMenuGroup aria-label="Skills" className="max-h-40 overflow-y-auto">
                 {skills.commands.map(({ description, name }) => (
                   <DropdownMenuItem
                     key={name}

@@ -166,7 +166,7 @@ export function ComposerBox(props: ComposerBoxProps) {
               aria-autocomplete="list"
               aria-controls={menu?.id}
               aria-label={placeholder}
-              className="scrollbar-thin field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none"
+              className="field-sizing-content block max-h-[min(40vh,20rem)] min-h-8 min-w-40 flex-1 resize-none bg-transparent text-base outline-none"
               placeholder={placeholder}
               value={content.text}
               onChange={event => {

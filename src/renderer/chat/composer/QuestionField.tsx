@@ -131,7 +131,7 @@ interface ChoicesProps {
 
 function Choices({ chosen, id, onChange, values }: ChoicesProps) {
   return (
-    <div className="scrollbar-thin flex max-h-40 flex-col overflow-y-auto rounded-md border border-input p-1">
+    <div className="flex max-h-40 flex-col overflow-y-auto rounded-md border border-input p-1">
       {[...new Set(values)].map((value, index) => (
         <label
           key={value}

@@ -65,7 +65,7 @@ export function QueuedMessageStack({ controller, messages, onRecall }: QueuedMes
         <ol
           ref={box}
           aria-label="Queued messages"
-          className="scrollbar-thin mx-3 max-h-40 overflow-y-auto rounded-t-lg border border-b-0 bg-[color-mix(in_oklab,var(--muted)_60%,var(--background))] p-1"
+          className="mx-3 max-h-40 overflow-y-auto rounded-t-lg border border-b-0 bg-[color-mix(in_oklab,var(--muted)_60%,var(--background))] p-1"
           data-queued-message-stack=""
         >
           {messages.map(message => (

@@ -19,7 +19,7 @@ export function UserInputCards({ active, cards, controller }: UserInputCardsProp
   return (
     <>
       {answered.length > 0 && (
-        <div role="status" className="scrollbar-thin max-h-[45vh] overflow-y-auto">
+        <div role="status" className="max-h-[45vh] overflow-y-auto">
           {answered.map(card => (
             <AnsweredQuestion key={card.requestId} card={card} />
           ))}

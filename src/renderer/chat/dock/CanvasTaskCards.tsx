@@ -27,7 +27,7 @@ export function CanvasTaskCards({ conversationId, tasks }: { conversationId: str
   return (
     <section
       aria-label="Canvas task progress"
-      className="scrollbar-thin relative flex max-h-48 shrink-0 flex-col gap-1.5 overflow-y-auto border-b p-2"
+      className="relative flex max-h-48 shrink-0 flex-col gap-1.5 overflow-y-auto border-b p-2"
     >
       {own.map(task => (
         <CanvasTaskCard key={task.id} task={task} />

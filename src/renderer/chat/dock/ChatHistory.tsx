@@ -98,7 +98,7 @@ export function ChatHistory({
     )
   return (
     <div
-      className="scrollbar-thin min-h-0 flex-1 overflow-y-auto"
+      className="min-h-0 flex-1 overflow-y-auto"
       onScroll={({ currentTarget: { clientHeight, scrollHeight, scrollTop } }) => {
         if (scrollTop + 2 * clientHeight > scrollHeight && shown < rows.length) setShown(shown + ROWS_AT_ONCE)
       }}

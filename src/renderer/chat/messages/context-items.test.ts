@@ -2,7 +2,12 @@ import { expect, test } from 'vitest'
 import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import { fileContextItem } from '../../../shared/chat-context/index.ts'
 import { appendChatTextReferences } from './chat-text-references.ts'
-import { composePromptText } from './context-items.ts'
+import {
+  composePromptText,
+  contextRefusal,
+  contextWithoutCurrentFile,
+  conversationContextRefusal,
+} from './context-items.ts'
 import { createUserMessage } from './new-messages.ts'
 import { userPromptOf } from './user-prompt.ts'
 
@@ -24,4 +29,17 @@ test.each<[AgentDriverId, string, string]>([
 test('words that look like the heading for Codex stay, where there is no context', () => {
   const text = 'What does "## My request for Codex:" mean?'
   expect(userPromptOf(createUserMessage({ files: [], text }, [])).text).toBe(text)
+})
+
+test.each<[AgentDriverId, boolean, number]>([
+  ['codex', false, 1],
+  ['claude-code', false, 0],
+  ['pi', true, 0],
+])('%s is told only of files that it can read', (driverId, isRefused, open) => {
+  const text = composePromptText([plan], driverId, 'Why?')
+  const earlier = [createUserMessage({ files: [], text }, [plan])]
+  expect(contextRefusal(driverId, [plan]) !== undefined).toBe(isRefused)
+  expect(conversationContextRefusal(driverId, earlier) !== undefined).toBe(isRefused)
+  // Beside an editor that lends its tools.
+  expect(contextWithoutCurrentFile([{ ...plan, isCurrentContext: true }], driverId)).toHaveLength(open)
 })

@@ -125,7 +125,7 @@ function RunFailureRow({ failure }: { failure: RunFailure }) {
       <div className="min-w-0 flex-1">
         <p>{message}</p>
         {reason && reason !== message && (
-          <p className="scrollbar-thin max-h-32 overflow-y-auto whitespace-pre-wrap text-muted-foreground text-xs leading-5 [overflow-wrap:anywhere]">
+          <p className="max-h-32 overflow-y-auto whitespace-pre-wrap text-muted-foreground text-xs leading-5 [overflow-wrap:anywhere]">
             {reason}
           </p>
         )}

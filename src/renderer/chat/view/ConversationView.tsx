@@ -29,7 +29,7 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
         ref={scroll.scrollRef}
         role="log"
         aria-label="Conversation"
-        className="chat-scroll scrollbar-thin h-full overflow-auto"
+        className="chat-scroll h-full overflow-auto"
         data-empty={isEmpty}
       >
         <div

@@ -37,7 +37,7 @@ export function RegistryApp({ style, tokenValues }: RegistryAppProps) {
         selection={selection}
         onSelect={select}
       />
-      <div ref={content} className="scrollbar-thin min-w-0 flex-1 overflow-y-auto">
+      <div ref={content} className="min-w-0 flex-1 overflow-y-auto">
         <main className="@container mx-auto flex max-w-4xl flex-col gap-4 p-6">
           {selection === TOKENS_PAGE ? (
             <RegistryTokensPage tokenValues={tokenValues} onBack={goHome} />

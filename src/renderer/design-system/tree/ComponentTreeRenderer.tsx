@@ -50,7 +50,7 @@ export function ComponentTreeRenderer({
     // `contain` makes it the window of what is positioned `fixed` in it.
     <div
       ref={setBox}
-      className="scrollbar-thin relative size-full overflow-auto bg-background text-foreground text-sm contain-[layout_paint]"
+      className="relative size-full overflow-auto bg-background text-foreground text-sm contain-[layout_paint]"
       style={style}
       onClickCapture={openLinkOutside}
     >

@@ -3,6 +3,8 @@ import { closeHistory } from 'prosemirror-history'
 import { useEffect, useRef, useState } from 'react'
 import { onWindowEvent, sendWindowEvent } from '../../base/window-events.ts'
 import { Button } from '../../controls/button.tsx'
+import { cn } from '../../controls/cn.ts'
+import { menuCheckItemClass, menuItemClass, menuLabelClass } from '../../controls/menu-look.ts'
 import { Shimmer } from '../../controls/Shimmer.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
@@ -28,6 +30,9 @@ const INLINE_REWRITE_INSTRUCTION =
 /** As wide as the formats above it, however long the text becomes. */
 const CONTROL =
   'document-ai-rewrite-control flex w-0 min-w-full flex-col gap-2 border-border border-t p-2.5 text-sm'
+const ROW = cn(menuItemClass, 'focus-ring-inset text-left text-xs hover:bg-accent')
+/** Begins where the text beside the icon below does. */
+const SKILL = cn(ROW, menuCheckItemClass)
 const ACTIONS = 'flex items-center gap-1.5'
 
 interface RewriteRequest extends RewriteTarget {
@@ -104,29 +109,24 @@ export function InlineRewriteControl() {
       <>
         <section
           aria-label="Skills"
-          className="document-selection-menu__skills flex flex-col border-border border-t p-1"
+          className="document-selection-menu__skills flex flex-col border-border border-t p-1.5"
         >
-          <h3 className="document-menu-label">Skills</h3>
+          <h3 className={menuLabelClass}>Skills</h3>
           {INLINE_REWRITE_SKILLS.map(({ label, prompt }) => (
-            <Button
-              key={label}
-              className="justify-start px-2 font-normal"
-              variant="ghost"
-              onClick={() => start(prompt, `正在${label}`)}
-            >
+            <button key={label} className={SKILL} type="button" onClick={() => start(prompt, `正在${label}`)}>
               {label}
-            </Button>
+            </button>
           ))}
         </section>
         <div className="document-selection-menu__divider document-selection-menu__ask-ai-divider h-px bg-border" />
-        <Button
-          className="document-selection-menu__ask-ai m-1 justify-start px-2 font-normal"
-          variant="ghost"
+        <button
+          className={`document-selection-menu__ask-ai m-1.5 ${ROW}`}
+          type="button"
           onClick={() => sendWindowEvent('corvana:open-chat')}
         >
           <SparklesIcon aria-hidden className="size-4" />
           Ask AI
-        </Button>
+        </button>
       </>
     )
   }

@@ -2,6 +2,7 @@ import { AddFileButton } from '@blocknote/react'
 import { ExternalLinkIcon, FileIcon, FileTextIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
+import { AskedMedia } from '../../surface/asked-media.tsx'
 import { documentPlaceOf } from '../document-place.ts'
 import { followLink } from '../follow-link.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -61,7 +62,13 @@ export function MediaView({ block }: { block: MediaBlock }) {
       </PlainFrame>
     )
   }
-  if (hasPreview) return <ShownMedia key={url} block={block} isPdf={isPdf} />
+  if (hasPreview) {
+    return (
+      <AskedMedia address={url}>
+        <ShownMedia key={url} block={block} isPdf={isPdf} />
+      </AskedMedia>
+    )
+  }
   return <FileRow props={block.props} />
 }
 

@@ -235,7 +235,7 @@ export function DocumentOutline({ editor, scrollContainerRef }: DocumentOutlineP
             {isPinned ? <PinOffIcon /> : <PinIcon />}
           </Button>
         </div>
-        <div className="document-outline-items scrollbar-thin">
+        <div className="document-outline-items">
           {items.map(({ id, text }, index) => (
             <button
               key={id}

@@ -172,7 +172,30 @@ export function displayMathReader(
   }
 }
 
+/** A deeper list or quote is read as text: the lexer reads it anew on each level, and nobody could follow it. */
+const MOST_LEVELS = 50
+
 class DocumentTokenizer extends Tokenizer {
+  #level = 0
+
+  override list(src: string) {
+    return this.#nest(() => super.list(src))
+  }
+
+  override blockquote(src: string) {
+    return this.#nest(() => super.blockquote(src))
+  }
+
+  #nest<Block>(read: () => Block): Block | undefined {
+    if (this.#level === MOST_LEVELS) return undefined
+    this.#level += 1
+    try {
+      return read()
+    } finally {
+      this.#level -= 1
+    }
+  }
+
   /** "[^1]: text" is a footnote, never the address of a link. */
   override def(src: string) {
     return /^ {0,3}\[\^/.test(src) ? undefined : super.def(src)
@@ -232,6 +255,18 @@ function hideNestedTabs(markdown: string): string {
     .join('\n')
 }
 
+/** The lexer looks through the rest of a text from each of these, and through a row of spaces from each of them. */
+const COSTLY = /[![<*_`~$^]/g
+const MANY_SPACES = / {1000}/
+const LONG_TEXT = 10_000
+const MOST_STEPS = 1_000_000_000
+
+/** Whether a single text would hold the window up. Nobody writes such: it is a file of something else. */
+function isTooCostly(text: string): boolean {
+  if (text.length < LONG_TEXT) return false
+  return (text.match(COSTLY)?.length ?? 0) * text.length > MOST_STEPS || MANY_SPACES.test(text)
+}
+
 export class DocumentLexer {
   readonly #lexer: TextLexer
 
@@ -258,6 +293,8 @@ export class DocumentLexer {
     // Tags that one text leaves open must not change how the next is read.
     this.#lexer.state.inLink = isLabel
     this.#lexer.state.inRawBlock = false
-    return this.#lexer.inlineTokens(showBlanks(text), [])
+    const shown = showBlanks(text)
+    if (isTooCostly(shown)) return [{ raw: shown, text: shown, type: 'text' }]
+    return this.#lexer.inlineTokens(shown, [])
   }
 }

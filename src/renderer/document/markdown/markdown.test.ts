@@ -298,6 +298,19 @@ describe('reading what others wrote', () => {
     expect(write(htmlToBlocks(editor, html))).toBe(markdown)
   })
 
+  test.each([' ', '[', '*', '<'])('a line full of %j is read without a pause, as it stands', mark => {
+    const line = `a${mark.repeat(300_000)}b`
+    expect(inlineText(contentOf(line) as InlineItem[])).toBe(line)
+  })
+
+  test.each([
+    ['quotes', '> '.repeat(20_000)],
+    ['lists', Array.from({ length: 1000 }, (_, level) => `${'  '.repeat(level)}- a\n`).join('')],
+  ])('%s in one another without end are read', (_, marks) => {
+    const blocks = JSON.stringify(read(`${marks}End`))
+    expect(blocks).toContain('End')
+  })
+
   test('the stages are timed in order', () => {
     const stages: string[] = []
     markdownToBlocks(editor, 'a', { onTiming: stage => stages.push(stage) })

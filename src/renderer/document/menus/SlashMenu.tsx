@@ -3,6 +3,14 @@ import { SuggestionMenuController, type SuggestionMenuProps, useExtension } from
 import { type Middleware, offset, size } from '@floating-ui/react'
 import { DatabaseIcon, MessageSquareQuoteIcon, SparklesIcon } from 'lucide-react'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { cn } from '../../controls/cn.ts'
+import {
+  menuItemClass,
+  menuLabelClass,
+  menuPanelClass,
+  menuSeparatorClass,
+  menuShortcutClass,
+} from '../../controls/menu-look.ts'
 import { useOptionalWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { getSlashMenuItems, SLASH_MENU_GROUPS, SLASH_MENU_KEYS, type SlashMenuItem } from './slash-items.ts'
@@ -38,9 +46,9 @@ export function DocumentSlashMenu() {
       getSlashMenuItems(
         editor,
         {
-          ask: <SparklesIcon className="size-[18px]" />,
-          callout: <MessageSquareQuoteIcon className="size-[18px]" />,
-          database: <DatabaseIcon className="size-[18px]" />,
+          ask: <SparklesIcon />,
+          callout: <MessageSquareQuoteIcon />,
+          database: <DatabaseIcon />,
         },
         hasChat,
       ),
@@ -162,7 +170,7 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
     <div
       ref={list}
       aria-label="Insert a block"
-      className="corvana-document-slash-menu scrollbar-thin"
+      className={cn(menuPanelClass, 'corvana-document-slash-menu max-h-(--slash-menu-height) w-75')}
       id="bn-suggestion-menu"
       role="listbox"
       tabIndex={-1}
@@ -171,16 +179,19 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
         const rows = items.filter(item => item.group === group)
         if (rows.length === 0) return null
         return (
-          <fieldset key={group} aria-label={group} className="corvana-document-slash-menu-group">
-            <div className="document-menu-label">{group}</div>
+          <fieldset key={group} aria-label={group} className="group">
+            <div className={cn(menuSeparatorClass, 'group-first:hidden')} />
+            <div className={menuLabelClass}>{group}</div>
             {rows.map(item => {
               const place = items.indexOf(item)
               return (
                 <button
                   key={item.key}
                   aria-selected={place === index}
-                  className="corvana-document-slash-menu-item"
+                  // The kit's icons are drawn as areas; a line around them would make them bold.
+                  className={cn(menuItemClass, 'w-full [&>svg[fill=currentColor]]:stroke-0')}
                   data-corvana-slash-menu-active={place === index || undefined}
+                  data-highlighted={place === index || undefined}
                   id={`bn-suggestion-menu-item-${place}`}
                   role="option"
                   tabIndex={-1}
@@ -194,10 +205,10 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
                     pointer.current = at
                   }}
                 >
-                  <span className="corvana-document-slash-menu-icon">{item.icon}</span>
-                  <span className="corvana-document-slash-menu-title">{item.title}</span>
+                  {item.icon}
+                  {item.title}
                   {item.markdownSyntax && (
-                    <code className="corvana-document-slash-menu-markdown">{item.markdownSyntax}</code>
+                    <span className={cn(menuShortcutClass, 'font-mono')}>{item.markdownSyntax}</span>
                   )}
                 </button>
               )
@@ -206,7 +217,7 @@ function SlashMenuList({ items, loadingState, onItemClick }: SuggestionMenuProps
         )
       })}
       {items.length === 0 && loadingState === 'loaded' && (
-        <div className="corvana-document-slash-menu-empty">No blocks found</div>
+        <div className="p-2 text-muted-foreground">No blocks found</div>
       )}
     </div>
   )

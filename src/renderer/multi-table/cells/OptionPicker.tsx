@@ -143,7 +143,7 @@ export function OptionPicker(props: OptionPickerProps) {
           onKeyDown={followKey}
         />
       </div>
-      <div className="scrollbar-thin min-h-0 overflow-y-auto p-1">
+      <div className="min-h-0 overflow-y-auto p-1">
         <div className="px-2 py-1 font-medium text-muted-foreground text-xs">{props.sectionLabel}</div>
         <div className="flex flex-col gap-0.5" id={listId}>
           {options.map((option, index) => (

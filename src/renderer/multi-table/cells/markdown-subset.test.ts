@@ -24,6 +24,11 @@ test.each([
   expect(parseMarkdownSubset(text)).toEqual(blocks)
 })
 
+test.each(['[', '![a](https://b', '[a]('])('a text full of %j is read without a pause', mark => {
+  const text = mark.repeat(500_000 / mark.length)
+  expect(parseInlineMarkdown(text)).toEqual([{ type: 'text', text }])
+})
+
 test('a line is cut into pictures, links, bold words and what lies between', () => {
   expect(parseInlineMarkdown('See **a __b__** and [notes](notes.md) ![](https://e.com/a.png)!')).toEqual([
     { type: 'text', text: 'See ' },

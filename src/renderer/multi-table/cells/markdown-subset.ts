@@ -29,6 +29,7 @@ export type InlineMarkdownPart =
   | { type: 'image'; alt: string; url: string }
   | { type: 'link'; text: string; target: string; source: string }
 
+// A text full of brackets must not be read to its end from each of them.
 const INLINE_MARKDOWN_PATTERN =
   /!\[([^[\]]*)\]\((https?:\/\/(?:(?!\]\()[^)\s])+)\)|\[([^[\]]+)\]\(((?:(?!\]\()[^)\s])+)\)|(\*\*|__)(.+?)\5/g
 

@@ -51,7 +51,7 @@ function FieldList({
     return <p className="px-2 py-3 text-center text-muted-foreground text-xs">No fields</p>
   }
   return (
-    <ul ref={listRef} className="scrollbar-thin flex max-h-96 flex-col gap-0.5 overflow-y-auto">
+    <ul ref={listRef} className="flex max-h-96 flex-col gap-0.5 overflow-y-auto">
       {fields.map((field, index) => (
         <li
           key={field.id}

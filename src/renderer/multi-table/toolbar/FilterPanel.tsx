@@ -93,7 +93,7 @@ function FilterConditions(props: Omit<FilterPanelProps, 'onOpenChange' | 'open'>
       {filters.length === 0 ? (
         <EmptyPanelNote>No conditions yet. Records are not filtered.</EmptyPanelNote>
       ) : (
-        <div className="scrollbar-thin -m-1 flex max-h-72 flex-col gap-1.5 overflow-y-auto p-1">
+        <div className="-m-1 flex max-h-72 flex-col gap-1.5 overflow-y-auto p-1">
           {filters.map(filter => (
             <FilterConditionRow
               key={filter.id}

@@ -80,7 +80,7 @@ function SortRules({ fields, onSortingChange, rules }: SortRulesProps) {
       {rules.length === 0 ? (
         <EmptyPanelNote>No sort rules yet. Records keep their own order.</EmptyPanelNote>
       ) : (
-        <div ref={listRef} className="scrollbar-thin -m-1 flex max-h-72 flex-col gap-1.5 overflow-y-auto p-1">
+        <div ref={listRef} className="-m-1 flex max-h-72 flex-col gap-1.5 overflow-y-auto p-1">
           {rules.map(({ field, rule }, index) => (
             <div
               key={field.id}

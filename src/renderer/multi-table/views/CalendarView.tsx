@@ -54,7 +54,7 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
           <ChevronRightIcon />
         </Button>
       </div>
-      <div className="scrollbar-thin flex min-h-0 flex-1 flex-col overflow-y-auto rounded-lg border">
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto rounded-lg border">
         <div className="sticky top-0 z-10 grid grid-cols-7 border-b bg-background text-muted-foreground text-xs">
           {CALENDAR_WEEKDAY_LABELS.map(label => (
             <div key={label} className="px-2 py-1.5">

@@ -37,7 +37,7 @@ export function VirtualStack(props: VirtualStackProps) {
     <div
       ref={scroller}
       className={cn(
-        'scrollbar-thin max-h-(--multi-table-stack-height) min-h-0 overflow-y-auto overscroll-contain',
+        'max-h-(--multi-table-stack-height) min-h-0 overflow-y-auto overscroll-contain',
         props.className,
       )}
     >

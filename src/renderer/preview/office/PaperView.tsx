@@ -36,7 +36,7 @@ export function PaperView({ paper, title }: { paper: Paper; title: string }) {
     <section
       ref={scroller}
       aria-label={title}
-      className="scrollbar-thin relative min-h-0 flex-1 overflow-auto bg-muted outline-none"
+      className="relative min-h-0 flex-1 overflow-auto bg-muted outline-none"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
     >

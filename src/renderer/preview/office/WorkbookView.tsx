@@ -54,7 +54,7 @@ export function WorkbookView({
         onFollow={follow}
         title={`${title}, ${sheet.name}`}
       />
-      <div className="scrollbar-thin shrink-0 overflow-x-auto border-t bg-background px-2 py-1">
+      <div className="shrink-0 overflow-x-auto border-t bg-background px-2 py-1">
         <TabsList aria-label="Sheets" className="max-w-none bg-transparent">
           {sheets.map(({ name }, index) => (
             <TabsTrigger key={name} className="data-[state=active]:bg-accent" value={String(index)}>
@@ -181,7 +181,7 @@ function SheetView({
     <section
       ref={scroller}
       aria-label={title}
-      className="scrollbar-thin relative min-h-0 flex-1 overflow-auto bg-white text-[#171717] text-xs outline-none [color-scheme:light]"
+      className="relative min-h-0 flex-1 overflow-auto bg-white text-[#171717] text-xs outline-none [color-scheme:light]"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
       onScroll={look}

@@ -142,6 +142,14 @@ test.each(
         'Hi',
         [['rate-limit', 7000]],
       ],
+      ['ended before the first word', [['END'], ['Hi']], 'done', 'Hi', [[undefined, 1000]]],
+      [
+        'ended in the middle',
+        [['Hel', 'END']],
+        'The answer broke off. Check your connection and try again.',
+        'Hel',
+        [],
+      ],
       ['cut off before the first word', [['CUT OFF'], ['Hi']], 'done', 'Hi', [[undefined, 1000]]],
       [
         'cut off for good',

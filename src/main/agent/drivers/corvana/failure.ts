@@ -6,6 +6,8 @@ import { UserError } from '../../../base/user-error.ts'
 import { adviceForText } from '../failure-advice.ts'
 import { asError, refusalStatus } from './retries.ts'
 
+export const BROKEN_OFF = 'The answer broke off. Check your connection and try again.'
+
 const MAX_DETAILS = 16_000
 /** These statuses say it all; what the service adds would only repeat it in other words. */
 const PLAIN_STATUSES = [401, 402, 403, 429]
@@ -18,11 +20,7 @@ export function failureEvent(cause: unknown, hasBegun: boolean): AgentRunEvent {
   if (status === undefined) {
     // Not the error itself: it holds the whole conversation.
     console.warn(`The model service could not be heard: ${error.message} ${errorMessage(error.cause, '')}`)
-    return ended(
-      hasBegun
-        ? 'The answer broke off. Check your connection and try again.'
-        : cloudUnreachable(error).message,
-    )
+    return ended(hasBegun ? BROKEN_OFF : cloudUnreachable(error).message)
   }
   const { message } = cloudHttpError(status)
   if (PLAIN_STATUSES.includes(status)) return ended(message)

@@ -10,7 +10,7 @@ import { UserError } from '../../../base/user-error.ts'
 import type { DriverRunRequest } from '../driver.ts'
 import { buildManagedSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
-import { failureEvent } from './failure.ts'
+import { BROKEN_OFF, failureEvent } from './failure.ts'
 import { type Kit, languageModel, loadKit, requestsOf } from './language-model.ts'
 import { retryUntilFirstWord } from './retries.ts'
 
@@ -50,7 +50,7 @@ export async function playRun(
   let isSpeaking = false
   try {
     emit({ type: 'run-started', startedAt: Date.now() })
-    if (messages.some(({ content }) => hasWorkspaceFileContext(content)))
+    if (messages.some(({ content, role }) => role === 'user' && hasWorkspaceFileContext(content)))
       throw new UserError(FILE_CONTEXT_REFUSAL)
     const [kit, system] = await Promise.all([loadKit(), buildManagedSystemPrompt(request)])
     scope = await cloud.createScope(signal).catch(error => {
@@ -114,7 +114,8 @@ function checkEnd(
   { finishReason, rawFinishReason }: { finishReason: string; rawFinishReason: string | undefined },
   steps: number,
 ): void {
-  if (rawFinishReason === undefined) throw new Error('The model service ended its answer without a reason.')
+  // The connection was closed in order, but before the service had said why.
+  if (rawFinishReason === undefined) throw new UserError(BROKEN_OFF)
   if (finishReason === 'tool-calls' && steps === MAX_STEPS) {
     throw new UserError(`Corvana Agent stopped after ${MAX_STEPS} steps. Tell it to go on if it should.`)
   }

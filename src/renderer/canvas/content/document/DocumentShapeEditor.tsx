@@ -50,7 +50,7 @@ export function DocumentShapeEditor({ editor, shape }: { editor: Editor; shape: 
         inert={!isActive}
         role="application"
       >
-        <div className="canvas-document__page blocknote-document-preview workspace-document-editor scrollbar-thin">
+        <div className="canvas-document__page blocknote-document-preview workspace-document-editor">
           <Suspense>
             {isDrawn && (
               <DocumentContent canvas={editor} expanded={expanded} isActive={isActive} shape={shape} />

@@ -2,6 +2,7 @@ import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
+import { WEB_MEDIA } from '../../web/web-addresses.ts'
 import { PendingEdits } from '../pending-edits.ts'
 import { storedBlockNames } from './block-names.ts'
 
@@ -46,7 +47,10 @@ export class ShapeDocument {
   constructor(options: ShapeDocumentOptions, { document, markdown }: ShapeProps) {
     const { kit, projectId } = options
     this.#options = options
-    this.editor = kit.createLiveEditor({ hasTitle: true, place: () => ({ projectId: projectId() }) })
+    this.editor = kit.createLiveEditor({
+      hasTitle: true,
+      place: () => ({ projectId: projectId(), webMedia: WEB_MEDIA }),
+    })
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new kit.ShownText(this.editor, change => this.#change(change))
     this.#markdown = markdown?.trim() ? markdown : this.#markdownOf(document)

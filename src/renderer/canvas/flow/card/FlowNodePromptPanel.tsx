@@ -92,7 +92,7 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
       <textarea
         ref={fieldRef}
         aria-label="Text"
-        className="canvas-flow-card__prompt scrollbar-thin"
+        className="canvas-flow-card__prompt"
         disabled={isRunning}
         placeholder={PROMPT_PLACEHOLDER}
         value={prompt}

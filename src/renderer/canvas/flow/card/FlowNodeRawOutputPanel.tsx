@@ -26,7 +26,7 @@ export function FlowNodeRawOutputPanel({ editor, text }: { editor: Editor; text:
         </Button>
       </div>
       {isShown && (
-        <pre className="canvas-flow-card__raw scrollbar-thin" {...SCROLLS}>
+        <pre className="canvas-flow-card__raw" {...SCROLLS}>
           {text}
         </pre>
       )}

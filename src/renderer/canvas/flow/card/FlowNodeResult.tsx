@@ -53,7 +53,7 @@ export function FlowNodeResult({ editor, isSelected, run, shape }: FlowNodeResul
   }
   return (
     <div
-      className="canvas-flow-card__output scrollbar-thin"
+      className="canvas-flow-card__output"
       data-selectable={isSelected || undefined}
       {...(isSelected && ownInput(editor))}
       {...SCROLLS}
@@ -118,7 +118,7 @@ function ComponentResult({
         </div>
       </header>
       {view === 'code' ? (
-        <div className="canvas-flow-card__code scrollbar-thin" {...SCROLLS}>
+        <div className="canvas-flow-card__code" {...SCROLLS}>
           <CodeBlock code={code} showLineNumbers language="tsx" />
         </div>
       ) : (

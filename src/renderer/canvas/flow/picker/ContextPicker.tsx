@@ -12,7 +12,7 @@ import type { PickedContext } from './picked-context.ts'
 export function PickedContextChips({ picked }: { picked: PickedContext }) {
   if (picked.items.length === 0) return null
   return (
-    <ul className="canvas-flow-card__chips scrollbar-thin">
+    <ul className="canvas-flow-card__chips">
       {picked.items.map(item => (
         <li
           key={item.id}

@@ -23,7 +23,7 @@ export function ToolActivityRow({ kind, part }: { kind: ActivityKind; part: Tool
         {kind === 'command' ? (
           <pre
             data-agent-command-detail="true"
-            className="scrollbar-thin select-text overflow-x-auto whitespace-pre font-mono text-xs leading-5"
+            className="select-text overflow-x-auto whitespace-pre font-mono text-xs leading-5"
           >
             {target}
           </pre>
