@@ -39,7 +39,7 @@ it('stores 10,000 small assets', async () => {
       }),
     )
   const total = (name: 'ours' | 'baseline') => thousands.reduce((sum, times) => sum + times[name], 0)
-  compare('10,000 small assets', { baseline: total('baseline'), limit: 5, ours: total('ours') })
+  compare('10,000 small assets', { baseline: total('baseline'), limit: 3, ours: total('ours') })
   const [first, last] = [thousands[0]!, thousands.at(-1)!]
   compare('the last thousand beside the first', {
     // The machine may have become busier or quieter in between.

@@ -1,10 +1,10 @@
 import { mkdtempSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { Document, Packer, Paragraph, TextRun } from 'docx'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { type Application, startApplication } from '../e2e/support/application.ts'
-import { buildDocumentDocx } from '../src/main/exports/docx/document-docx.ts'
 import { serializeMultiTableDocument } from '../src/shared/multi-table/index.ts'
 import { compare, medianTime, within } from './figures.ts'
 import { timeKeys } from './key-times.ts'
@@ -18,10 +18,18 @@ afterAll(() => application?.dispose())
 
 const PARAGRAPHS = 5000
 const sentence = (index: number) => [`Paragraph ${index} says what was `, 'decided', ', by whom and why.']
-const blocks = Array.from({ length: PARAGRAPHS }, (_, index) => ({
-  content: sentence(index).map((text, part) => ({ styles: { bold: part === 1 }, text, type: 'text' })),
-  type: 'paragraph',
-}))
+/** The same text, written by the kit alone. */
+const writeWithKit = () => {
+  const children = Array.from(
+    { length: PARAGRAPHS },
+    (_, index) =>
+      new Paragraph({
+        children: sentence(index).map((text, part) => new TextRun({ bold: part === 1, text })),
+        spacing: { after: 200, line: 360 },
+      }),
+  )
+  return Packer.toArrayBuffer(new Document({ sections: [{ children }] }))
+}
 /** As much as can be exported. */
 const LARGEST_TABLE = 9_900_000
 
@@ -88,9 +96,9 @@ test('5,000 blocks leave as a Word file', async () => {
   await page.locator('.bn-editor:visible').getByText('Paragraph 4 says').waitFor()
   await page.waitForTimeout(2000)
   // Once, as in the application: its thread is new, too.
-  const baseline = await medianTime(1, () => buildDocumentDocx({ blocks, font: 'default' }, new Map()))
+  const baseline = await medianTime(1, writeWithKit)
   const word = await exportAs('Word', 'Book.docx')
-  compare('5,000 blocks as a Word file, beside the kit alone', { baseline, limit: 2, ours: word.time })
+  compare('5,000 blocks as a Word file, beside the kit alone', { baseline, limit: 1.5, ours: word.time })
   within('The longest pause meanwhile', word.pause, 300)
 })
 

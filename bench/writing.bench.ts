@@ -156,3 +156,26 @@ test('large tables', async () => {
   await page.waitForTimeout(1000)
   within('A letter in a table of 300 × 6 cells', await timeKeys(page, [...'abcdefghijklmnopqrstuvwxyz']), 50)
 })
+
+test('a note of 8 MB', async () => {
+  const count = 30_000
+  const sentence = (index: number) =>
+    `Paragraph ${index} says what was **decided**, by whom (and why), and what it was named. `
+  const blocks = Array.from({ length: count }, (_, index) => sentence(index).repeat(3).trim())
+  const files = { 'First.md': '# First\n', 'Huge.md': `# Huge\n\n${blocks.join('\n\n')}\n` }
+  const application = startApplication({ project: path.join(home, 'huge'), content: { files } })
+  onTestFinished(() => application.dispose())
+  const page = await application.window()
+  page.setDefaultTimeout(120_000)
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'First.md' }).click()
+  await page.locator('.bn-editor:visible').waitFor()
+  const opened = await timeUntilShown(page, 'pointerup', `.bn-block-outer:nth-child(${count})`, () =>
+    page.getByRole('treeitem', { name: 'Huge.md' }).click(),
+  )
+  within('Open a note of 8 MB', opened, 4000)
+  await page.locator('.bn-editor:visible').getByText('Paragraph 4 says').click()
+  await page.keyboard.press('End')
+  await page.waitForTimeout(2000)
+  within('A letter in a note of 8 MB', await timeKeys(page, [...'abcdefghijklmnopqrstuvwxyz']), 50)
+})

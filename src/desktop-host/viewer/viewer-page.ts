@@ -217,50 +217,53 @@ function showWindows(
   void enter()
 }
 
+/** Its own questions and menus look like those of the application, beside which they are seen. */
 export const viewerPage = {
   script: `(${showWindows})(${createConnection}, ${createQuestions}, ${createDrawing}, ${FAREWELL})`,
   text: `<!doctype html>
 <meta charset="utf-8">
 <title>Corvana</title>
 <style>
-  html, body { margin: 0; height: 100%; overflow: hidden; font: 13px/1.45 system-ui, sans-serif; color: #18181b; background: #fff }
+  html, body { margin: 0; height: 100%; overflow: hidden; font: 13px/1.45 system-ui, sans-serif; color: #171717; background: #fff }
   #stage { position: absolute; inset: 0 }
   #keyboard { position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; padding: 0; resize: none; pointer-events: none }
   .layer { position: absolute }
   .layer canvas { position: absolute; left: 0; top: 0 }
   .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: 30px; padding: 0 6px 0 12px;
-    cursor: default; user-select: none; background: #f4f4f5; border: 1px solid #d4d4d8; border-bottom: 0; border-radius: 8px 8px 0 0; box-sizing: border-box }
-  .layer:has(header) { background: #fff; box-shadow: 0 0 0 1px #d4d4d8, 0 12px 40px rgb(0 0 0 / 25%) }
+    cursor: default; user-select: none; background: #f2f2f2; border: 1px solid #dedede; border-bottom: 0; border-radius: 8px 8px 0 0; box-sizing: border-box }
+  .layer:has(header) { background: #fff; box-shadow: 0 0 0 1px #dedede, 0 12px 40px rgb(0 0 0 / 25%) }
   .layer header span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; font-weight: 600 }
   .blocked canvas { pointer-events: none }
   .notice { position: fixed; inset: 0; z-index: 200000; display: flex; flex-direction: column; gap: 12px; align-items: center; justify-content: center;
-    background: rgb(255 255 255 / 85%); color: #52525b }
-  button { font: inherit; color: inherit; padding: 4px 12px; border: 1px solid #d4d4d8; border-radius: 6px; background: #fff }
-  button:hover { background: #f4f4f5 }
-  button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }
+    background: rgb(255 255 255 / 85%); color: #606060 }
+  button { font: inherit; color: #171717; padding: 4px 12px; border: 1px solid #dedede; border-radius: 6px; background: #fff }
+  button:hover { background: #f2f2f2 }
+  button:focus-visible, input:focus-visible, select:focus-visible { outline: 2px solid #777; outline-offset: 1px }
   header button { padding: 2px 7px; border: 0; background: none }
   .cover { position: fixed; inset: 0; z-index: 100000; display: grid; place-items: center; background: rgb(0 0 0 / 25%) }
-  .box { box-sizing: border-box; width: min(460px, 92vw); padding: 18px; border-radius: 10px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
-  .box h1 { margin: 0 0 6px; font-size: 15px }
-  .box p { margin: 0 0 14px; white-space: pre-wrap; overflow-wrap: anywhere; color: #52525b }
+  .box { box-sizing: border-box; width: min(460px, 92vw); padding: 20px; border: 1px solid #dedede; border-radius: 12px; background: #fff; box-shadow: 0 12px 40px rgb(0 0 0 / 25%) }
+  .box h1 { margin: 0 0 6px; font-size: 14px }
+  .box p { margin: 0 0 14px; white-space: pre-wrap; overflow-wrap: anywhere; color: #606060 }
   .box footer { display: flex; justify-content: flex-end; gap: 8px; margin-top: 14px }
-  .box .main { color: #fff; border-color: #18181b; background: #18181b }
-  .box input { box-sizing: border-box; width: 100%; margin-bottom: 8px; padding: 5px 8px; font: inherit; border: 1px solid #d4d4d8; border-radius: 6px }
+  .box .main { color: #fff; border-color: #171717; background: #171717 }
+  .box input { box-sizing: border-box; width: 100%; margin-bottom: 8px; padding: 5px 8px; font: inherit; border: 1px solid #dedede; border-radius: 6px }
   .box .line { display: flex; gap: 8px }
   .box .line button { flex: none; margin-bottom: 8px }
-  .box select { box-sizing: border-box; width: 100%; padding: 4px; font: inherit; border: 1px solid #e4e4e7; border-radius: 6px }
+  .box select { box-sizing: border-box; width: 100%; padding: 4px; font: inherit; border: 1px solid #dedede; border-radius: 6px }
   .box option { padding: 3px 6px; border-radius: 4px }
   .box p:empty { display: none }
-  .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f4f4f5 }
+  .menu [role=menuitem]:not([aria-disabled]):is(:hover, :focus) { background: #f2f2f2 }
   .menus { position: fixed; inset: 0; z-index: 100000 }
-  .menu { position: fixed; box-sizing: border-box; min-width: 180px; max-height: calc(100vh - 8px); overflow: auto; padding: 4px; border: 1px solid #e4e4e7; border-radius: 8px; background: #fff;
-    box-shadow: 0 8px 24px rgb(0 0 0 / 18%); user-select: none }
-  .menu [role=menuitem] { display: flex; gap: 24px; padding: 4px 10px; border-radius: 4px; outline: 0; cursor: default }
+  .menu { position: fixed; box-sizing: border-box; min-width: 180px; max-height: calc(100vh - 8px); overflow: auto; padding: 6px; border: 1px solid #dedede; border-radius: 16px; background: #fff;
+    font: 500 12px/16px system-ui, sans-serif; box-shadow: 0 8px 24px -4px rgb(0 0 0 / 14%), 0 2px 6px rgb(0 0 0 / 6%); user-select: none }
+  .menu [role=menuitem] { display: flex; gap: 24px; padding: 8px; border-radius: 10px; outline: 0; cursor: default }
   .menu [role=menuitem] span { flex: 1 }
-  .menu kbd { font: inherit; color: #71717a }
-  .menu [aria-disabled] { color: #a1a1aa }
+  .menu kbd { font: inherit; font-weight: 400; color: #606060 }
+  .menu [aria-disabled], .menu [aria-disabled] kbd { color: #a2a2a2 }
+  ::-webkit-scrollbar { width: 8px }
+  ::-webkit-scrollbar-thumb { border-radius: 4px; background: #ccc }
   .field { display: flex; gap: 6px }
-  .menu hr { margin: 4px 6px; border: 0; border-top: 1px solid #e4e4e7 }
+  .menu hr { margin: 4px 6px; border: 0; border-top: 1px solid #dedede }
 </style>
 <div id="stage"></div>
 <textarea id="keyboard" aria-label="Keyboard" autocomplete="off" spellcheck="false"></textarea>

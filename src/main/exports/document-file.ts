@@ -17,7 +17,7 @@ export async function writeDocumentDocx(
 ): Promise<Uint8Array> {
   const { blocks, font } = snapshot
   const images = await loadSnapshotImages(snapshot.images)
-  return writeOnThread(['docx', { blocks, font }, images], signal)
+  return writeOnThread(['docx', JSON.stringify({ blocks, font }), images], signal)
 }
 
 export async function loadSnapshotImages(

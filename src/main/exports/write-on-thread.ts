@@ -1,9 +1,10 @@
 import { Worker } from 'node:worker_threads'
 import { appFiles } from '../windows/app-page.ts'
-import type { buildDocumentDocx } from './docx/document-docx.ts'
+import type { LoadedImage } from './docx/blocks.ts'
 
-/** A table goes along as text: to copy its many small parts would take longer. */
-export type WriterTask = ['docx', ...Parameters<typeof buildDocumentDocx>] | ['xlsx', table: string]
+/** Documents and tables go along as text: to copy their many small parts would take longer. */
+export type WriterTask =
+  ['docx', document: string, images: ReadonlyMap<string, LoadedImage>] | ['xlsx', table: string]
 
 /** Makes a file on a thread of its own. A long one takes seconds, and everything else would wait for it. */
 export function writeOnThread(task: WriterTask, signal: AbortSignal): Promise<Uint8Array> {

@@ -2,13 +2,13 @@ import { parentPort, workerData } from 'node:worker_threads'
 import type { WriterTask } from './write-on-thread.ts'
 
 /** The thread that files for other programs are made on. */
-async function write([format, ...given]: WriterTask): Promise<Uint8Array> {
-  if (format === 'docx') {
+async function write(task: WriterTask): Promise<Uint8Array> {
+  if (task[0] === 'docx') {
     const { buildDocumentDocx } = await import('./docx/document-docx.ts')
-    return buildDocumentDocx(...(given as Parameters<typeof buildDocumentDocx>))
+    return buildDocumentDocx(JSON.parse(task[1]), task[2])
   }
   const { buildTableXlsx } = await import('./table-xlsx.ts')
-  return buildTableXlsx(JSON.parse(given[0] as string))
+  return buildTableXlsx(JSON.parse(task[1]))
 }
 
 // A copy, since a small buffer lies in a memory that others use, too.

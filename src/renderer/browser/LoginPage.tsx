@@ -27,7 +27,7 @@ export function LoginPage({ onAnswer, question }: LoginPageProps) {
         onSubmit={submit}
       >
         <h2 className="break-all font-semibold text-base">Sign in to {host}</h2>
-        <p className="text-muted-foreground">
+        <p className="-mt-2 text-muted-foreground">
           {isSecure
             ? 'The connection is secure.'
             : "The connection isn't secure: others may be able to read what you enter."}

@@ -5,6 +5,7 @@ import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
+import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { exportFramesWhole } from './fills/frame-export.ts'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
@@ -14,6 +15,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   session.editor = editor
   registerCanvasSession(editor, session)
   exportFramesWhole(editor)
+  keepEnterFromOtherShapes(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)
   showSomething(editor)

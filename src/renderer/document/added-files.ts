@@ -98,7 +98,7 @@ async function storeFile(
   }
 }
 
-const EMBEDDED_PICTURE = /^data:(image\/([a-z]+))[^,]*;base64,/i
+const EMBEDDED_PICTURE = /^data:(image\/([a-z]+))(?![a-z])[^,]*;base64,/i
 
 /** Word processors copy pictures as part of the text, which would make a document of megabytes in a single line. */
 export async function storeEmbeddedPictures(editor: DocumentEditor, addresses: Set<unknown>): Promise<void> {

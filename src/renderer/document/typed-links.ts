@@ -42,7 +42,7 @@ function linkWord({ doc, schema, selection, tr }: EditorState): Transaction | un
   const { $from } = selection
   if ($from.parent.type.spec.code) return undefined
   const text = $from.parent.textBetween(0, $from.parentOffset, undefined, ' ')
-  const word = /\S*$/.exec(text)![0]
+  const word = /(?<!\S)\S*$/.exec(text)![0]
   const link = typedLink(word)
   if (!link) return undefined
   const wordStart = $from.pos - word.length
@@ -76,7 +76,7 @@ export const typedLinks = createExtension(() => ({
         handlePaste({ dispatch, state }, _, slice) {
           const word = slice.content.textBetween(0, slice.content.size, ' ')
           // What is selected becomes a link to an address. The kit would take any word with a dot for one.
-          const isWord = /^\S*\.\S*$/.test(word) && !typedLink(word)
+          const isWord = word.includes('.') && !/\s/.test(word) && !typedLink(word)
           if (!isWord || state.selection.empty || !(state.selection instanceof TextSelection)) return false
           dispatch(state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
           return true

@@ -1,3 +1,4 @@
+import { withoutTrailingSeparators } from '../../shared/file-paths.ts'
 import {
   type ChatScopeKey,
   chatScopeKey,
@@ -83,7 +84,7 @@ export function directoryAgentStatus({
   directoryPath: string
   statusByFilePath: ReadonlyMap<string, AgentSessionStatus>
 }): AgentSessionStatus | undefined {
-  const folder = directoryPath.replace(/[/\\]+$/, '')
+  const folder = withoutTrailingSeparators(directoryPath)
   if (folder === '') return undefined
   const inside = [...statusByFilePath].filter(
     ([path]) => path.startsWith(`${folder}/`) || path.startsWith(`${folder}\\`),

@@ -13,7 +13,7 @@ export function knownDiagram(source: string): string | undefined {
 
 /** How a diagram names a picture, in its markup or its styles, or writes something so that it can't be read here. */
 const PICTURE =
-  /<(?:img|image|svg|picture|video|audio|source|input|object|embed|link|style|table|t[dh]|body)\b|[&#](?:lt|#?0*60|#?x0*3c);|\bimg\s*['"]?\s*:|\burl\s*\(|@import|image-set|\\(?!n)/i
+  /<(?:img|image|svg|picture|video|audio|source|input|object|embed|link|style|table|t[dh]|body)\b|[&#](?:lt|#?0*60|#?x0*3c);|\bimg\s*(?:['"]\s*)?:|\burl\s*\(|@import|image-set|\\(?!n)/i
 
 /** The kit asks for a diagram's pictures while it draws, with whatever stands in their addresses. */
 export const mayLoadPictures = (source: string): boolean => PICTURE.test(source)

@@ -1,4 +1,5 @@
 import type { Nodes, Paragraph, Root } from 'mdast'
+import { onOneLine } from '../../shared/title-text.ts'
 
 const OPENING = /```|~~~|`|\\\(|\\\[|\\\$|\$\$|\$/g
 
@@ -33,10 +34,7 @@ export function withDollarFormulas(text: string): string {
       const end = next(closing, start + 1)
       const isWhole = opening === '\\[' ? end < text.length : end < next('\n', start)
       if (!isWhole || (opening === '$' && !isDollarFormula(text, start, end))) continue
-      const formula = text
-        .slice(start, end)
-        .trim()
-        .replace(/\s*\n\s*/g, ' ')
+      const formula = onOneLine(text.slice(start, end).trim())
       result += `${text.slice(copied, match.index)}$$${formula}$$`
       copied = end + closing.length
       OPENING.lastIndex = copied

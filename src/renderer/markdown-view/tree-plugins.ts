@@ -10,10 +10,9 @@ function visit(node: Nodes, visitor: (node: Nodes) => void): void {
   visitor(node)
 }
 
-const LINK_LABEL = /\[([^[\]]*)$/
 /** A path with one level of brackets and a space somewhere, which Markdown wants in angle brackets. */
 const PATH_DESTINATION =
-  /^\]\(((?:\/(?!\/)|[a-z]:[\\/]|file:\/\/\/|file:\/\/localhost\/)(?:[^()\n]|\([^()\n]*\))*?)(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\)/i
+  /^\]\(((?:\/(?!\/)|[a-z]:[\\/]|file:\/\/\/|file:\/\/localhost\/)(?:[^()\n]|\([^()\n]*\))*?)(?:(?<!\s)\s+(?:"[^"\n]*"|'[^'\n]*'))?\)/i
 
 /** `[plan](/My Notes/plan.md)` is a link although its path has spaces. */
 export function splitPathLinksWithSpaces() {
@@ -36,11 +35,11 @@ function pathLinkAt(
   const node = siblings[index]!
   if (node.type !== 'text') return undefined
   for (let end = node.value.indexOf(']('); end !== -1; end = node.value.indexOf('](', end + 1)) {
-    const label = LINK_LABEL.exec(node.value.slice(0, end))
-    const link = label && pathLink(node.value.slice(end), [{ type: 'text', value: label[1]! }])
-    if (link && node.value[label.index - 1] !== '!') {
-      return { nodes: between(node.value.slice(0, label.index), link.node, link.rest), replaced: 1 }
-    }
+    let start = end - 1
+    while (start >= 0 && node.value[start] !== '[' && node.value[start] !== ']') start -= 1
+    if (node.value[start] !== '[' || node.value[start - 1] === '!') continue
+    const link = pathLink(node.value.slice(end), [{ type: 'text', value: node.value.slice(start + 1, end) }])
+    if (link) return { nodes: between(node.value.slice(0, start), link.node, link.rest), replaced: 1 }
   }
   const label = siblings[index + 1]
   const target = siblings[index + 2]

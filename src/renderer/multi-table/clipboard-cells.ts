@@ -126,7 +126,7 @@ function textOf(cell: HTMLTableCellElement): string {
     ? text
     : text
         .replaceAll('\u00a0', ' ')
-        .replace(/ *\n */g, '\n')
+        .replace(/(?:(?<! ) +)?\n */g, '\n')
         .trim()
 }
 

@@ -4,6 +4,7 @@ import { relativeFilePathLabel } from '../../shared/file-search.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
+import { menuItemClass, menuLabelClass, menuPanelClass } from '../controls/menu-look.ts'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 import { TaskIcon } from '../tasks/TaskIcon.tsx'
@@ -142,7 +143,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
       {isOpen && (
         <div
           aria-label="Suggestions"
-          className="absolute inset-x-0 top-full z-20 mt-1 max-h-72 overflow-y-auto rounded-lg border bg-popover p-1 text-popover-foreground shadow-floating"
+          className={cn(menuPanelClass, 'absolute inset-x-0 top-full mt-1 max-h-72')}
           id={LIST_ID}
           role="listbox"
           // The field keeps the focus while a row is clicked.
@@ -154,7 +155,7 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
             return (
               <div key={rowKey(row)} role="presentation">
                 {heading && (
-                  <div aria-hidden className="px-2 pt-2 pb-1 text-muted-foreground text-xs">
+                  <div aria-hidden className={menuLabelClass}>
                     {heading}
                   </div>
                 )}
@@ -163,10 +164,8 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
                 <div
                   aria-label={name}
                   aria-selected={index === active}
-                  className={cn(
-                    'flex h-8 cursor-default items-center gap-2 rounded-md px-2 [&>svg]:size-4 [&>svg]:shrink-0 [&>svg]:text-muted-foreground',
-                    index === active ? 'bg-accent text-accent-foreground' : 'hover:bg-accent/50',
-                  )}
+                  className={cn(menuItemClass, index !== active && 'hover:bg-accent/50')}
+                  data-highlighted={index === active || undefined}
                   id={rowId(index)}
                   role="option"
                   onClick={() => choose(row)}
@@ -176,8 +175,8 @@ export function SearchField({ scopes, sourceId, workspacePath }: SearchFieldProp
                   {detail && (
                     <span
                       className={cn(
-                        'shrink-0 truncate text-muted-foreground',
-                        row.kind !== 'search' && 'ml-auto max-w-[45%] text-xs',
+                        'shrink-0 truncate font-normal text-muted-foreground',
+                        row.kind !== 'search' && 'ml-auto max-w-[45%]',
                       )}
                     >
                       {detail}

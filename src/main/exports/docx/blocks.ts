@@ -22,6 +22,7 @@ import {
   textRuns,
 } from './runs.ts'
 import { alignmentOf, boxOf, documentTable, embeddedTable } from './tables.ts'
+import { paragraphOf, textRun } from './written-text.ts'
 
 export interface LoadedImage {
   data: Uint8Array
@@ -152,11 +153,11 @@ function textParagraph(
   const spacing = isHeading
     ? { after: isFirst ? 420 : 180, before: isFirst ? 180 : 420, line: 300 }
     : { after: marker ? 140 : 200, before: isQuote ? 160 : 0, line: 360 }
-  return new Paragraph({
+  const runs = inlineRuns(content, look)
+  return paragraphOf(prefix + marker ? [textRun(prefix + marker, {}), ...runs] : runs, {
     ...fill(colorOf(props.backgroundColor, 'background')),
     alignment: alignmentOf(props.textAlignment),
     ...(isQuote && { border: { left: { color: 'BDBDBD', size: 18, space: 8, style: BorderStyle.SINGLE } } }),
-    children: [...(prefix + marker ? [new TextRun(prefix + marker)] : []), ...inlineRuns(content, look)],
     ...(isHeading && { heading: HEADINGS[level - 1]!, keepNext: true }),
     ...(indent > 0 && { indent: { left: indent } }),
     spacing,

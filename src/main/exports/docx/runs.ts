@@ -1,5 +1,6 @@
-import { ExternalHyperlink, type ParagraphChild, TextRun } from 'docx'
+import { ExternalHyperlink, type IRunOptions, type ParagraphChild } from 'docx'
 import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
+import { textRun } from './written-text.ts'
 
 export type Members = Record<string, unknown>
 
@@ -22,10 +23,8 @@ export interface BaseLook {
 export const isWebLink = (address: string) => /^https?:\/\//i.test(address)
 
 /** Text runs, with a break wherever the text has a line end. */
-export function textRuns(text: string, look: ConstructorParameters<typeof TextRun>[0] & object): TextRun[] {
-  return text
-    .split(/\r?\n/)
-    .map((line, index) => new TextRun({ ...look, text: line, ...(index > 0 && { break: 1 }) }))
+export function textRuns(text: string, look: IRunOptions): ParagraphChild[] {
+  return text.split(/\r?\n/).map((line, index) => textRun(line, look, index > 0))
 }
 
 export function inlineRuns(content: unknown, base: BaseLook): ParagraphChild[] {
@@ -44,7 +43,7 @@ export function itemText({ props, text }: Members): string {
   return textOf(text) || textOf(expression) || textOf(name) || textOf(caption)
 }
 
-function styledRuns(item: Members, base: BaseLook): TextRun[] {
+function styledRuns(item: Members, base: BaseLook): ParagraphChild[] {
   const text = itemText(item)
   if (!text) return []
   const styles = membersOf(item.styles)

@@ -1,13 +1,4 @@
-import {
-  AlignmentType,
-  Paragraph,
-  type ParagraphChild,
-  Table,
-  TableCell,
-  TableLayoutType,
-  TableRow,
-  WidthType,
-} from 'docx'
+import { AlignmentType, type Paragraph, Table, TableCell, TableLayoutType, TableRow, WidthType } from 'docx'
 import {
   optionColorOf,
   PRINTED_OPTION_COLORS,
@@ -27,6 +18,7 @@ import {
   TEXT_COLOR,
 } from './looks.ts'
 import { inlineRuns, isMembers, listOf, type Members, membersOf, textRuns } from './runs.ts'
+import { paragraphOf } from './written-text.ts'
 
 const FULL_WIDTH = { size: 100, type: WidthType.PERCENTAGE }
 
@@ -76,9 +68,7 @@ export function documentTable({ content }: Members): Table | undefined {
           const alignment = alignmentOf(props.textAlignment)
           return new TableCell({
             ...fill(ground ?? (isHeader ? HEADER_FILL : undefined)),
-            children: [
-              new Paragraph({ alignment, children: inlineRuns(inline, look), spacing: { after: 0 } }),
-            ],
+            children: [paragraphOf(inlineRuns(inline, look), { alignment, spacing: { after: 0 } })],
             ...(span > 1 && { columnSpan: span }),
             margins: CELL_MARGINS,
             ...(rowSpan > 1 && { rowSpan }),
@@ -116,7 +106,7 @@ export function embeddedTable({ props }: Members): Table | undefined {
   const cellOf = (text: string, look: { bold?: boolean; color?: string; fill?: string }) =>
     new TableCell({
       ...fill(look.fill),
-      children: [paragraphOf(tableRuns(text, look))],
+      children: [paragraphOf(tableRuns(text, look), { spacing: { after: 0 } })],
       margins: CELL_MARGINS,
     })
   return new Table({
@@ -154,8 +144,6 @@ function localTime(text: string): string {
   const date = new Date(text)
   return Number.isNaN(date.getTime()) ? text : date.toLocaleString('sv-SE').slice(0, 16)
 }
-
-const paragraphOf = (children: ParagraphChild[]) => new Paragraph({ children, spacing: { after: 0 } })
 
 const tableRuns = (text: string, { bold, color }: { bold?: boolean; color?: string }) =>
   text

@@ -1,6 +1,6 @@
 import { CheckIcon } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
-import { cn } from '../../controls/cn.ts'
+import { menuItemClass, menuLabelClass } from '../../controls/menu-look.ts'
 import { PopoverContent } from '../../controls/popover.tsx'
 
 export interface Suggestion {
@@ -48,7 +48,7 @@ export function SuggestionMenu({
     <PopoverContent
       align="start"
       aria-label={title}
-      className="flex max-h-[min(22rem,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width) flex-col overflow-hidden p-1"
+      className="flex max-h-[min(22rem,var(--radix-popover-content-available-height))] w-(--radix-popover-trigger-width) flex-col overflow-hidden rounded-2xl p-1.5 text-xs"
       side="top"
       sideOffset={8}
       onCloseAutoFocus={event => event.preventDefault()}
@@ -59,7 +59,7 @@ export function SuggestionMenu({
       onMouseDown={event => event.preventDefault()}
       onOpenAutoFocus={event => event.preventDefault()}
     >
-      <div className="px-2 py-1 font-medium text-muted-foreground text-xs">{title}</div>
+      <div className={menuLabelClass}>{title}</div>
       <div ref={list} aria-label={title} className="min-h-0 overflow-y-auto" id={id} role="listbox">
         {suggestions.map((suggestion, index) => (
           // biome-ignore lint/a11y/useKeyWithClickEvents: the text field takes the keys
@@ -67,10 +67,8 @@ export function SuggestionMenu({
           <div
             key={suggestion.id}
             aria-selected={index === activeIndex}
-            className={cn(
-              'flex h-7 cursor-default items-center gap-2 rounded-md px-2 [&_svg:not([class*=text-])]:text-muted-foreground [&_svg]:size-4 [&_svg]:shrink-0',
-              index === activeIndex && 'bg-accent text-accent-foreground',
-            )}
+            className={menuItemClass}
+            data-highlighted={index === activeIndex || undefined}
             id={suggestionId(id, index)}
             role="option"
             title={suggestion.detail}
@@ -79,7 +77,9 @@ export function SuggestionMenu({
           >
             {suggestion.icon}
             <span className="max-w-[60%] shrink-0 truncate">{suggestion.label}</span>
-            <span className="min-w-0 flex-1 truncate text-muted-foreground text-xs">{suggestion.detail}</span>
+            <span className="min-w-0 flex-1 truncate font-normal text-muted-foreground">
+              {suggestion.detail}
+            </span>
             {suggestion.isAdded && <CheckIcon aria-label="Added" />}
           </div>
         ))}

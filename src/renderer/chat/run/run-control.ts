@@ -37,6 +37,9 @@ export async function consumeRunStream(
 ): Promise<void> {
   for (let next = await events.next(); !next.done && isCurrent(); next = await events.next()) {
     handle(next.value)
-    if (isTerminalEvent(next.value)) return
+    if (!isTerminalEvent(next.value)) continue
+    // Nothing comes after it but the end. Unless somebody hears that, the client keeps the run, and with it its chat.
+    void events.next().catch(() => undefined)
+    return
   }
 }

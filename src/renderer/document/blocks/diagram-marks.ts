@@ -7,10 +7,10 @@ export interface DiagramMark {
 const KEYWORDS =
   /(?<![\w-])(?:flowchart|graph|sequenceDiagram|classDiagram|stateDiagram-v2|stateDiagram|erDiagram|gantt|pie|journey|gitGraph|mindmap|timeline|quadrantChart|requirementDiagram|C4Context|C4Container|C4Component)(?![\w-])/g
 
-/** The captured part of each match is marked, or all of it. A later look lies over an earlier one. */
+/** A later look lies over an earlier one. */
 const LOOKS: [DiagramMark['look'], RegExp][] = [
   ['keyword', KEYWORDS],
-  ['label', /(?<=[[{])[^\]}\n]+(?=[\]}])/g],
+  ['label', /(?<=[[{])[^\]}\n]+/g],
   ['branch', /(?<=\|)[^|\n]+(?=\|)/g],
   ['operator', /<-->|-->|<--|==>|---|-\.->|--|->/g],
 ]
@@ -18,10 +18,9 @@ const LOOKS: [DiagramMark['look'], RegExp][] = [
 /** What is coloured in the source of a diagram. */
 export function diagramMarks(source: string): DiagramMark[] {
   return LOOKS.flatMap(([look, pattern]) =>
-    [...source.matchAll(pattern)].map(({ 0: text, index }) => ({
-      from: index,
-      look,
-      to: index + text.length,
-    })),
+    [...source.matchAll(pattern)]
+      .map(({ 0: text, index }) => ({ from: index, look, to: index + text.length }))
+      // A bracket that stays open holds no label. Asked in the pattern, each one would be followed to the line's end.
+      .filter(({ look, to }) => look !== 'label' || source[to] === ']' || source[to] === '}'),
   )
 }

@@ -12,8 +12,8 @@ export async function buildDocumentExportSnapshot(
   { document, resolveFileUrl }: Pick<DocumentEditor, 'document' | 'resolveFileUrl'>,
   font: DocumentFont,
 ): Promise<DocumentExportSnapshot> {
-  // What is edited while the pictures are looked at is no part of it.
-  const blocks = structuredClone(document) as unknown as DocumentExportSnapshot['blocks']
+  // What is edited while the pictures are looked at is no part of it: no block ever changes, others take its place.
+  const blocks = document as unknown as DocumentExportSnapshot['blocks']
   const images = await Promise.all(
     imageBlocksOf(document).map(async ({ id, props }): Promise<[string, DocumentExportImage][]> => {
       try {

@@ -1,4 +1,12 @@
-import { Lexer, Marked, type Token, Tokenizer, type TokenizerAndRendererExtension, type Tokens } from 'marked'
+import {
+  Lexer,
+  Marked,
+  type Token,
+  Tokenizer,
+  type TokenizerAndRendererExtension,
+  type Tokens,
+  type TokensList,
+} from 'marked'
 import { DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'
 
 /**
@@ -33,19 +41,18 @@ const MARKS: Record<string, { pattern: RegExp; style: MarkToken['style']; inside
 }
 // "$5-$6" is a price range: no formula ends before a digit.
 const MATH = /^\$(?=[^\s$])([^$\n]+)\$(?![$\d])/
-const FOOTNOTE = /^\[\^([^\]\s]+)\]/
+const FOOTNOTE = /^\[\^([^[\]\s]+)\]/
 const MARK_START = /==|\+\+|[~^$]|\[\^/
 
 const documentInline: TokenizerAndRendererExtension = {
   name: 'documentInline',
   level: 'inline',
-  start: src => {
-    const start = src.search(MARK_START)
-    return start === -1 ? undefined : start
+  start(src) {
+    return textLexer(this.lexer).nextMark(src)
   },
-  tokenizer(src, tokens) {
+  tokenizer(src) {
     const first = src[0]!
-    const before = tokens.at(-1)?.raw.at(-1) ?? ''
+    const before = textLexer(this.lexer).before(src)
     if (first === '$') {
       const match = before === '$' ? null : MATH.exec(src)
       if (!match || /\s$/.test(match[1]!) || endsEscaped(match[1]!)) return undefined
@@ -72,9 +79,11 @@ const documentInline: TokenizerAndRendererExtension = {
 }
 
 function endsEscaped(text: string): boolean {
-  return /\\*$/.exec(text)![0].length % 2 === 1
+  return /(?<!\\)\\*$/.exec(text)![0].length % 2 === 1
 }
 
+/** A line that begins or ends a formula of several lines. */
+const MATH_FENCE = /^[ \t]*\$\$[ \t]*$/
 const MATH_BLOCK = /^ {0,3}\$\$[ \t]*\n(?:([\s\S]*?)\n)?[ \t]*\$\$[ \t]*(?:\n|$)/
 const MATH_LINE = /^ {0,3}\$\$(?!\$)((?:[^$\n]|\$(?!\$))*[^$\n])\$\$[ \t]*(?:\n|$)/
 
@@ -85,6 +94,82 @@ export function readDisplayMath(src: string): { raw: string; formula: string } |
   const line = MATH_LINE.exec(src)
   const formula = line?.[1]?.trim()
   return line && formula ? { raw: line[0], formula: showBlanks(formula) } : undefined
+}
+
+/** The kit asks about every rest of a text anew. What was found once is kept, or a long text would be read over and over. */
+class TextLexer extends Lexer {
+  #text = ''
+  /** Where the next mark begins, counted from the end of the text. */
+  #mark = Number.POSITIVE_INFINITY
+  /** So much of the text's end closes no formula. */
+  #unclosed = 0
+
+  override inlineTokens(src: string, tokens?: Token[]): Token[] {
+    const [text, mark] = [this.#text, this.#mark]
+    this.#text = src
+    this.#mark = Number.POSITIVE_INFINITY
+    try {
+      return super.inlineTokens(src, tokens)
+    } finally {
+      this.#text = text
+      this.#mark = mark
+    }
+  }
+
+  override blockTokens(src: string, tokens?: Token[], lastParagraphClipped?: boolean): Token[]
+  override blockTokens(src: string, tokens?: TokensList, lastParagraphClipped?: boolean): TokensList
+  override blockTokens(src: string, tokens?: Token[], lastParagraphClipped?: boolean): Token[] {
+    const unclosed = this.#unclosed
+    this.#unclosed = 0
+    try {
+      return super.blockTokens(src, tokens, lastParagraphClipped)
+    } finally {
+      this.#unclosed = unclosed
+    }
+  }
+
+  /** The character in front of a rest of the text. */
+  before(rest: string): string {
+    return this.#text[this.#text.length - rest.length - 1] ?? ''
+  }
+
+  nextMark(rest: string): number | undefined {
+    if (this.#mark > rest.length) {
+      const start = rest.search(MARK_START)
+      this.#mark = start === -1 ? 0 : rest.length - start
+    }
+    return this.#mark === 0 ? undefined : rest.length - this.#mark
+  }
+
+  displayMath(rest: string): ReturnType<typeof readDisplayMath> {
+    if (!/^ {0,3}\$\$/.test(rest)) return undefined
+    const isFence = MATH_FENCE.test(rest.slice(0, rest.indexOf('\n')))
+    if (isFence && rest.length <= this.#unclosed) return undefined
+    const math = readDisplayMath(rest)
+    if (isFence && !math) this.#unclosed = rest.length
+    return math
+  }
+}
+
+/** Every text here is read by one of ours, which the kit's types don't know. */
+const textLexer = (lexer: unknown) => lexer as TextLexer
+
+/** As `readDisplayMath`, for a formula that begins at one of the lines. */
+export function displayMathReader(
+  lines: readonly string[],
+): (index: number) => ReturnType<typeof readDisplayMath> {
+  const lastFence = lines.findLastIndex(line => MATH_FENCE.test(line))
+  return index => {
+    const line = lines[index]!
+    if (!line.trimStart().startsWith('$$')) return undefined
+    let end = index
+    if (MATH_FENCE.test(line) && index < lastFence) {
+      end += 1
+      while (!MATH_FENCE.test(lines[end]!)) end += 1
+    }
+    const hasMore = end < lines.length - 1
+    return readDisplayMath(lines.slice(index, end + 1).join('\n') + (hasMore ? '\n' : ''))
+  }
 }
 
 /** A deeper list or quote is read as text: the lexer reads it anew on each level, and nobody could follow it. */
@@ -119,7 +204,7 @@ class DocumentTokenizer extends Tokenizer {
   // Display formulas are found here and not by a block extension: with one, the lexer no longer keeps the tabs of
   // code inside list items.
   override heading(src: string): Tokens.Heading | undefined {
-    const math = /^ {0,3}\$\$/.test(src) ? readDisplayMath(src) : undefined
+    const math = textLexer(this.lexer).displayMath(src)
     if (!math) return super.heading(src)
     const raw = math.raw.replace(/\n$/, '')
     // The lexer gives code that ends in a line feed one more.
@@ -183,11 +268,11 @@ function isTooCostly(text: string): boolean {
 }
 
 export class DocumentLexer {
-  readonly #lexer: Lexer
+  readonly #lexer: TextLexer
 
   /** With `links`, labels that a text around this one gives to addresses. */
   constructor(links: DocumentLexer['links'] = {}) {
-    this.#lexer = new Lexer({ ...lexerOptions, tokenizer: new DocumentTokenizer() })
+    this.#lexer = new TextLexer({ ...lexerOptions, tokenizer: new DocumentTokenizer() })
     Object.assign(this.#lexer.tokens.links, links)
   }
 

@@ -227,7 +227,7 @@ function startElement(builder: InlineBuilder, element: Element): void {
 const STYLE_LOOKS = [
   ['bold', /font-weight:\s*(?:bold|[6-9]00)/i],
   ['italic', /font-style:\s*italic/i],
-  ['strike', /text-decoration(?:-line)?:[^;]*line-through/i],
+  ['strike', /text-decoration(?:-line)?:[^;:]*line-through/i],
 ] as const
 
 function tagOf(element: Element) {

@@ -109,7 +109,7 @@ export class InlineBuilder {
     const last = this.pieces.at(-1)
     const item = last?.type === 'link' ? last.content.at(-1) : last
     if (item?.type !== 'text') return
-    item.text = item.text.replace(/[ \t]+$/, '')
+    item.text = item.text.replace(/(?<![ \t])[ \t]+$/, '')
     if (!item.text && item === last) this.pieces.pop()
   }
 

@@ -42,7 +42,7 @@ function addTokens(builder: InlineBuilder, tokens: Token[]): void {
   for (const [index, token] of tokens.entries()) {
     switch (token.type) {
       case 'text': {
-        let text = token.raw.replace(/(?<![ \t])[ \t]*\n[ \t]*/g, ' ')
+        let text = token.raw.replace(/(?:(?<![ \t])[ \t]+)?\n[ \t]*/g, ' ')
         // Blanks beside a line break are the source's, not the text's.
         if (isLineBreak(tokens[index - 1])) text = text.replace(/^[ \t]+/, '')
         if (isLineBreak(tokens[index + 1])) text = text.replace(/(?<![ \t])[ \t]+$/, '')
@@ -165,6 +165,9 @@ function imageOfTag(tag: HtmlTag): MediaPiece {
   }
 }
 
+/** No link is looked for in more: every line asks anew. */
+export const MAX_LINKED_LINES = 12
+
 /**
  * How many of the lines, from the first on, are held together by one link, picture, tag or piece of code. Every line of
  * a paragraph is a block of its own, but an address must not be torn apart, nor code turned inside out.
@@ -172,7 +175,7 @@ function imageOfTag(tag: HtmlTag): MediaPiece {
 export function linkedLineCount(lines: string[], lexer: DocumentLexer): number {
   const [first] = lines
   if (lines.length < 2 || !mayContinue(first!)) return 1
-  const text = lines.slice(0, 12).join('\n')
+  const text = lines.join('\n')
   const end = findWholeToken(lexer.inline(text), first!.length)
   return end === undefined ? 1 : text.slice(0, end).split('\n').length
 }

@@ -1,4 +1,5 @@
 import type { Token, Tokens } from 'marked'
+import { onOneLine } from '../../../shared/title-text.ts'
 import type { InlineImageItem, InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
 import type { DocumentLexer } from './document-lexer.ts'
@@ -39,7 +40,7 @@ export class InlineWriter {
 
   /** The description of an image, which other programs show as plain text. */
   writeLabel(text: string): string {
-    const line = text.replace(/\s*[\r\n]+\s*/g, ' ')
+    const line = onOneLine(text)
     for (const label of [line, this.#escapeMarkup(line, true)]) {
       // A lone backtick, bracket or tag start could find its partner outside.
       if (
@@ -137,7 +138,8 @@ export class InlineWriter {
     let escaped = ''
     let rest = text
     // A text of nothing but marks would be read over and over; there every mark may as well be escaped.
-    for (let rounds = 0; rounds < 60; rounds++) {
+    const rounds = Math.min(60, Math.ceil(MAX_READ_AGAIN / text.length))
+    for (let round = 0; round < rounds; round++) {
       const position = findMarkup(this.lexer.inline(escaped + rest, isLabel), escaped.length)
       if (position === undefined) return endBackslash(escaped + rest)
       const index = position - escaped.length
@@ -148,9 +150,12 @@ export class InlineWriter {
   }
 }
 
+/** So many characters are read again, at most, to write a text with few backslashes. */
+const MAX_READ_AGAIN = 300_000
+
 /** A last backslash would escape whatever is written after the text. */
 function endBackslash(text: string): string {
-  return /\\*$/.exec(text)![0].length % 2 === 1 ? `${text}\\` : text
+  return /(?<!\\)\\*$/.exec(text)![0].length % 2 === 1 ? `${text}\\` : text
 }
 
 const MARK_OF_STYLE: Record<string, string> = { bold: '**', italic: '*', strike: '~~' }
@@ -329,7 +334,7 @@ function asHtml(items: readonly InlineItem[]): string {
     .join('')
     .replace(/^(\d*)([):])/, (_, digits, mark) => `${digits}&#${mark.charCodeAt(0)};`)
   // Blanks at the ends of a line would be cut off; a line of blanks or a lone line break would be no text at all.
-  const kept = html.replace(/^[ \t]+|[ \t]+$|[ \t]+(?=<br>)|(?<=<br>)[ \t]+/g, blanksAsEntities)
+  const kept = html.replace(/(?<![ \t])[ \t]+(?=<br>|$)|(?<=^|<br>)[ \t]+/g, blanksAsEntities)
   return /^(?:&nbsp;|&#32;|&#9;|\s|<br>)*$/.test(kept) ? `<span>${kept}</span>` : kept
 }
 

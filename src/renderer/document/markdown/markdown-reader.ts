@@ -13,10 +13,10 @@ import { forceListItemsLeftAligned } from '../blocks/document-defaults.ts'
 import { VIDEO_NAME } from '../blocks/media-fences.ts'
 import { applyColors, applyTableWidths } from './block-state.ts'
 import { readCode } from './code-reader.ts'
-import { DocumentLexer, readDisplayMath, showBlanks } from './document-lexer.ts'
+import { DocumentLexer, displayMathReader, showBlanks } from './document-lexer.ts'
 import { readHtml } from './html-reader.ts'
 import { InlineBuilder } from './inline-builder.ts'
-import { linkedLineCount, plainText, readInline } from './inline-reader.ts'
+import { linkedLineCount, MAX_LINKED_LINES, plainText, readInline } from './inline-reader.ts'
 import type { ReaderContext } from './reader-context.ts'
 import { type CellText, tableBlock } from './table-blocks.ts'
 import { joinInline, leadingText, quoteBlock, textBlocks } from './text-blocks.ts'
@@ -275,7 +275,7 @@ function readHeading(level: number, text: string, { lexer, make }: DocumentConte
 
 const SPACE_ENTITIES = /^\s*(?:(?:&nbsp;|&ensp;|&emsp;|&thinsp;|&#32;|&#x20;)\s*)+$/i
 const EMPTY_PARAGRAPH = /^\s*<br data-corvana-empty-paragraph>\s*$/
-const FOOTNOTE = /^ {0,3}(\[\^[^\]\s]+\]):[ \t]*(.*)$/
+const FOOTNOTE = /^ {0,3}(\[\^[^\]\s]+\]):[ \t]*(?![ \t])(.*)$/
 const DEFINITION = /^ {0,3}:[ \t]+(\S.*)$/
 const HARD_BREAK = /(?: {2}|(?:^|[^\\])(?:\\\\)*\\)$/
 
@@ -286,14 +286,15 @@ function* readParagraphLines(
   pieces: PieceCollector,
 ): Generator<void, void> {
   const { lexer, make } = context
-  const lines = raw.replace(/\n+$/, '').split('\n')
+  const lines = raw.replace(/(?<!\n)\n+$/, '').split('\n')
+  const displayMathAt = displayMathReader(lines)
   for (let index = 0; index < lines.length; ) {
     const start = index
     const blocks: BlockRecord[] = []
     const line = lines[index]!
     const definition = DEFINITION.exec(lines[index + 1] ?? '')
     const footnote = FOOTNOTE.exec(line)
-    const math = line.trimStart().startsWith('$$') && readDisplayMath(lines.slice(index).join('\n'))
+    const math = displayMathAt(index)
     if (SPACE_ENTITIES.test(line)) {
       index++
     } else if (EMPTY_PARAGRAPH.test(line)) {
@@ -319,7 +320,7 @@ function* readParagraphLines(
         const last = index + count - 1
         const isOneRow =
           HARD_BREAK.test(lines[last]!) || (isBadges(lines[last]!) && isBadges(lines[last + 1]!))
-        joined = isOneRow ? 1 : linkedLineCount(lines.slice(last), lexer) - 1
+        joined = isOneRow ? 1 : linkedLineCount(lines.slice(last, last + MAX_LINKED_LINES), lexer) - 1
       }
       blocks.push(...readLine(lines.slice(index, index + count), context))
       index += count
@@ -457,7 +458,7 @@ function emptyParagraphs(count: number, make: BlockMaker): BlockRecord[] {
 }
 
 function trailingBlanks(text: string): string {
-  return /\s*$/.exec(text)![0]
+  return text.slice(text.trimEnd().length)
 }
 
 function countLineEnds(text: string): number {

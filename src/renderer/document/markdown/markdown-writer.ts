@@ -183,7 +183,7 @@ export class BlockWriter {
 
 /** Assets are found by how a line with nothing but their link looks; in angle brackets the address works as well. */
 function bracketAddress(link: string): string {
-  return link.replace(/\((asset:[^\s)]+)\)$/, '(<$1>)')
+  return link.replace(/\((asset:[^\s()]+)\)$/, '(<$1>)')
 }
 
 function afterMarker(marker: string, text: string): string {

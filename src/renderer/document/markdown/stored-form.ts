@@ -1,4 +1,5 @@
 import { ASSET_URL_PREFIX, isSupportedMediaUrl } from '../../../shared/document/index.ts'
+import { onOneLine } from '../../../shared/title-text.ts'
 import { fenceOf } from '../blocks/block-kinds.ts'
 import {
   type BlockMaker,
@@ -119,7 +120,7 @@ function storedLeaf(block: BlockRecord, make: BlockMaker, isTop: boolean): Block
 }
 
 function shownImage(block: BlockRecord): BlockRecord {
-  const name = String(block.props.name ?? '').replace(/\s*[\r\n]+\s*/g, ' ')
+  const name = onOneLine(String(block.props.name ?? ''))
   return { ...block, props: { ...block.props, name, showPreview: true } }
 }
 
@@ -168,9 +169,13 @@ function joined(items: readonly InlineItem[]): InlineItem[] {
 /** Nobody sees whether a blank is bold, and Markdown's marks have to touch the words. */
 const UNSEEN_ON_BLANKS = new Set(['bold', 'italic', 'strike'])
 
+const LAST_BLANKS = /(?<![ \t\n])[ \t\n]+$/
+
 function withBlanksOutside(item: InlineItem): InlineItem[] {
   if (item.type !== 'text') return [item]
-  const [, before, text, after] = /^([ \t\n]*)(.*?)([ \t\n]*)$/s.exec(item.text)!
+  const before = /^[ \t\n]*/.exec(item.text)![0]
+  const text = item.text.slice(before.length).replace(LAST_BLANKS, '')
+  const after = item.text.slice(before.length + text.length)
   const names = Object.keys(item.styles)
   if (!(before || after) || !names.some(name => UNSEEN_ON_BLANKS.has(name)) || names.includes('code')) {
     return [item]
@@ -178,14 +183,14 @@ function withBlanksOutside(item: InlineItem): InlineItem[] {
   const styles = Object.fromEntries(
     Object.entries(item.styles).filter(([name]) => !UNSEEN_ON_BLANKS.has(name)),
   )
-  return [textItem(before!, styles), textItem(text!, item.styles), textItem(after!, styles)]
+  return [textItem(before, styles), textItem(text, item.styles), textItem(after, styles)]
 }
 
 /** Blanks that were typed last wait for the next word. */
 function withoutLastBlanks(items: InlineItem[]): InlineItem[] {
   const last = items.at(-1)
   if (last?.type !== 'text' || !/[ \t\n]$/.test(last.text) || !hasUnseenBlanks(last)) return items
-  const text = last.text.replace(/[ \t\n]+$/, '')
+  const text = last.text.replace(LAST_BLANKS, '')
   return text ? [...items.slice(0, -1), { ...last, text }] : withoutLastBlanks(items.slice(0, -1))
 }
 

@@ -41,7 +41,7 @@ export function trimInline<Piece extends InlinePiece>(items: readonly Piece[]): 
     trimmed.shift()
   }
   for (let last = trimmed.at(-1); last?.type === 'text'; last = trimmed.at(-1)) {
-    const text = last.text.replace(/[ \t\n]+$/, '')
+    const text = last.text.replace(/(?<![ \t\n])[ \t\n]+$/, '')
     if (text) {
       if (text !== last.text) trimmed[trimmed.length - 1] = { ...last, text }
       break

@@ -329,7 +329,7 @@ export class WrittenText {
 
   /** Without a title below them, blank lines would be read as paragraphs. */
   #leadOf(text: string): string {
-    return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/[ \t\r\n]+$/, '')
+    return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/(?<![ \t\r\n])[ \t\r\n]+$/, '')
   }
 }
 

@@ -15,14 +15,19 @@ export type AttachmentMode = AttachmentItem['type']
 /** A table is read and written whole, so that what lies in it slows down every save. */
 const MAX_FILE_BYTES = 5 * 1024 * 1024
 
-const IMAGE_NAME = /\.(?:avif|gif|jpe?g|png|svg|webp)(?:[?#]\S*)?$/i
+const IMAGE_NAME = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i
 
 export function attachmentsOf(cell: unknown, mode: AttachmentMode): AttachmentItem[] {
   return typeof cell === 'string' ? parseLinkItems(cell).filter(item => item.type === mode) : []
 }
 
 export function isImageAttachment({ name, relativePath, url }: AttachmentItem): boolean {
-  return /^data:image\//i.test(url) || [name, relativePath, url].some(text => text && IMAGE_NAME.test(text))
+  return (
+    /^data:image\//i.test(url) ||
+    [name, relativePath, url].some(
+      text => text && (IMAGE_NAME.test(text) || IMAGE_NAME.test(text.split(/[?#]/, 1)[0]!)),
+    )
+  )
 }
 
 export function isDataUrlAttachment({ url }: AttachmentItem): boolean {

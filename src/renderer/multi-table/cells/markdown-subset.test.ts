@@ -44,3 +44,11 @@ test('a line is cut into pictures, links, bold words and what lies between', () 
     { type: 'link', text: 'plan', target: 'plan.png', source: '[plan](plan.png)' },
   ])
 })
+
+test.each(['![', '[a](', '[a](b', '- ', ' ', '**', '1. '])('a cell full of %j holds nobody up', piece => {
+  const text = `- ${piece.repeat(500_000)}\u2028x`
+  const begun = performance.now()
+  parseMarkdownSubset(text)
+  parseInlineMarkdown(text)
+  expect(performance.now() - begun).toBeLessThan(2000)
+})

@@ -3,8 +3,8 @@
 export type MarkdownSubsetBlock =
   { type: 'paragraph'; text: string } | { type: 'ordered-list' | 'unordered-list'; items: string[] }
 
-const UNORDERED_ITEM_PATTERN = /^\s*[-*]\s+(.+)$/
-const ORDERED_ITEM_PATTERN = /^\s*\d+[.)]\s+(.+)$/
+const UNORDERED_ITEM_PATTERN = /^\s*[-*]\s+(\S.*|\s)$/
+const ORDERED_ITEM_PATTERN = /^\s*\d+[.)]\s+(\S.*|\s)$/
 
 /** Every line stands for itself; a blank one only ends a list. */
 export function parseMarkdownSubset(text: string): MarkdownSubsetBlock[] {

@@ -8,7 +8,9 @@ const PALETTE = [
 /** The colours of a workbook's theme, which most cells only name by their number. */
 export function paletteOf(theme = ''): (string | undefined)[] {
   return PALETTE.map(name => {
-    const color = new RegExp(`<a:${name}>.*?(?:lastClr|srgbClr val)="([0-9a-f]{6})"`, 'is').exec(theme)?.[1]
+    const start = theme.indexOf(`<a:${name}>`)
+    const color =
+      start === -1 ? undefined : /(?:lastClr|srgbClr val)="([0-9a-f]{6})"/i.exec(theme.slice(start))?.[1]
     return color && `#${color}`
   })
 }

@@ -2,10 +2,10 @@ import { isWebLink } from './paper.ts'
 
 /** They hold the places of links while the kit writes the text of a slide. No text has them. */
 const [START, MIDDLE, END] = ['\ufdd0', '\ufdd1', '\ufdd2']
-const MARKED = new RegExp(`${START}(\\d+)${MIDDLE}([^${END}]*)${END}`, 'g')
+const MARKED = new RegExp(`${START}(\\d+)${MIDDLE}([^${START}${END}]*)${END}`, 'g')
 
 /** The whole text around a mark. A link alone would stand on a line of its own there. */
-const AROUND = new RegExp(`>([^<>]*${START}[^<>]*)<`, 'g')
+const AROUND = new RegExp(`>([^<>${START}]*${START}[^<>]*)<`, 'g')
 
 const EMU_PER_PIXEL = 9525
 

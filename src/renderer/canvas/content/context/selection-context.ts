@@ -33,7 +33,8 @@ export function canvasContextItemForShape(editor: Editor, shape: TLShape): Canva
   const text = editor.getShapeUtil(shape).getText(shape) ?? ''
   const content = truncateForContext(text.trim().replace(/\s+/g, ' '))
   // A document is known by its title.
-  const words = (type === 'blocknote' && /^#[ \t]+(.*\S)/.exec(text.trimStart())?.[1]) || content
+  const words =
+    (type === 'blocknote' && /^#[ \t]+([^ \t].*)/.exec(text.trimStart())?.[1]?.trimEnd()) || content
   const bounds = editor.getShapePageBounds(shape)
   const image = imageOf(editor, shape)
   return {

@@ -1,3 +1,4 @@
+import { withoutTrailingSeparators } from '../../../../shared/file-paths.ts'
 import type { ToolPart } from '../../messages/types.ts'
 import { type ActivityKind, normalizedToolName } from './activity-kind.ts'
 
@@ -109,5 +110,5 @@ export function resolveToolPath(target: string, workspacePath: string | undefine
   if (/^(?:\/|\\\\|[a-z]:[\\/])/i.test(target)) return target
   if (workspacePath === undefined) return undefined
   const separator = workspacePath.includes('\\') ? '\\' : '/'
-  return workspacePath.replace(/[\\/]+$/, '') + separator + target.replace(/^\.[\\/]/, '')
+  return withoutTrailingSeparators(workspacePath) + separator + target.replace(/^\.[\\/]/, '')
 }
