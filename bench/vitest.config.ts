@@ -8,7 +8,8 @@ export default defineConfig({
     include: ['bench/**/*.bench.{ts,tsx}'],
     fileParallelism: false,
     // Pages that are built here are measured as users get them. Otherwise React would check itself all the time.
-    env: { NODE_ENV: 'production' },
+    // Users find prepared what a test would have to wait for.
+    env: { CORVANA_E2E_ON_DEMAND: '', NODE_ENV: 'production' },
     testTimeout: 300_000,
     hookTimeout: 120_000,
   },

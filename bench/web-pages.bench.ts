@@ -8,7 +8,7 @@ const RUNS = 9
 
 const median = (times: number[]) => times.sort((one, other) => one - other)[Math.floor(times.length / 2)]!
 
-const shared = shareApplication({ env: { CORVANA_E2E_ON_DEMAND: '' } })
+const shared = shareApplication()
 
 it('shows a page soon after Enter, and a visited one at once', async () => {
   let shown = () => {}

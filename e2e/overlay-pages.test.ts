@@ -17,7 +17,9 @@ beforeAll(async () => {
   const home = makeHome()
   project = path.join(home, 'birds')
   const files = { 'crow.bin': 'x', 'crow.pdf': 'x', 'notes/raven.md': 'x', 'notes/rook.md': 'x' }
-  application = startApplication({ content: { files }, home, project })
+  // They are there before anybody asks for them, as for a user.
+  const env = { CORVANA_E2E_ON_DEMAND: '' }
+  application = startApplication({ content: { files }, env, home, project })
   page = await application.window()
   await page.getByRole('button', { name: 'Create New' }).waitFor()
 })

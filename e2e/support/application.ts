@@ -248,6 +248,8 @@ export function startApplication(options: StartOptions = {}): Application {
         CORVANA_E2E_BACKGROUND: '1',
         CORVANA_E2E_SLOW: process.env.CORVANA_E2E_SLOW,
         CORVANA_E2E_GUEST: isGuest ? '1' : '0',
+        // What is prepared in advance costs more than most tests do.
+        CORVANA_E2E_ON_DEMAND: process.env.CORVANA_E2E_ON_DEMAND ?? '1',
         HOME: home,
         // No program at all rather than one that happens to be installed.
         CODEX_BIN: path.join(home, 'no-codex'),

@@ -91,7 +91,6 @@ export class SharedApplication {
     this.#application = startApplication({
       content,
       env: {
-        CORVANA_E2E_ON_DEMAND: '1',
         ...env,
         ...(scriptedAgent && { CORVANA_SCRIPTED_AGENT: this.#script }),
       },
