@@ -46,7 +46,7 @@ it("starts the user's shell in the project's folder, once for an id", async () =
   const shown = page()
   expect(await processes.spawn({ id: 'a' }, shown)).toEqual({ directoryName: 'atlas', shellName: 'node' })
   expect(started[0]).toMatchObject({ columns: 80, folder: '/projects/atlas', rows: 24 })
-  expect(started[0]!.variables).toEqual({ PATH: '/own', TERM: 'xterm-256color' })
+  expect(started[0]!.variables).toEqual({ COLORTERM: 'truecolor', PATH: '/own', TERM: 'xterm-256color' })
   expect(await processes.spawn({ id: 'a' }, shown)).toBeUndefined()
   expect(started).toHaveLength(1)
 })
