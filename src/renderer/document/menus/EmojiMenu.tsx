@@ -1,10 +1,20 @@
 import { SuggestionMenu } from '@blocknote/core/extensions'
 import { GridSuggestionMenuController, getDefaultReactEmojiPickerItems, useExtension } from '@blocknote/react'
 import { useCallback, useRef } from 'react'
+import type { DocumentEditor } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { giveKeyToText, opensEmojiMenu, useTypedMenuKeys } from './typed-menus.ts'
 
 const LEAST_QUERY = 2
+
+/** They come with the first question for one. From then on the next takes no time that anybody could type in. */
+let areLoaded = false
+
+async function emojiFor(editor: DocumentEditor, query: string) {
+  const items = await getDefaultReactEmojiPickerItems(editor as never, query)
+  areLoaded = true
+  return items
+}
 
 /** ":" and the beginning of a name look for an emoji. */
 export function DocumentEmojiMenu() {
@@ -14,7 +24,7 @@ export function DocumentEmojiMenu() {
   const found = useRef({ count: 0, query: '' })
   const getItems = useCallback(
     async (query: string) => {
-      const items = await getDefaultReactEmojiPickerItems(editor as never, query)
+      const items = await emojiFor(editor, query)
       found.current = { count: items.length, query }
       return items
     },
@@ -29,6 +39,8 @@ export function DocumentEmojiMenu() {
         return
       }
       if (event.key !== 'Enter') return
+      // Nobody has seen a list yet, and a line that came later would stand behind what is typed meanwhile.
+      if (!areLoaded) return giveKeyToText(editor, event)
       // Who types fast presses Enter before the list has followed, and would get what it still shows.
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -47,8 +59,8 @@ export function DocumentEmojiMenu() {
   const shouldOpen = useCallback(
     (place: Parameters<typeof opensEmojiMenu>[0]) => {
       const opens = opensEmojiMenu(place)
-      // All emoji come with the first question for one, which is better asked before the name is typed.
-      if (opens) void getDefaultReactEmojiPickerItems(editor as never, 'smile')
+      // Better asked before the name is typed.
+      if (opens) void emojiFor(editor, 'smile')
       return opens
     },
     [editor],
