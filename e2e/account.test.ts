@@ -174,17 +174,9 @@ test('signing in goes through the browser and back, and only the newest sign-in 
 test('a sign-in that ends late leaves the user at the step that was reached without it', async () => {
   cloud = await StandInCloud.start()
   let answer = () => {}
-  cloud.answers['POST /api/auth/desktop/exchange'] = () =>
-    new Promise(resolve => {
-      const user = {
-        email: 'ada@example.com',
-        email_verified: true,
-        image: null,
-        name: 'Ada',
-        user_id: 'ada',
-      }
-      answer = () => resolve({ body: { token: 'session', user } })
-    })
+  cloud.signInsWaitFor = new Promise(resolve => {
+    answer = resolve
+  })
   const page = await start()
   // A busy machine may need longer for the steps that follow than a request may take.
   await application.main(() => {

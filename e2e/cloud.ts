@@ -191,8 +191,12 @@ export class StandInCloud {
     return handler ? handler({ body, name, token }) : { status: 404, body: {} }
   }
 
+  /** A sign-in is answered only then. */
+  signInsWaitFor: Promise<void> | undefined
+
   readonly #own: Record<string, Handler> = {
-    'POST /api/auth/desktop/exchange': ({ body }) => {
+    'POST /api/auth/desktop/exchange': async ({ body }) => {
+      await this.signInsWaitFor
       const { code, verifier } = JSON.parse(body)
       const issued = this.#codes.get(code)
       this.#codes.delete(code)
