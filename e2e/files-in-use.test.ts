@@ -160,7 +160,9 @@ test('what was opened while the project’s folder was away works as soon as it 
   renameSync(away, folder)
   await line.waitFor({ state: 'detached', timeout: 10_000 })
   expect(textOf('.corvana/tabs/document.md')).toContain('Stored words and more')
-  expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+  // The Tasks are stored beside it, in a turn of their own.
+  const notice = page.getByText("Your latest changes to the Tasks weren't saved")
+  await expect.poll(() => notice.count(), { timeout: 5000 }).toBe(0)
 })
 
 const NOUNS = {
