@@ -256,7 +256,9 @@ test('a site in a window of its own asks over it, and takes no for an answer', a
     return application.window('native-popup-login')
   }
   const titles = () =>
-    application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows().map(window => window.webContents.getTitle()))
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows().map(window => window.webContents.getTitle()),
+    )
   let question: Page
   // The window is gone before the key is let go.
   const end = (key: string) =>
