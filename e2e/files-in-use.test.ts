@@ -126,6 +126,23 @@ test('a note whose file goes keeps its words, and makes no file again by itself'
   expect(existsSync(at('Note.md'))).toBe(false)
 })
 
+test('a file that is looked at stays in sight while the project’s folder is away', async () => {
+  await open({ 'Note.md': '# Note\n\nText', 'plans/a.txt': 'a' })
+  await row('Note.md').click()
+  await editor().getByText('Text').waitFor()
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  await page.getByText('Unable to read this project folder.').waitFor()
+  await row('plans').click()
+  const retry = page.getByRole('treeitem', { name: 'Retry plans' })
+  await retry.waitFor()
+  expect(await shownTitle()).toBe('Note')
+  writeFileSync(path.join(away, 'Note.md'), '# Note\n\nMended')
+  renameSync(away, folder)
+  await editor().getByText('Mended').waitFor()
+  await retry.waitFor({ state: 'detached' })
+})
+
 test('what was opened while the project’s folder was away works as soon as it is back', async () => {
   const kinds = ['canvas', 'document', 'multi-table', 'design-system', 'agent'] as const
   ;({ application, folder, page } = await shared.open({
@@ -160,7 +177,7 @@ test('what was opened while the project’s folder was away works as soon as it 
   renameSync(away, folder)
   await line.waitFor({ state: 'detached', timeout: 10_000 })
   expect(textOf('.corvana/tabs/document.md')).toContain('Stored words and more')
-  expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+  await expect.poll(() => page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
 })
 
 const NOUNS = {
