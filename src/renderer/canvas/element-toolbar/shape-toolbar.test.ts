@@ -94,8 +94,9 @@ test('stands over one shape that can be styled, and over nothing else', () => {
 test('a copy of a shape that was drawn elsewhere keeps the outline it is shown with', () => {
   copyShapesAsTheyAre(editor)
   draw({ type: 'geo' })
-  const { strokeColor: _color, strokeWidth: _width, ...kitProps } = props()
-  editor.store.put([{ ...(editor.getShape(id) as TLGeoShape), props: kitProps as TLGeoShape['props'] }])
+  const shape = editor.getShape(id) as TLGeoShape
+  const { strokeColor: _color, strokeWidth: _width, ...kitProps } = shape.props
+  editor.store.put([{ ...shape, props: kitProps }])
   editor.duplicateShapes([id])
   editor.putContentOntoCurrentPage(editor.getContentFromCurrentPage([id])!)
   expect(editor.getCurrentPageShapes().map(({ props }) => props)).toEqual([kitProps, kitProps, kitProps])
