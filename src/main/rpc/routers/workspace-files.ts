@@ -156,7 +156,13 @@ export const fileProcedures = {
         const contained = (await stat(entry.canonicalPath)).isFile()
         return { contained, missing: false, ...(contained && { path: spelledOnDisk(root, entry) }) }
       } catch (error) {
-        return { contained: false, missing: ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '') }
+        const isMissing = ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '')
+        // Of a project that is away itself, on a drive perhaps, nobody knows what is in it.
+        const hasProject = await stat(root).then(
+          () => true,
+          () => false,
+        )
+        return { contained: false, missing: isMissing && hasProject }
       }
     }),
 
