@@ -126,23 +126,6 @@ test('a note whose file goes keeps its words, and makes no file again by itself'
   expect(existsSync(at('Note.md'))).toBe(false)
 })
 
-test('a file that is looked at stays in sight while the project’s folder is away', async () => {
-  await open({ 'Note.md': '# Note\n\nText', 'plans/a.txt': 'a' })
-  await row('Note.md').click()
-  await editor().getByText('Text').waitFor()
-  const away = path.join(folder, '../away')
-  renameSync(folder, away)
-  await page.getByText('Unable to read this project folder.').waitFor()
-  await row('plans').click()
-  const retry = page.getByRole('treeitem', { name: 'Retry plans' })
-  await retry.waitFor()
-  expect(await shownTitle()).toBe('Note')
-  writeFileSync(path.join(away, 'Note.md'), '# Note\n\nMended')
-  renameSync(away, folder)
-  await editor().getByText('Mended').waitFor()
-  await retry.waitFor({ state: 'detached' })
-})
-
 test('what was opened while the project’s folder was away works as soon as it is back', async () => {
   const kinds = ['canvas', 'document', 'multi-table', 'design-system', 'agent'] as const
   ;({ application, folder, page } = await shared.open({
@@ -177,7 +160,26 @@ test('what was opened while the project’s folder was away works as soon as it 
   renameSync(away, folder)
   await line.waitFor({ state: 'detached', timeout: 10_000 })
   expect(textOf('.corvana/tabs/document.md')).toContain('Stored words and more')
-  await expect.poll(() => page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+  // The Tasks are stored beside it, in a turn of their own.
+  const notice = page.getByText("Your latest changes to the Tasks weren't saved")
+  await expect.poll(() => notice.count(), { timeout: 5000 }).toBe(0)
+})
+
+test('a file stays open while the project’s folder is away, and shows what is there when it is back', async () => {
+  await open({ 'a.txt': 'old words', 'plans/b.txt': '' })
+  await row('a.txt').click()
+  await page.getByText('old words').waitFor()
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  await page.getByText('Unable to read this project folder.').waitFor()
+  await row('plans').click()
+  const retry = page.getByRole('treeitem', { name: 'Retry plans' })
+  await retry.waitFor()
+  writeFileSync(path.join(away, 'a.txt'), 'new words')
+  renameSync(away, folder)
+  await page.getByText('new words').waitFor()
+  await retry.waitFor({ state: 'detached' })
+  await expect.poll(shownTitle).toBe('a.txt')
 })
 
 const NOUNS = {

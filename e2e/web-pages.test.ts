@@ -35,17 +35,17 @@ const site = new Site((request, response) => {
 })
 
 /** Let in whoever knows the password. */
-const [harbour, pier] = ['Harbour', 'Pier'].map(
+const [harbour, pier, quay] = ['Harbour', 'Pier', 'Quay'].map(
   name =>
     new Site((request, response) => {
       const isKnown = request.headers.authorization === `Basic ${btoa('ada:se/cret')}`
       if (!isKnown) response.writeHead(401, { 'www-authenticate': `Basic realm="${name}"` })
       response.end(`<title>${isKnown ? name : 'Closed'}</title>`)
     }),
-) as [Site, Site]
+) as [Site, Site, Site]
 
-beforeAll(() => Promise.all([site, harbour, pier].map(one => one.start())))
-afterAll(() => Promise.all([site, harbour, pier].map(one => one.stop())))
+beforeAll(() => Promise.all([site, harbour, pier, quay].map(one => one.start())))
+afterAll(() => Promise.all([site, harbour, pier, quay].map(one => one.stop())))
 beforeEach(() => {
   site.forget()
   site.breaks = false
@@ -245,6 +245,40 @@ test('a site that wants a name and a password gets them, and nobody else', async
     .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
     .filter(entry => /se(%2F|\/)cret/i.test(readFileSync(path.join(entry.parentPath, entry.name), 'utf8')))
   expect(kept.map(entry => entry.name)).toEqual([])
+})
+
+test('a site in a window of its own asks over it, and takes no for an answer', async () => {
+  await open()
+  const source = await openTask('/docs')
+  const visit = async () => {
+    await source.click('h1')
+    await source.evaluate(url => void window.open(url, 'quay', 'width=300'), quay.origin)
+    return application.window('native-popup-login')
+  }
+  const titles = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows().map(window => window.webContents.getTitle()),
+    )
+  let question: Page
+  // The window is gone before the key is let go.
+  const end = (key: string) =>
+    Promise.all([question.waitForEvent('close'), question.keyboard.press(key).catch(() => undefined)])
+  question = await visit()
+  await question.getByText(`Sign in to ${new URL(quay.origin).host}`).waitFor()
+  await end('Escape')
+  await expect.poll(titles).toContain('Closed')
+
+  question = await visit()
+  await question.getByLabel('Name').fill('ada')
+  await question.getByLabel('Password').fill('wrong')
+  await end('Enter')
+  question = await application.window('native-popup-login')
+  await question.getByRole('alert').waitFor()
+  await question.getByLabel('Name').fill('ada')
+  await question.getByLabel('Password').fill('se/cret')
+  await end('Enter')
+  await expect.poll(titles).toContain('Quay')
+  expect(await titles()).not.toContainEqual(expect.stringContaining('Sign in'))
 })
 
 test('words are found in the page, and it grows and shrinks by steps', async () => {

@@ -115,9 +115,6 @@ export async function leaveMissingFile({ notice = false } = {}): Promise<void> {
     isMissing: isFileMissing,
   })
   if (found.status === 'present') return
-  const rootPath = getWorkspace()?.rootPath
-  // With the whole folder away there is nothing to go to, and it may come back as it was.
-  if (rootPath !== undefined && (await isFileMissing(rootPath))) return
   changeRecentFiles(projectId, file => (found.missingPaths.includes(file.path) ? [] : [file]))
   if (getWorkspace()?.projectId !== projectId || currentCanvasSearch().previewFilePath !== previewFilePath)
     return

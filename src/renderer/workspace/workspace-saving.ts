@@ -153,7 +153,11 @@ export function markUnsaved(workspace: OpenWorkspace, pause = WRITE_PAUSE_MS): v
 
 // The project's folder was away and is back.
 onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
-  if (requiresFullRefresh && failed) void runInSaveChain(() => writeUnsaved(true))
+  // A write that is still under way may have met the missing folder, and tells so only after this.
+  if (requiresFullRefresh)
+    void runInSaveChain(async () => {
+      if (failed) await writeUnsaved(true)
+    })
 })
 
 // For as long as the page lives: no change may find nobody listening.
