@@ -212,6 +212,11 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => lastScreen(page)).toMatch(/^4\n5\n/)
     await page.mouse.wheel(0, -120)
     await expect.poll(() => lastScreen(page)).toMatch(/^1\n2\n/)
+    // A touch pad turns it little by little. Driven from outside, Electron takes each for a whole notch.
+    if (process.env.CORVANA_E2E_HOST !== 'electron') {
+      for (let turn = 0; turn < 10; turn++) await page.mouse.wheel(0, 4)
+      await expect.poll(() => lastScreen(page)).toMatch(/^4\n5\n/)
+    }
     await page.keyboard.press('q')
     for (const final of 'bLMSTIZ') await run(page, `clear; printf 'x\\033[2147483647${final}'`)
     await run(page, 'clear; echo $COLORTERM')

@@ -164,6 +164,15 @@ function installPageWorld(linkName: string, inFrames: boolean, createLink: typeo
     }
     return run(...args)
   })
+  // The browser takes each turn of the wheel that it is handed for a whole notch, 120, also the smallest of a touch pad.
+  for (const axis of ['X', 'Y'] as const) {
+    Object.defineProperty(WheelEvent.prototype, `wheelDelta${axis}`, {
+      get(this: WheelEvent) {
+        const turned = this[`delta${axis}`]
+        return -Math.sign(turned) * Math.max(Math.abs(turned), Math.min(120, 3 * Math.abs(turned)))
+      },
+    })
+  }
 }
 
 type Up =

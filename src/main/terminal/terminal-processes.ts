@@ -119,9 +119,10 @@ export class TerminalProcesses {
       terminalVariables(shellName),
       readCurrentWorkspaceRoot(),
     ])
+    const folder = root ?? process.cwd()
+    await checkFolder(folder)
     if (page.isGone() || this.#generations.get(id) !== generation) return undefined
 
-    const folder = root ?? process.cwd()
     const output = new JoinedOutput(data => {
       if (this.#running.get(id) === running) page.data(id, data)
     })
@@ -158,6 +159,13 @@ async function checkShell(shell: string): Promise<void> {
   if (!path.isAbsolute(shell)) return
   await access(shell, constants.X_OK).catch(cause => {
     throw new UserError(`The shell ${shell} can't be started.`, { cause })
+  })
+}
+
+/** It may lie on a drive that is away. The shell would only name a function, and end. */
+async function checkFolder(folder: string): Promise<void> {
+  await access(folder, constants.X_OK).catch(cause => {
+    throw new UserError('This workspace folder is no longer available.', { cause })
   })
 }
 
