@@ -4,7 +4,7 @@ import { WebContents } from '../web-contents.ts'
 const BLINK_MS = 10_000
 
 let next: NodeJS.Timeout | undefined
-let resting: WebContents | undefined
+let isResting = false
 
 /**
  * Each blink of a caret is a new picture of the whole window. When the user has done nothing for a while it stays, as
@@ -12,18 +12,15 @@ let resting: WebContents | undefined
  */
 export function keepCaretBlinking(): void {
   clearTimeout(next)
-  next = setTimeout(() => {
-    const page = WebContents.getFocusedWebContents()
-    // Pages of the web keep their looks.
-    if (!page?.session.handlers) return
-    resting = page
-    setAnimation(page, 'manual')
-  }, BLINK_MS).unref()
-  if (resting?.isDestroyed() === false) setAnimation(resting, '')
-  resting = undefined
+  next = setTimeout(() => setBlinking(false), BLINK_MS).unref()
+  if (isResting) setBlinking(true)
 }
 
-const setAnimation = (page: WebContents, animation: 'manual' | '') =>
-  void page
-    .executeJavaScript(`document.documentElement.style.setProperty('caret-animation', '${animation}')`)
-    .catch(() => {})
+function setBlinking(isBlinking: boolean): void {
+  isResting = !isBlinking
+  const change = `document.documentElement.style.setProperty('caret-animation', '${isBlinking ? '' : 'manual'}')`
+  for (const page of WebContents.getAllWebContents()) {
+    // Pages of the web keep their looks.
+    if (page.session.handlers) page.executeJavaScript(change).catch(() => {})
+  }
+}
