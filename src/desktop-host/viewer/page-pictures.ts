@@ -37,9 +37,9 @@ export class PagePictures {
   /** What the viewer shows, and what the browser has sent last, as they were packed. */
   #shown = ''
   #sent = ''
-  /** The last two that a look has confirmed: those of a page at rest, whose caret blinks. */
-  #proven: string[] = []
   #lastLook = 0
+  /** Whether two looks have brought nothing new: what changes during one may be left out, too. */
+  #isCertain = false
   readonly #undrawn = new Set<number>()
   /** The latest one that waits until the viewer has drawn those before. */
   #waiting: { data: string; isPreview: boolean } | undefined
@@ -98,8 +98,7 @@ export class PagePictures {
 
     this.#receipts.push(receipt)
     const oldest = this.#receipts.at(-MAX_UNACKNOWLEDGED)?.sentAt ?? 0
-    const isCalm = metadata.timestamp * 1000 > oldest
-    this.#rest = isCalm ? CALM_REST_MS : REST_MS
+    this.#rest = metadata.timestamp * 1000 > oldest ? CALM_REST_MS : REST_MS
     this.#receipts.splice(0, this.#receipts.length - MAX_UNACKNOWLEDGED)
 
     const isPreview = !this.#isOurs
@@ -108,7 +107,6 @@ export class PagePictures {
     this.#sent = data
     if (isKnown) return
     this.#show(data, isPreview)
-    if (isCalm && this.#proven.includes(data)) return
     const sinceLook = Date.now() - this.#lastLook
     this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : this.#rest)
   }
@@ -146,7 +144,8 @@ export class PagePictures {
   #taken(data: string, before: string): void {
     if (this.#hasEnded) return
     if (data === this.#shown) {
-      this.#proven = [data, ...this.#proven.slice(0, 1)]
+      if (!this.#isCertain) this.#restIn(PREVIEWS_MS)
+      this.#isCertain = true
       return
     }
     // What came meanwhile is newer, and as good.
@@ -157,6 +156,7 @@ export class PagePictures {
 
   #show(data: string, isPreview: boolean): void {
     this.#shown = data
+    this.#isCertain = false
     if (this.#undrawn.size < MAX_UNDRAWN) this.#send({ data, isPreview })
     else this.#waiting = { data, isPreview }
   }
