@@ -49,6 +49,9 @@ export interface ChatRunSetup {
   workspacePath: string
 }
 
+export type ChatRunRequest = RunAttachmentRefs &
+  Pick<AgentStreamRequest, 'messages' | 'permissionMode' | 'session' | 'supportsUserInput'>
+
 interface PendingSteer {
   message: ChatMessage
   isWritten: boolean
@@ -77,6 +80,7 @@ export class ChatRun {
   readonly #control = createRunControl()
   readonly #deltas = new DeltaBuffer(deltas => {
     for (const delta of deltas) this.#apply(delta)
+    this.#tellBegun()
   })
   readonly #tools: ToolCalls
   readonly #deferred: DeferredTasks | undefined
@@ -95,6 +99,11 @@ export class ChatRun {
   #finishing: Promise<void> | undefined
   /** The agent has taken it up. */
   isTaken = false
+  #tellBegun = () => {}
+  /** Settles with the first thing that the agent says or does, at the latest when there will be none. */
+  readonly begun = new Promise<void>(resolve => {
+    this.#tellBegun = resolve
+  })
   #isOver = false
 
   constructor(host: ChatRunHost, { binding, contextItems, target, watcher, workspacePath }: ChatRunSetup) {
@@ -128,15 +137,13 @@ export class ChatRun {
     return AGENT_DRIVER_CAPABILITIES[this.target.driverId].supportsSteer
   }
 
-  async stream(
-    request: Pick<AgentStreamRequest, 'messages' | 'permissionMode' | 'session' | 'supportsUserInput'> &
-      RunAttachmentRefs,
-  ): Promise<void> {
+  /** `confirmed`: nothing of the answer counts before. */
+  async stream(request: ChatRunRequest, confirmed?: Promise<unknown>): Promise<void> {
     const { client } = this.#host
     try {
       // Stopped before it was asked for.
       this.#control.signal.throwIfAborted()
-      const events = await client.agent.stream(
+      const answer = client.agent.stream(
         {
           ...request,
           ...this.binding.session,
@@ -146,6 +153,7 @@ export class ChatRun {
         },
         { signal: this.#control.signal },
       )
+      const events = await answer.finally(() => confirmed)
       this.#control.attachIterator(events)
       await consumeRunStream(events, () => !this.#isOver, this.#handle)
       await this.#finishing
@@ -191,6 +199,7 @@ export class ChatRun {
   /** For a chat that goes away. It hears no more of the turn. */
   abandon(): void {
     this.#isOver = true
+    this.#tellBegun()
     this.#watcher?.ended?.('stopped')
     // Nobody is left to tell; the main process ends the run of a page that is gone by itself.
     this.#control.stop().catch(() => undefined)
@@ -275,6 +284,7 @@ export class ChatRun {
       this.#deltas.add(event)
       return
     }
+    if (event.type === 'tool-started' || event.type === 'dynamic-tool-call') this.#tellBegun()
     this.#deltas.flush()
     switch (event.type) {
       case 'notice':
@@ -379,6 +389,7 @@ export class ChatRun {
 
   #end(outcome: RunOutcome): void {
     this.#isOver = true
+    this.#tellBegun()
     this.#host.ended(outcome, this.#agentFree)
     const failure = this.#written()?.parts.find(part => part.type === 'data-run-failure')
     this.#watcher?.ended?.(outcome, failure?.data.message)
