@@ -54,8 +54,11 @@ import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
 
 const MAX_TITLE_PROMPT_LENGTH = 16_384
+/** An agent that is asked for a title at the same time begins its answer later. */
+const TITLE_DELAY_MS = 500
 /** Of what a run takes. The next message needs room, too. */
 const FULL_SHARE = 0.9
+const LONG_CONVERSATION = 100
 /** An agent that is ready doesn't wait for ever. */
 const EXPECT_AGAIN_MS = 60_000
 
@@ -282,10 +285,9 @@ export class Conversation implements ChatController {
     if (isQueued !== false) this.#sent.keep(message, before.length)
     options.onTaken?.()
     if (!before.some(message => message.role === 'user')) {
-      const run = this.#run!
       this.#afterRequest(() => {
         this.#setup.begun?.(promptText)
-        void this.#findTitle(sent, promptText, run)
+        void this.#findTitle(sent, promptText, target.driverId)
       })
     }
     const isSent = await isStarted
@@ -388,7 +390,9 @@ export class Conversation implements ChatController {
       this.#snapshot.tell()
       if (this.#run === run) this.#setup.tellStatus('running')
     })
-    this.#update([...messages, run.assistantMessage], 'streaming', { isTold: false })
+    // A long conversation takes a while to leave, and the user's own words don't wait for that.
+    const isLong = messages.length > LONG_CONVERSATION
+    this.#update([...messages, run.assistantMessage], 'streaming', { isTold: isLong })
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
     const isReady = await answer
     if (isReady === false && this.#run === run) {
@@ -466,17 +470,16 @@ export class Conversation implements ChatController {
     })
   }
 
-  /** An agent that also has to find a title needs longer for its first word: it is asked when that has `begun`. */
-  #findTitle(messages: readonly ChatMessage[], prompt: string, { begun, target }: ChatRun): Promise<void> {
+  #findTitle(messages: readonly ChatMessage[], prompt: string, driverId: AgentDriverId): Promise<void> {
     const keeper = this.#keeper
     const request = {
-      driverId: target.driverId,
+      driverId,
       prompt: prompt.slice(0, MAX_TITLE_PROMPT_LENGTH),
       workspacePath: this.#workspacePath,
     }
     return this.#title.find(messages, {
       generate: async () => {
-        await begun
+        await new Promise(resolve => setTimeout(resolve, TITLE_DELAY_MS))
         return this.#client.agent.generateConversationTitle(request)
       },
       isWanted: () => this.#keeper === keeper && !this.#isClosing,
@@ -564,13 +567,9 @@ export class Conversation implements ChatController {
     else this.#keeper?.changed()
   }
 
-  #update(
-    messages = this.#snapshot.get().messages,
-    status = this.#snapshot.get().status,
-    { isTold = true } = {},
-  ): void {
-    const { effectiveDriverId } = this.#snapshot.get()
-    const next = this.#describe(messages, status)
+  #update(messages = this.#snapshot.get().messages, status?: ChatSnapshot['status'], { isTold = true } = {}) {
+    const { effectiveDriverId, status: before } = this.#snapshot.get()
+    const next = this.#describe(messages, status ?? before)
     if (isTold) this.#snapshot.set(next)
     else this.#snapshot.setUntold(next)
     if (next.effectiveDriverId !== effectiveDriverId) this.#setup.driverChanged?.(next.effectiveDriverId)

@@ -80,7 +80,6 @@ export class ChatRun {
   readonly #control = createRunControl()
   readonly #deltas = new DeltaBuffer(deltas => {
     for (const delta of deltas) this.#apply(delta)
-    this.#tellBegun()
   })
   readonly #tools: ToolCalls
   readonly #deferred: DeferredTasks | undefined
@@ -99,11 +98,6 @@ export class ChatRun {
   #finishing: Promise<void> | undefined
   /** The agent has taken it up. */
   isTaken = false
-  #tellBegun = () => {}
-  /** Settles with the first thing that the agent says or does, at the latest when there will be none. */
-  readonly begun = new Promise<void>(resolve => {
-    this.#tellBegun = resolve
-  })
   #isOver = false
 
   constructor(host: ChatRunHost, { binding, contextItems, target, watcher, workspacePath }: ChatRunSetup) {
@@ -199,7 +193,6 @@ export class ChatRun {
   /** For a chat that goes away. It hears no more of the turn. */
   abandon(): void {
     this.#isOver = true
-    this.#tellBegun()
     this.#watcher?.ended?.('stopped')
     // Nobody is left to tell; the main process ends the run of a page that is gone by itself.
     this.#control.stop().catch(() => undefined)
@@ -284,7 +277,6 @@ export class ChatRun {
       this.#deltas.add(event)
       return
     }
-    if (event.type === 'tool-started' || event.type === 'dynamic-tool-call') this.#tellBegun()
     this.#deltas.flush()
     switch (event.type) {
       case 'notice':
@@ -389,7 +381,6 @@ export class ChatRun {
 
   #end(outcome: RunOutcome): void {
     this.#isOver = true
-    this.#tellBegun()
     this.#host.ended(outcome, this.#agentFree)
     const failure = this.#written()?.parts.find(part => part.type === 'data-run-failure')
     this.#watcher?.ended?.(outcome, failure?.data.message)
