@@ -175,11 +175,37 @@ export function displayMathReader(
 /** A deeper list or quote is read as text: the lexer reads it anew on each level, and nobody could follow it. */
 const MOST_LEVELS = 50
 
+/** Lines may belong to an item without standing below its text. The lexer joins each of them to all before it. */
+const MOST_LOOSE_LINES = 1000
+const ITEM = /^ *(?:[-+*]|\d{1,9}[.)])(?: +|$)/
+
+/** A list up to where an item has too many of them. What follows is read as a paragraph. */
+function withoutEndlessItem(src: string): string {
+  let count = 0
+  let isBelowBlank = false
+  let textStart = Number.POSITIVE_INFINITY
+  for (let start = 0, end = src.indexOf('\n'); end !== -1; start = end + 1, end = src.indexOf('\n', start)) {
+    const line = src.slice(start, end)
+    const indent = line.search(/[^ ]/)
+    const isBlank = indent === -1
+    if (!isBlank && indent < textStart && line[indent] !== '\t') {
+      const marker = ITEM.exec(line)?.[0]
+      // Below a blank line the list has ended.
+      if (!marker && isBelowBlank) return src
+      count = marker ? 0 : count + 1
+      if (marker) textStart = marker.length
+      if (count > MOST_LOOSE_LINES) return src.slice(0, start)
+    }
+    isBelowBlank = isBlank
+  }
+  return src
+}
+
 class DocumentTokenizer extends Tokenizer {
   #level = 0
 
   override list(src: string) {
-    return this.#nest(() => super.list(src))
+    return this.#nest(() => super.list(withoutEndlessItem(src)))
   }
 
   override blockquote(src: string) {
@@ -259,7 +285,7 @@ function hideNestedTabs(markdown: string): string {
 const COSTLY = /[![<*_`~$^]/g
 const MANY_SPACES = / {1000}/
 const LONG_TEXT = 10_000
-const MOST_STEPS = 1_000_000_000
+const MOST_STEPS = 5_000_000_000
 
 /** Whether a single text would hold the window up. Nobody writes such: it is a file of something else. */
 function isTooCostly(text: string): boolean {
