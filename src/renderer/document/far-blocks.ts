@@ -68,9 +68,10 @@ export class FarBlocks {
     },
   })
 
-  /** Draws the blocks that these elements stand for, and keeps what is read in its place. */
+  /** Draws the first blocks that these elements stand for, and keeps what is read in its place. */
   draw(view: EditorView, elements: Iterable<Element>): void {
-    const blocks = [...elements].flatMap(element => this.#blockOf.get(element) ?? [])
+    const all = [...elements].flatMap(element => this.#blockOf.get(element) ?? [])
+    const blocks = all.slice(0, MANY_BLOCKS)
     if (blocks.length === 0) return
     changeInPlace(view.dom, () => {
       if (view.isDestroyed) return

@@ -19,10 +19,10 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
   if (!source || !container) throw new Error('The document is not ready for PDF export.')
   const root = createPrintRoot('document')
   try {
-    container.dispatchEvent(new Event(PRINT_HYDRATE))
-    while (container.querySelector('.document-far-block')) await nextFrame()
-    // What is in them waits, too.
-    container.dispatchEvent(new Event(PRINT_HYDRATE))
+    const hydrate = () => container.dispatchEvent(new Event(PRINT_HYDRATE))
+    // Blocks come in turns, and what is in them waits, too.
+    for (hydrate(); source.isConnected && container.querySelector('.document-far-block'); hydrate())
+      await nextFrame()
     await loaded(container)
     const copy = copyOf(source, container)
     await printBlocks(copy, editor)
