@@ -1,4 +1,9 @@
-import type { DocumentExportImage, DocumentExportSnapshot } from '../../../shared/document/export-snapshot.ts'
+import {
+  type DocumentExportImage,
+  type DocumentExportSnapshot,
+  exportHindrance,
+} from '../../../shared/document/export-snapshot.ts'
+import { uploadLongText } from '../../surface/stored-text.ts'
 import type { DocumentFont } from '../document-look.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
@@ -12,8 +17,9 @@ export async function buildDocumentExportSnapshot(
   { document, resolveFileUrl }: Pick<DocumentEditor, 'document' | 'resolveFileUrl'>,
   font: DocumentFont,
 ): Promise<DocumentExportSnapshot> {
-  // What is edited while the pictures are looked at is no part of it: no block ever changes, others take its place.
-  const blocks = document as unknown as DocumentExportSnapshot['blocks']
+  const text = JSON.stringify(document)
+  const hindrance = exportHindrance(document.length, text)
+  if (hindrance) throw new Error(hindrance)
   const images = await Promise.all(
     imageBlocksOf(document).map(async ({ id, props }): Promise<[string, DocumentExportImage][]> => {
       try {
@@ -25,7 +31,9 @@ export async function buildDocumentExportSnapshot(
       }
     }),
   )
-  return { blocks, font, images: Object.fromEntries(images.flat()) }
+  const blocksUrl = await uploadLongText(text)
+  const blocks = blocksUrl === undefined ? { blocks: text } : { blocksUrl }
+  return { ...blocks, font, images: Object.fromEntries(images.flat()) }
 }
 
 interface ImageBlock {
