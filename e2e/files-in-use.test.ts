@@ -166,15 +166,19 @@ test('what was opened while the project’s folder was away works as soon as it 
 })
 
 test('a file stays open while the project’s folder is away, and shows what is there when it is back', async () => {
-  await open({ 'a.txt': 'old words' })
+  await open({ 'a.txt': 'old words', 'plans/b.txt': '' })
   await row('a.txt').click()
   await page.getByText('old words').waitFor()
   const away = path.join(folder, '../away')
   renameSync(folder, away)
   await page.getByText('Unable to read this project folder.').waitFor()
+  await row('plans').click()
+  const retry = page.getByRole('treeitem', { name: 'Retry plans' })
+  await retry.waitFor()
   writeFileSync(path.join(away, 'a.txt'), 'new words')
   renameSync(away, folder)
   await page.getByText('new words').waitFor()
+  await retry.waitFor({ state: 'detached' })
   await expect.poll(shownTitle).toBe('a.txt')
 })
 

@@ -21,6 +21,7 @@ const site = new Site((request, response) => {
     response.end(ICON)
     return
   }
+  if (pathname === '/never') return
   if (pathname === '/report') response.setHeader('content-disposition', 'attachment; filename="report.txt"')
   response.setHeader('content-type', 'text/html')
   if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400; Path=/')
@@ -30,6 +31,7 @@ const site = new Site((request, response) => {
     <a id="next" href="/next">next</a> <a id="tab" href="/tab" target="_blank">tab</a>
     <a id="mail" href="mailto:ada@site.example">mail</a>
     <button onclick="open('/popup', 'popup', 'width=300,height=200')">popup</button>
+    <form action="/sent" method="post"><button>send</button></form>
     <button onclick="document.documentElement.requestFullscreen()">film</button>
     <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
 })
@@ -195,6 +197,32 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   await source.evaluate(() => void window.open('/in-time', 'late', 'width=300'))
   await webPage('/in-time')
   expect(site.requests).not.toContain('/late')
+})
+
+test('a form is sent again only if the user agrees, and who waits in vain can stop waiting', async () => {
+  await open()
+  const source = await openTask('/docs')
+  await source.getByText('send').click()
+  await row('Page /sent').waitFor()
+  const sent = () => site.requests.filter(url => url === '/sent').length
+  const reload = page.getByRole('button', { name: 'Reload' })
+  await reload.click()
+  await expect.poll(() => reload.isDisabled()).toBe(true)
+  await expect.poll(() => reload.isDisabled()).toBe(false)
+  expect(sent()).toBe(1)
+  await application.main(({ dialog }) => {
+    dialog.showMessageBox = async () => ({ checkboxChecked: false, response: 1 })
+  })
+  await reload.click()
+  await expect.poll(sent).toBe(2)
+  await expect.poll(() => reload.isDisabled()).toBe(false)
+
+  await field().fill(`${site.origin}/never`)
+  await field().press('Enter')
+  await expect.poll(() => site.requests).toContain('/never')
+  await (await webPage('/sent')).keyboard.press('Escape')
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/sent`)
+  expect(await reload.isDisabled()).toBe(false)
 })
 
 test('who has signed in is still signed in after a restart', async () => {

@@ -186,7 +186,8 @@ type Up =
   | ['head', string, string[]]
   | ['full-screen', boolean]
   | ['context-menu', ContextMenuRequest]
-  | ['key', KeyStroke]
+  /** Whether the main process has seen it already. */
+  | ['key', KeyStroke, boolean]
   | ['preload-error', string, string]
   | ['leaving', boolean]
 export type UpMessage = Up
@@ -276,6 +277,16 @@ function installPreloadWorld(
     },
   }[setup.askName]!
 
+  /**
+   * While another page is on its way the browser hands over no answers, and this one would stand still until then. So its
+   * keys are told, not asked about. Nothing says that it stays after all.
+   */
+  const LONGEST_LOAD_MS = 60_000
+  let leftAt = Number.NEGATIVE_INFINITY
+  window.addEventListener('beforeunload', () => {
+    leftAt = performance.now()
+  })
+
   const stroke = (event: KeyboardEvent): KeyStroke => ({
     type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
     key: event.key,
@@ -295,7 +306,8 @@ function installPreloadWorld(
       const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
       if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
       const key = stroke(event)
-      if (askHost({ key: JSON.stringify(key) })) {
+      const isAsked = performance.now() - leftAt > LONGEST_LOAD_MS
+      if (isAsked && askHost({ key: JSON.stringify(key) })) {
         event.preventDefault()
         event.stopImmediatePropagation()
         return
@@ -308,7 +320,7 @@ function installPreloadWorld(
         return
       }
       setTimeout(() => {
-        if (!event.defaultPrevented) up(['key', key])
+        if (!event.defaultPrevented) up(['key', key, isAsked])
       })
     },
     true,

@@ -35,6 +35,7 @@ vi.mock('../base/ipc.ts', () => ({
 const { guardUnsavedWorkspace, runInSaveChain, unsavedWorkspace, workspaceSaved } = await import(
   './workspace-saving.ts'
 )
+const { dispatchTitleDraftEvent } = await import('./title-drafts.ts')
 const {
   getWorkspace,
   setGroupExpanded,
@@ -73,6 +74,16 @@ it('saves a change that nobody asked to save, and many of them in few writes', a
   }
   await vi.waitFor(() => expect(written().at(-1)).toMatch(/,20$/))
   expect(main.writes.length).toBeLessThan(5)
+})
+
+it('stores a title as it is typed, and the old one when the user gives it up', async () => {
+  open('a', 'Note')
+  const target = { id: 'Note', kind: 'tab' as const }
+  dispatchTitleDraftEvent('corvana:workspace-title-draft', { target, title: 'Spring pl' })
+  await vi.waitFor(() => expect(written()).toEqual(['a: Spring pl']))
+  dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
+  await workspaceSaved()
+  expect([written().at(-1), getWorkspace()?.tabs[0]?.title]).toEqual(['a: Note', 'Note'])
 })
 
 it('writes nothing for what was only read, or is not stored', async () => {
