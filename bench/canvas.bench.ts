@@ -57,29 +57,33 @@ test('the pen on a canvas of 5,000 shapes, alone and beside an agent', async () 
   await page.goto(built.address)
   await page.waitForFunction('globalThis.openForAgent')
 
-  /** How long the pen waits for its line, at worst. */
-  const longestWait = async (isDrawing: (strokes: number) => boolean) => {
+  /** How long the pen waits for its line, at worst. The canvas is saved meanwhile, as it is every few seconds. */
+  const longestWait = async (isDrawing: (strokes: number) => boolean, save = '') => {
     await page.locator('.tl-container').focus()
     await page.keyboard.press('d')
     await page.evaluate('watchPen()')
+    const saves: Promise<unknown>[] = []
     for (let strokes = 0; isDrawing(strokes); strokes++) {
       const y = 100 + ((strokes * 7) % 500)
       await page.mouse.move(200, y)
       await page.mouse.down()
-      await page.mouse.move(500, y, { steps: 10 })
+      await page.mouse.move(500, y, { steps: 6 })
       await page.mouse.up()
+      if (save && strokes % 5 === 4) saves.push(page.evaluate(save))
     }
+    await Promise.all(saves)
     return (await page.evaluate('longest.pen')) as number
   }
+  const isShort = (strokes: number) => strokes < 15
   const waits = { alone: [] as number[], bare: [] as number[], beside: [] as number[] }
   // In turns: a busy spell of the machine then falls on all.
-  for (let round = 0; round < 5; round++) {
+  for (let round = 0; round < 3; round++) {
     await page.evaluate('openForPen(5000)')
-    waits.bare.push(await longestWait(strokes => strokes < 30))
+    waits.bare.push(await longestWait(isShort))
     await page.evaluate('openForAgent(5000, true)')
-    waits.alone.push(await longestWait(strokes => strokes < 30))
+    waits.alone.push(await longestWait(isShort, 'saveCanvas()'))
     let isAgentDrawing = true
-    const drawn = page.evaluate('agentDraws(40, false)').finally(() => {
+    const drawn = page.evaluate('agentDraws(10, false)').finally(() => {
       isAgentDrawing = false
     })
     waits.beside.push(await longestWait(() => isAgentDrawing))

@@ -160,7 +160,26 @@ test('what was opened while the project’s folder was away works as soon as it 
   renameSync(away, folder)
   await line.waitFor({ state: 'detached', timeout: 10_000 })
   expect(textOf('.corvana/tabs/document.md')).toContain('Stored words and more')
-  expect(await page.getByText("Your latest changes to the Tasks weren't saved").count()).toBe(0)
+  // The Tasks are stored beside it, in a turn of their own.
+  const notice = page.getByText("Your latest changes to the Tasks weren't saved")
+  await expect.poll(() => notice.count(), { timeout: 5000 }).toBe(0)
+})
+
+test('a file stays open while the project’s folder is away, and shows what is there when it is back', async () => {
+  await open({ 'a.txt': 'old words', 'plans/b.txt': '' })
+  await row('a.txt').click()
+  await page.getByText('old words').waitFor()
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  await page.getByText('Unable to read this project folder.').waitFor()
+  await row('plans').click()
+  const retry = page.getByRole('treeitem', { name: 'Retry plans' })
+  await retry.waitFor()
+  writeFileSync(path.join(away, 'a.txt'), 'new words')
+  renameSync(away, folder)
+  await page.getByText('new words').waitFor()
+  await retry.waitFor({ state: 'detached' })
+  await expect.poll(shownTitle).toBe('a.txt')
 })
 
 const NOUNS = {

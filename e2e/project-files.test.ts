@@ -209,3 +209,59 @@ test("an agent's page runs, reports its height, reaches nothing, and can be copi
   })
   expect(copied).toEqual({ height: 300, width: 400 })
 })
+
+test("an agent's page starts workers that run whatever text they are given", async () => {
+  const filePath = path.join(folder, 'workers.html')
+  writeFileSync(
+    filePath,
+    `<!doctype html><script>
+      const address = (code, type = 'text/javascript') => URL.createObjectURL(new Blob([code], { type }))
+      const start = (address, options, message) => new Promise(resolve => {
+        const worker = new Worker(address, options)
+        // Many pages don't wait until it runs.
+        URL.revokeObjectURL(address)
+        if (message) worker.postMessage(message)
+        worker.addEventListener('message', ({ data }) => resolve(data))
+        worker.onerror = ({ lineno, message }) => resolve(message + ' in line ' + lineno)
+      })
+      const evaluate = 'eval("2 + 3") * new Function("return 4")()'
+      const kit = address('globalThis.kit = ' + evaluate)
+      const strict = '"use strict"; importScripts("' + kit + '"); postMessage([kit, (function () { return this })()])'
+      const nested = 'const inner = new Worker(URL.createObjectURL(new Blob([' + JSON.stringify('postMessage(' + evaluate + ')') +
+        ']))); inner.onmessage = ({ data }) => postMessage(data)'
+      const imported = 'data:text/javascript,' + encodeURIComponent('export const made = ' + evaluate)
+      const post = 'postMessage(' + evaluate + ')'
+      const call = 'addEventListener("securitypolicyviolation", event => postMessage(event.effectiveDirective));' +
+        'fetch("https://example.com/?data").catch(() => {})'
+      class Own extends Worker {}
+      const own = new Own(address(''))
+      Promise.all([
+        start(address(strict, '')),
+        start(address('import { made } from "' + imported + '"; postMessage(made)'), { type: 'module' }),
+        start('data:,' + encodeURIComponent(post)),
+        start('data:text/javascript;base64,' + btoa(post)),
+        start(address(nested)),
+        start(address('\\n\\nthrow new Error("Lost")')),
+        start(address('addEventListener("message", ({ data }) => postMessage(data))'), {}, 'sent at once'),
+        start(address('postMessage([name, typeof RTCPeerConnection, eval("typeof RTCPeerConnection")])'), { name: 'Own' }),
+        start(address(call)),
+        start(address(call), { type: 'module' }),
+        [own instanceof Own, own instanceof Worker, own.constructor === Own, Worker.prototype.constructor === Worker, Worker.name],
+      ]).then(workers => parent.postMessage({ type: 'workers', workers }, '*'))
+    </script>`,
+  )
+  const { url } = await rpc.workspace.getVisualizationPreview({ filePath, workspacePath: folder })
+  expect((await messageOf(url, 'workers')).workers).toEqual([
+    [20, undefined],
+    20,
+    20,
+    20,
+    20,
+    'Uncaught Error: Lost in line 3',
+    'sent at once',
+    ['Own', 'undefined', 'undefined'],
+    'connect-src',
+    'connect-src',
+    [true, true, true, true, 'Worker'],
+  ])
+})

@@ -284,6 +284,18 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   const stored = () => JSON.parse(readFileSync(path.join(folder, 'Many.table'), 'utf8')).document.rows
   await expect.poll(() => stored()[60].cells).toEqual({ Name: 'typed' })
   expect(stored()).toHaveLength(10_000)
+  // Of a long table only the changes are sent, also around what another program has written.
+  const file = path.join(folder, 'Many.table')
+  writeFileSync(file, readFileSync(file, 'utf8').replace('"Name": "9000"', '"Name": "九千 (neuntausend)"'))
+  for (const text of ['next', 'last']) {
+    await page.keyboard.press('ArrowDown')
+    await page.keyboard.type(text)
+    await page.keyboard.press('Tab')
+    const names = () => [60, 61, 62, 8999].map(index => stored()[index].cells.Name)
+    const last = text === 'last' ? 'last' : '63'
+    await expect.poll(names).toEqual(['typed', 'next', last, '九千 (neuntausend)'])
+  }
+  expect(stored()).toHaveLength(10_000)
 })
 
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {

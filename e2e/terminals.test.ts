@@ -175,8 +175,12 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     const { folder, page } = await shared.open()
     await newTerminal(page)
     const pid = await shellProcess(page, folder)
+    await run(page, 'seq 1 500 | less')
+    await expect.poll(() => lastScreen(page)).toMatch(/^1\n2\n/)
     await page.reload()
     await keyboardInTerminal(page)
+    await expect.poll(() => lastScreen(page)).toMatch(/^1\n2\n/)
+    await page.keyboard.press('q')
     expect(await shellProcess(page, folder)).toBe(pid)
     await page.setViewportSize({ height: 700, width: 1000 })
   })
@@ -212,6 +216,11 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => lastScreen(page)).toMatch(/^4\n5\n/)
     await page.mouse.wheel(0, -120)
     await expect.poll(() => lastScreen(page)).toMatch(/^1\n2\n/)
+    // A touch pad turns it little by little. Driven from outside, Electron takes each for a whole notch.
+    if (process.env.CORVANA_E2E_HOST !== 'electron') {
+      for (let turn = 0; turn < 10; turn++) await page.mouse.wheel(0, 4)
+      await expect.poll(() => lastScreen(page)).toMatch(/^4\n5\n/)
+    }
     await page.keyboard.press('q')
     for (const final of 'bLMSTIZ') await run(page, `clear; printf 'x\\033[2147483647${final}'`)
     await run(page, 'clear; echo $COLORTERM')

@@ -1,13 +1,30 @@
+import { readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** Each file starts the built application; a few at a time leave the machine room to answer. */
+/** Files that share the same application follow each other, and those that start their own come last. */
+class Sequencer extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const place = ({ moduleId }: TestSpecification) => {
+      const [shared = ''] = /shareApplication\(.*/.exec(readFileSync(moduleId, 'utf8')) ?? []
+      return ['scriptedAgent', 'shareApplication', ''].findIndex(word => shared.includes(word))
+    }
+    const places = new Map(files.map(file => [file, place(file)]))
+    return (await super.sort(files)).sort((one, other) => places.get(one)! - places.get(other)!)
+  }
+}
+
+/** Each process runs the built application; a few at a time leave the machine room to answer. */
 export default defineConfig({
   cacheDir: '../node_modules/.vite/e2e',
   test: {
     name: 'e2e',
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
+    sequence: { sequencer: Sequencer },
+    // The next file finds everything loaded, and the application of the one before (shared-application.ts).
+    isolate: false,
     testTimeout: 120_000,
     hookTimeout: 30_000,
     // One slow moment of a machine that nobody watches isn't worth all checks anew. Vitest marks what it had to try

@@ -21,6 +21,7 @@ const site = new Site((request, response) => {
     response.end(ICON)
     return
   }
+  if (pathname === '/never') return
   if (pathname === '/report') response.setHeader('content-disposition', 'attachment; filename="report.txt"')
   response.setHeader('content-type', 'text/html')
   if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400; Path=/')
@@ -30,22 +31,23 @@ const site = new Site((request, response) => {
     <a id="next" href="/next">next</a> <a id="tab" href="/tab" target="_blank">tab</a>
     <a id="mail" href="mailto:ada@site.example">mail</a>
     <button onclick="open('/popup', 'popup', 'width=300,height=200')">popup</button>
+    <form action="/sent" method="post"><button>send</button></form>
     <button onclick="document.documentElement.requestFullscreen()">film</button>
     <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
 })
 
 /** Let in whoever knows the password. */
-const [harbour, pier] = ['Harbour', 'Pier'].map(
+const [harbour, pier, quay] = ['Harbour', 'Pier', 'Quay'].map(
   name =>
     new Site((request, response) => {
       const isKnown = request.headers.authorization === `Basic ${btoa('ada:se/cret')}`
       if (!isKnown) response.writeHead(401, { 'www-authenticate': `Basic realm="${name}"` })
       response.end(`<title>${isKnown ? name : 'Closed'}</title>`)
     }),
-) as [Site, Site]
+) as [Site, Site, Site]
 
-beforeAll(() => Promise.all([site, harbour, pier].map(one => one.start())))
-afterAll(() => Promise.all([site, harbour, pier].map(one => one.stop())))
+beforeAll(() => Promise.all([site, harbour, pier, quay].map(one => one.start())))
+afterAll(() => Promise.all([site, harbour, pier, quay].map(one => one.stop())))
 beforeEach(() => {
   site.forget()
   site.breaks = false
@@ -197,6 +199,32 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   expect(site.requests).not.toContain('/late')
 })
 
+test('a form is sent again only if the user agrees, and who waits in vain can stop waiting', async () => {
+  await open()
+  const source = await openTask('/docs')
+  await source.getByText('send').click()
+  await row('Page /sent').waitFor()
+  const sent = () => site.requests.filter(url => url === '/sent').length
+  const reload = page.getByRole('button', { name: 'Reload' })
+  await reload.click()
+  await expect.poll(() => reload.isDisabled()).toBe(true)
+  await expect.poll(() => reload.isDisabled()).toBe(false)
+  expect(sent()).toBe(1)
+  await application.main(({ dialog }) => {
+    dialog.showMessageBox = async () => ({ checkboxChecked: false, response: 1 })
+  })
+  await reload.click()
+  await expect.poll(sent).toBe(2)
+  await expect.poll(() => reload.isDisabled()).toBe(false)
+
+  await field().fill(`${site.origin}/never`)
+  await field().press('Enter')
+  await expect.poll(() => site.requests).toContain('/never')
+  await (await webPage('/sent')).keyboard.press('Escape')
+  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/sent`)
+  expect(await reload.isDisabled()).toBe(false)
+})
+
 test('who has signed in is still signed in after a restart', async () => {
   await open()
   await openTask('/sign-in')
@@ -245,6 +273,40 @@ test('a site that wants a name and a password gets them, and nobody else', async
     .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
     .filter(entry => /se(%2F|\/)cret/i.test(readFileSync(path.join(entry.parentPath, entry.name), 'utf8')))
   expect(kept.map(entry => entry.name)).toEqual([])
+})
+
+test('a site in a window of its own asks over it, and takes no for an answer', async () => {
+  await open()
+  const source = await openTask('/docs')
+  const visit = async () => {
+    await source.click('h1')
+    await source.evaluate(url => void window.open(url, 'quay', 'width=300'), quay.origin)
+    return application.window('native-popup-login')
+  }
+  const titles = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows().map(window => window.webContents.getTitle()),
+    )
+  let question: Page
+  // The window is gone before the key is let go.
+  const end = (key: string) =>
+    Promise.all([question.waitForEvent('close'), question.keyboard.press(key).catch(() => undefined)])
+  question = await visit()
+  await question.getByText(`Sign in to ${new URL(quay.origin).host}`).waitFor()
+  await end('Escape')
+  await expect.poll(titles).toContain('Closed')
+
+  question = await visit()
+  await question.getByLabel('Name').fill('ada')
+  await question.getByLabel('Password').fill('wrong')
+  await end('Enter')
+  question = await application.window('native-popup-login')
+  await question.getByRole('alert').waitFor()
+  await question.getByLabel('Name').fill('ada')
+  await question.getByLabel('Password').fill('se/cret')
+  await end('Enter')
+  await expect.poll(titles).toContain('Quay')
+  expect(await titles()).not.toContainEqual(expect.stringContaining('Sign in'))
 })
 
 test('words are found in the page, and it grows and shrinks by steps', async () => {

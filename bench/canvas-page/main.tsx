@@ -356,5 +356,6 @@ Object.assign(globalThis, {
   measureStyles,
   openForAgent,
   openForPen: async (count: number) => void (await openBare(drawing(count))),
+  saveCanvas: () => session.resource.save(),
   watchPen,
 })

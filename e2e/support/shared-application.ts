@@ -2,7 +2,7 @@ import { appendFileSync, existsSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach } from 'vitest'
+import { afterEach, test } from 'vitest'
 import { type Application, finishOnboarding, openAtStart, startApplication } from './application.ts'
 import { makeHome, type ProjectContent } from './project.ts'
 
@@ -138,15 +138,28 @@ async function removeWhileWritten(folder: string): Promise<void> {
   }
 }
 
+/** What stands in this process, from one file to the next. */
+let standing: { kind: string; shared: SharedApplication } | undefined
+
+// biome-ignore lint/correctness/noEmptyPattern: Vitest reads from it which others are needed
+const untilProcessEnds = test.extend('standing', { scope: 'worker' }, ({}, { onCleanup }) => {
+  onCleanup(() => standing?.shared.dispose())
+})
+
 /**
- * One application for all tests of a file. It starts with the first one, and anew after one that failed, so that
- * nobody meets what that one left.
+ * One application for all tests of a file, and of the files that the same process runs after it. It starts with the
+ * first test, and anew after one that failed, so that nobody meets what that one left.
  */
 export function shareApplication(options: SharedOptions = {}): SharedApplication {
-  const shared = new SharedApplication(options)
+  const kind = JSON.stringify(options)
+  const earlier = standing
+  const shared = earlier?.kind === kind ? earlier.shared : new SharedApplication(options)
+  standing = { kind, shared }
+  untilProcessEnds.beforeAll(async ({ standing: _ }) => {
+    if (earlier?.shared !== shared) await earlier?.shared.dispose()
+  })
   afterEach(async ({ task }) => {
     if (task.result?.state === 'fail') await shared.dispose()
   })
-  afterAll(() => shared.dispose())
   return shared
 }

@@ -1,4 +1,5 @@
 import { contextBridge } from 'electron'
+import { openWorkers } from './open-workers.ts'
 
 /** What the page's own types don't name yet. */
 interface TrustedTypes {
@@ -11,17 +12,26 @@ interface TrustedTypes {
 /** Takes from a page, before its scripts run, the ways out that no content policy covers. */
 export function closePage(): void {
   contextBridge.executeInMainWorld({
-    func: () => {
+    func: (workers: string) => {
       Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
       Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
       // A frame from a `javascript:` address would have them again, because nothing of ours runs there. Pages whose
       // policy demands trusted types ask here for every script that comes as text, and get all but those addresses.
       const { trustedTypes } = globalThis as { trustedTypes?: TrustedTypes }
+      let isDemanded = false
       trustedTypes?.createPolicy('default', {
         createHTML: text => text,
-        createScript: (text, _type, sink) => (sink === 'Location href' ? null : text),
+        createScript: (text, _type, sink) => {
+          isDemanded = true
+          return sink === 'Location href' ? null : text
+        },
         createScriptURL: text => text,
       })
+      // Asks, where they are demanded.
+      document.createElement('script').text = ' '
+      // biome-ignore lint/security/noGlobalEval: its own text
+      if (isDemanded) globalThis.eval(workers)
     },
+    args: [`(${openWorkers})()`],
   })
 }

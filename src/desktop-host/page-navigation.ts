@@ -12,6 +12,9 @@ export class PageNavigation {
   url = ''
   loading = false
   /** False while the page is still the empty one that it was opened with. */
+  /** What is shown came as the answer to a form. */
+  answersForm = false
+  #sendsForm = false
   #started: boolean
   /** Loads that the main process asked for. All others are the page's own will, which the application may refuse. */
   #ownLoads: number
@@ -72,6 +75,8 @@ export class PageNavigation {
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || !this.#started) return
+      this.answersForm = this.#sendsForm
+      this.#sendsForm = false
       this.#showsError = Boolean(frame.unreachableUrl)
       void this.#readHistory(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (frame.unreachableUrl) {
@@ -232,7 +237,10 @@ export class PageNavigation {
     const address = fromBrowserAddress(request.url)
     const isMainFrame = frameId === this.#frameId
     if (resourceType === 'Document') {
-      if (isMainFrame) this.#started = true
+      if (isMainFrame) {
+        this.#started = true
+        this.#sendsForm = request.method === 'POST'
+      }
       let allowed = true
       if (redirectedRequestId) {
         const event = Object.assign(new PreventableEvent(), {

@@ -164,6 +164,15 @@ function installPageWorld(linkName: string, inFrames: boolean, createLink: typeo
     }
     return run(...args)
   })
+  // The browser takes each turn of the wheel that it is handed for a whole notch, 120, also the smallest of a touch pad.
+  for (const axis of ['X', 'Y'] as const) {
+    Object.defineProperty(WheelEvent.prototype, `wheelDelta${axis}`, {
+      get(this: WheelEvent) {
+        const turned = this[`delta${axis}`]
+        return -Math.sign(turned) * Math.max(Math.abs(turned), Math.min(120, 3 * Math.abs(turned)))
+      },
+    })
+  }
 }
 
 type Up =
@@ -177,7 +186,8 @@ type Up =
   | ['head', string, string[]]
   | ['full-screen', boolean]
   | ['context-menu', ContextMenuRequest]
-  | ['key', KeyStroke]
+  /** Whether the main process has seen it already. */
+  | ['key', KeyStroke, boolean]
   | ['preload-error', string, string]
   | ['leaving', boolean]
 export type UpMessage = Up
@@ -267,6 +277,17 @@ function installPreloadWorld(
     },
   }[setup.askName]!
 
+  /**
+   * While another page is on its way the browser hands over no answers, and this one would stand still until then. So its
+   * keys are told, not asked about. Nothing says that it stays after all.
+   */
+  const LONGEST_LOAD_MS = 60_000
+  let leftAt = Number.NEGATIVE_INFINITY
+  window.addEventListener('beforeunload', ({ isTrusted }) => {
+    // The host asks a page by one of its own before it closes a window, which may stay.
+    if (isTrusted) leftAt = performance.now()
+  })
+
   const stroke = (event: KeyboardEvent): KeyStroke => ({
     type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
     key: event.key,
@@ -286,7 +307,8 @@ function installPreloadWorld(
       const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
       if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
       const key = stroke(event)
-      if (askHost({ key: JSON.stringify(key) })) {
+      const isAsked = performance.now() - leftAt > LONGEST_LOAD_MS
+      if (isAsked && askHost({ key: JSON.stringify(key) })) {
         event.preventDefault()
         event.stopImmediatePropagation()
         return
@@ -299,7 +321,7 @@ function installPreloadWorld(
         return
       }
       setTimeout(() => {
-        if (!event.defaultPrevented) up(['key', key])
+        if (!event.defaultPrevented) up(['key', key, isAsked])
       })
     },
     true,

@@ -66,6 +66,10 @@ export class WebFrameMain {
     return URL.canParse(this.url) ? new URL(this.url).origin : ''
   }
   isDestroyed = (): boolean => this.page.isDestroyed()
+  reload = (): boolean => {
+    this.page.reloadFrame()
+    return true
+  }
   executeJavaScript = (code: string, userGesture?: boolean) => this.page.executeJavaScript(code, userGesture)
 }
 refuseTheRest(WebFrameMain)
@@ -215,7 +219,7 @@ export class WebContents extends EventEmitter {
   #receive(message: UpMessage, channel: PageChannel | undefined): void {
     switch (message[0]) {
       case 'key':
-        keyFallback.current?.(message[1], this)
+        if (message[2] || !this.#keyPrevented(message[1])) keyFallback.current?.(message[1], this)
         return
       case 'pointer':
         this.focusOwner?.focusPage(this)
@@ -231,6 +235,8 @@ export class WebContents extends EventEmitter {
         this.emit('context-menu', new PreventableEvent(), { ...message[1], frame: this.mainFrame })
         return
       case 'head': {
+        // A page that is being closed may still say it.
+        if (this.isDestroyed()) return
         const [, title, icons] = message
         const { url } = this.#navigation
         const isNew = title !== this.#title
@@ -352,7 +358,9 @@ export class WebContents extends EventEmitter {
     this.#crashed = false
     void this.#navigation.ownNavigation(session => session.send('Page.reload', { ignoreCache }))
   }
-  reload = (): void => this.#reload(false)
+  /** As on Electron, no form is sent again by it. The frame's own does that. */
+  reload = (): void => void (this.#navigation.answersForm || this.#reload(false))
+  reloadFrame = (): void => this.#reload(false)
   reloadIgnoringCache = (): void => this.#reload(true)
   stop = (): void => this.#tell('Page.stopLoading')
 

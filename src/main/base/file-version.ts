@@ -12,13 +12,15 @@ export function entryVersion(entryPath: string): Promise<string> {
   return versionBy(lstat, entryPath)
 }
 
+export const versionOf = ({ ctimeNs, ino, mtimeNs, size }: BigIntStats) =>
+  `${ino}:${size}:${mtimeNs}:${ctimeNs}`
+
 async function versionBy(
   look: (path: PathLike, options: { bigint: true }) => Promise<BigIntStats>,
   filePath: string,
 ): Promise<string> {
   try {
-    const { ctimeNs, ino, mtimeNs, size } = await look(filePath, { bigint: true })
-    return `${ino}:${size}:${mtimeNs}:${ctimeNs}`
+    return versionOf(await look(filePath, { bigint: true }))
   } catch (error) {
     if (['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '')) return 'none'
     throw error

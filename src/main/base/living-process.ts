@@ -97,32 +97,64 @@ export async function isProcessAlive(name: string): Promise<boolean | undefined>
 /** No save takes as long. Whoever still holds the name then is stuck, which must not keep others from saving. */
 const LONGEST_WAIT_MS = 30_000
 
+/** Saves often follow one another, and to take the name anew takes longer than to store a small picture. */
+const KEPT_MS = 20
+
+interface HeldName {
+  server: Server
+  /** Those of other processes who wait for it. */
+  waiting: Set<Socket>
+}
+
+/** Names that this process still has, though nobody in it works under them: who calls for one gets it at once. */
+const kept = new Map<string, HeldName>()
+
 /** Runs the work while no other process of this machine runs some under the same name. */
 export async function inTurnOfProcesses<T>(name: string, work: () => Promise<T>): Promise<T> {
-  const waiting = new Set<Socket>()
-  const held = await takeName(socketOf(name), waiting).catch(error => {
-    // The work is the user's. Without sockets there is at least the order within this process.
-    console.warn('[corvana] Other instances can’t be kept waiting:', error)
-    return undefined
-  })
+  const own = kept.get(name)
+  kept.delete(name)
+  const held =
+    own ??
+    (await takeName(name).catch(error => {
+      // The work is the user's. Without sockets there is at least the order within this process.
+      console.warn('[corvana] Other instances can’t be kept waiting:', error)
+      return undefined
+    }))
   try {
     return await work()
   } finally {
-    held?.close()
-    for (const socket of waiting) socket.destroy()
+    if (held && held.waiting.size > 0) giveUp(held)
+    else if (held) {
+      kept.set(name, held)
+      setTimeout(() => giveUpKept(name, held), KEPT_MS).unref()
+    }
   }
 }
 
-async function takeName(address: string, waiting: Set<Socket>): Promise<Server | undefined> {
+function giveUp({ server, waiting }: HeldName): void {
+  server.close()
+  for (const socket of waiting) socket.destroy()
+}
+
+function giveUpKept(name: string, held: HeldName): void {
+  if (kept.get(name) !== held) return
+  kept.delete(name)
+  giveUp(held)
+}
+
+async function takeName(name: string): Promise<HeldName | undefined> {
+  const address = socketOf(name)
   /** Nearly always there is nobody to wait for. */
   let give: AbortSignal | undefined
   while (!give?.aborted) {
+    const waiting = new Set<Socket>()
     const server = createServer(socket => {
       waiting.add(socket)
       socket.on('error', () => {}).on('close', () => waiting.delete(socket))
+      giveUpKept(name, held)
     })
-    const held = await listen(address, server)
-    if (held) return held
+    const held = { server, waiting }
+    if (await listen(address, server)) return held
     give ??= AbortSignal.timeout(LONGEST_WAIT_MS)
     // Refused in any other way, the call came just when the holder was done.
     const holder = await call(address).catch(() => 'gone' as const)

@@ -7,6 +7,7 @@ import { endPage, goInHistory, hidePage, livePage, pageFor } from './browser-vie
 import { trackNavigation } from './page-events.ts'
 import { keepLogin } from './page-login.ts'
 import { registerOverlayMessages } from './page-overlay.ts'
+import { answerPopupLogin } from './popup-login.ts'
 
 const mainWindow = () => IPC_CONTEXT.mainWindow
 
@@ -76,13 +77,15 @@ export function registerBrowserMessages(): void {
   answerRequest(
     IPC_CHANNELS.BROWSER_LOGIN,
     {
-      from: mainWindow,
       payload: z.object({
         login: z.object({ password: z.string(), username: z.string() }).nullable(),
         tabId,
       }),
     },
-    ({ login, tabId }) => livePage(tabId)?.answerLogin(login ?? undefined),
+    ({ login, tabId }) => {
+      const given = login ?? undefined
+      if (!answerPopupLogin(tabId, given)) livePage(tabId)?.answerLogin(given)
+    },
   )
   answerRequest(IPC_CHANNELS.BROWSER_RELOAD, { payload: tabId }, id => livePage(id)?.reload())
   answerRequest(IPC_CHANNELS.BROWSER_DESTROY, { payload: tabId }, endPage)

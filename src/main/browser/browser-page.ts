@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { isDeepStrictEqual } from 'node:util'
-import type { Rectangle, WebContents, WebContentsView } from 'electron'
+import { dialog, type Rectangle, type WebContents, type WebContentsView } from 'electron'
 import { type BrowserUpdate, PAGE_CLOSED, PAGE_MISSING } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
@@ -21,6 +21,8 @@ export const ABORTED = -3
 const CORNER_RADIUS = 14
 /** Longer than any page needs that is only busy. */
 const ANSWER_LIMIT_MS = 5000
+/** By then a page has begun to load again, if it does at all. */
+const RELOAD_LIMIT_MS = 1000
 /** Some pages change their title or address thousands of times a second. A few updates go at once, the others so far apart. */
 const UPDATE_PAUSE_MS = 200
 const UPDATES_AT_ONCE = 5
@@ -140,7 +142,23 @@ export class BrowserPage {
       return
     }
     this.begin(this.load.url || this.url)
-    void this.#leave(() => this.contents.reload())
+    void this.#leave(() => void this.#loadAgain())
+  }
+
+  /** What answers a form is loaded again only if somebody agrees to send the form again, and the platform asks nobody. */
+  async #loadAgain(): Promise<void> {
+    const { contents } = this
+    const end = new AbortController()
+    const begun = once(contents, 'did-start-navigation', end)
+    contents.reload()
+    const isBegun = await settlesWithin(begun, RELOAD_LIMIT_MS)
+    end.abort()
+    const stands = () => !this.isGone && !contents.isLoading() && this.load.isLoading && !this.isLeaving
+    if (isBegun || !stands()) return
+    const sendsAgain = await askToSendAgain()
+    if (!stands()) return
+    if (sendsAgain) contents.mainFrame.reload()
+    else this.finish()
   }
 
   /** Leaves the shown page. One that hangs makes room for no other, nor for itself: its process is ended first. */
@@ -149,6 +167,8 @@ export class BrowserPage {
     const own = Symbol()
     this.#leaving = own
     allowDownload(contents)
+    // What is on its way isn't wanted any more, and may never come.
+    if (contents.isLoading()) contents.stop()
     const hasPage = pageAddress(contents.getURL()) !== null && !contents.isCrashed()
     if (hasPage && !(await givesWay(contents)) && !this.isGone) {
       const gone = once(contents, 'render-process-gone')
@@ -281,6 +301,21 @@ export class BrowserPage {
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }
+}
+
+async function askToSendAgain(): Promise<boolean> {
+  const window = IPC_CONTEXT.mainWindow
+  if (!window) return false
+  const { response } = await dialog.showMessageBox(window, {
+    type: 'question',
+    title: 'Corvana',
+    message: 'Send the form again?',
+    detail: 'This page is the answer to a form. What the form has done may be done once more.',
+    buttons: ['Cancel', 'Send again'],
+    defaultId: 0,
+    cancelId: 0,
+  })
+  return response === 1
 }
 
 /** Whether the page does anything at all, be it that it goes. */

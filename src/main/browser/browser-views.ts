@@ -111,6 +111,7 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
     else if (isPlainPrimaryKey(input) && shortcutKey(input) === 'r') page.reload()
     else if (zoom) zoomPage(page, zoom)
     else if (step) goInHistory(page, step)
+    else if (input.type === 'keyDown' && input.key === 'Escape' && page.load.isLoading) contents.stop()
     else if (shortcut) {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       if (shortcut === 'focus-browser-address') window.webContents.focus()

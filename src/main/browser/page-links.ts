@@ -7,6 +7,7 @@ import { askBeforeLeaving } from '../windows/leave-question.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
 import { keepLogin } from './page-login.ts'
+import { askForPopupLogins } from './popup-login.ts'
 import { followGestures, spendGesture } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
@@ -96,6 +97,7 @@ function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
     window.show()
     window.focus()
   }
+  askForPopupLogins(window, show)
   window.once('ready-to-show', show)
   page.once('did-finish-load', show)
   page.once('did-fail-load', show)

@@ -1,7 +1,13 @@
 import { readFile, stat } from 'node:fs/promises'
-import type { DocumentExportImage, DocumentExportSnapshot } from '../../shared/document/export-snapshot.ts'
+import {
+  type DocumentExportImage,
+  type DocumentExportSnapshot,
+  exportHindrance,
+} from '../../shared/document/export-snapshot.ts'
 import { type PublicRequestOptions, readBody, requestPublicUrl } from '../base/public-request.ts'
+import { UserError } from '../base/user-error.ts'
 import { resolvePreviewDownloadSource } from '../files/file-previews.ts'
+import { takeUploadedText } from '../files/text-offers.ts'
 import type { LoadedImage } from './docx/blocks.ts'
 import { writeOnThread } from './write-on-thread.ts'
 
@@ -15,9 +21,12 @@ export async function writeDocumentDocx(
   snapshot: DocumentExportSnapshot,
   signal: AbortSignal,
 ): Promise<Uint8Array> {
-  const { blocks, font } = snapshot
+  const { blocksUrl = '', font } = snapshot
+  const blocks = snapshot.blocks ?? takeUploadedText(blocksUrl)
+  const hindrance = exportHindrance(0, blocks)
+  if (hindrance) throw new UserError(hindrance)
   const images = await loadSnapshotImages(snapshot.images)
-  return writeOnThread(['docx', JSON.stringify({ blocks, font }), images], signal)
+  return writeOnThread(['docx', { blocks, font }, images], signal)
 }
 
 export async function loadSnapshotImages(

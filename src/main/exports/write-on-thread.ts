@@ -1,10 +1,16 @@
 import { Worker } from 'node:worker_threads'
 import { appFiles } from '../windows/app-page.ts'
 import type { LoadedImage } from './docx/blocks.ts'
+import type { DocumentFont } from './docx/document-docx.ts'
 
 /** Documents and tables go along as text: to copy their many small parts would take longer. */
 export type WriterTask =
-  ['docx', document: string, images: ReadonlyMap<string, LoadedImage>] | ['xlsx', table: string]
+  | [
+      'docx',
+      document: { blocks: string | Uint8Array; font: DocumentFont },
+      images: ReadonlyMap<string, LoadedImage>,
+    ]
+  | ['xlsx', table: string]
 
 /** Makes a file on a thread of its own. A long one takes seconds, and everything else would wait for it. */
 export function writeOnThread(task: WriterTask, signal: AbortSignal): Promise<Uint8Array> {

@@ -5,7 +5,9 @@ import type { WriterTask } from './write-on-thread.ts'
 async function write(task: WriterTask): Promise<Uint8Array> {
   if (task[0] === 'docx') {
     const { buildDocumentDocx } = await import('./docx/document-docx.ts')
-    return buildDocumentDocx(JSON.parse(task[1]), task[2])
+    const [, { blocks, font }, images] = task
+    const text = typeof blocks === 'string' ? blocks : Buffer.from(blocks).toString()
+    return buildDocumentDocx({ blocks: JSON.parse(text), font }, images)
   }
   const { buildTableXlsx } = await import('./table-xlsx.ts')
   return buildTableXlsx(JSON.parse(task[1]))

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { ASSET_ID_PATTERN } from '../../shared/workspace-record.ts'
 import { writeFileAtomically, writeJsonAtomically } from '../base/atomic-write.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
-import { fileVersion } from '../base/file-version.ts'
+import { fileVersion, versionOf } from '../base/file-version.ts'
 import { NotAFileError, readFileText } from '../base/read-file.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
 
@@ -35,6 +35,8 @@ const AssetIndexLogRecordSchema = z.discriminatedUnion('type', [
 export type AssetIndexLogRecord = z.infer<typeof AssetIndexLogRecordSchema>
 
 const LOG_COMPACTION_SIZE = 524_288
+/** Many pictures come one after the other. On Windows nobody can move the project meanwhile. */
+const LOG_HELD_MS = 200
 
 /**
  * One project's assets and what cites them: an index file, and a log of the changes since it was written.
@@ -53,6 +55,9 @@ export class AssetIndex {
   /** The log's good lines, when the file holds more than those. */
   #repairedLog: string | undefined
   #logSize = 0
+  /** Open while one record follows another: to open and close it would take longer than to write in it. */
+  #log: FileHandle | undefined
+  #logRelease: NodeJS.Timeout | undefined
   /** Why the index file can't be used. Text is saved all the same; assets are neither stored nor deleted. */
   #damage: unknown
   #isRebuilt = false
@@ -124,6 +129,7 @@ export class AssetIndex {
   async refresh(): Promise<void> {
     const version = await this.#versionOnDisk()
     if (version.join() === this.#version?.join()) return
+    await this.#releaseLog()
     this.#version = undefined
     this.#damage = undefined
     const file = await readStoredJson(
@@ -158,26 +164,40 @@ export class AssetIndex {
     // Until the write is complete, nobody knows what the log holds.
     const [fileBefore] = this.#version ?? []
     this.#version = undefined
-    if (this.#repairedLog !== undefined) await writeFileAtomically(this.#logFile, this.#repairedLog)
+    if (this.#repairedLog !== undefined) {
+      await this.#releaseLog()
+      await writeFileAtomically(this.#logFile, this.#repairedLog)
+    }
     this.#repairedLog = undefined
     const text = records.map(record => `${JSON.stringify(record)}\n`).join('')
-    const log = await this.#openLog()
+    clearTimeout(this.#logRelease)
+    this.#log ??= await this.#openLog()
+    const log = this.#log
+    let logAfter: string
     try {
       await log.appendFile(text)
       // A claim must be on disk before the text that cites the asset, or a power cut leaves the asset unclaimed.
       if (records.some(record => record.type === 'source-set' && record.refs.length > 0)) await log.sync()
-    } finally {
-      await log.close()
+      // Of the file that was written: another one may have taken its place, which the next call has to see.
+      logAfter = versionOf(await log.stat({ bigint: true }))
+    } catch (error) {
+      await this.#releaseLog()
+      throw error
     }
+    this.#logRelease = setTimeout(() => void this.#releaseLog(), LOG_HELD_MS).unref()
     for (const record of records) this.#apply(record)
     this.#logSize += Buffer.byteLength(text)
     // A damaged index stays as it is, and the log goes on, so that nothing is lost once it has been put right.
     const isLong = this.#logSize >= LOG_COMPACTION_SIZE && this.#damage === undefined
     if (isLong) await this.#compact()
-    this.#version =
-      isLong || fileBefore === undefined
-        ? await this.#versionOnDisk()
-        : [fileBefore, await fileVersion(this.#logFile)]
+    this.#version = isLong || fileBefore === undefined ? await this.#versionOnDisk() : [fileBefore, logAfter]
+  }
+
+  async #releaseLog(): Promise<void> {
+    clearTimeout(this.#logRelease)
+    const log = this.#log
+    this.#log = undefined
+    await log?.close().catch(error => console.warn(`[corvana] ${this.#logFile} could not be closed:`, error))
   }
 
   async #openLog(): Promise<FileHandle> {
@@ -199,6 +219,7 @@ export class AssetIndex {
       schemaVersion: 1,
       sources: Object.fromEntries(this.#sources),
     })
+    await this.#releaseLog()
     // A crash before this line is harmless: the records only say again what the index holds.
     await rm(this.#logFile, { force: true })
     this.#logSize = 0

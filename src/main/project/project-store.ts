@@ -33,6 +33,7 @@ import {
   updateGlobalSettings,
 } from './global-settings.ts'
 import { migrateLegacyDataDirectory, migrateLegacySessionFiles } from './legacy-project-data.ts'
+import { type NewText, readIfThere, wholeText } from './new-text.ts'
 import { findProjectData, openedManifest } from './opened-manifest.ts'
 import { entryAtFolder } from './project-access.ts'
 import {
@@ -347,12 +348,12 @@ export class ProjectStore extends ProjectAssetStore {
   async saveTabText(
     projectId: string,
     tabId: string,
-    data: string | Buffer,
+    data: NewText,
     options: SaveOptions & { expectedRevision?: number } = {},
   ): Promise<{ revision: number }> {
-    const text = typeof data === 'string' ? Buffer.from(data) : data
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
       const current = await readTabTextFile(workspacePath, tabId)
+      const text = await wholeText(data, () => current?.text)
       return {
         actualRevision: current?.revision ?? 0,
         contentOf: (revision, now) => ({ kind: 'json-text', now, revision, text }),
@@ -476,19 +477,20 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
-  /** Writes a file of the user's, replacing what is there. */
+  /** Writes a file of the user's, replacing what is there, and answers its new version. */
   async saveWorkspaceFile(
     workspacePath: string,
     filePath: string,
-    text: string | Buffer,
+    content: NewText,
     options: SaveOptions & { expectedVersion?: string; refuseMissing?: boolean } = {},
-  ): Promise<void> {
-    await this.#writeWorkspaceFile(workspacePath, filePath, text, options, async target => {
+  ): Promise<string> {
+    return this.#writeWorkspaceFile(workspacePath, filePath, content, options, async (target, text) => {
       if (options.refuseMissing && !(await entryOf(target)))
         throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
       if (options.expectedVersion !== undefined)
         assertExpectedVersion(await fileVersion(target), options.expectedVersion)
       await writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
+      return fileVersion(target)
     })
   }
 
@@ -511,16 +513,16 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
-  async #writeWorkspaceFile(
+  async #writeWorkspaceFile<T>(
     workspacePath: string,
     filePath: string,
-    text: string | Buffer,
+    content: NewText,
     options: SaveOptions,
-    write: (target: string) => Promise<void>,
-  ): Promise<void> {
+    write: (target: string, text: Buffer) => Promise<T>,
+  ): Promise<T> {
     const project = await this.findProjectByWorkspacePath(workspacePath, false)
     if (!project) throw new UserError(`Project at ${workspacePath} is not registered.`)
-    await this.saveLocks.run(project.projectId, async lock => {
+    return this.saveLocks.run(project.projectId, async lock => {
       await this.assertProjectIdentity(project)
       const now = options.now ?? this.now()
       const target = await resolveWorkspaceEntryPath(workspacePath, filePath, {
@@ -528,14 +530,16 @@ export class ProjectStore extends ProjectAssetStore {
         boundaryErrorMessage: 'The file is outside the project workspace.',
       })
       const sourceId = fileSourceId(path.resolve(workspacePath), target.resolvedPath)
+      const text = await wholeText(content, () => readIfThere(target.canonicalPath))
       const refs = await assetReferencesIn(text)
       const index = await this.assetIndex(lock, project.workspacePath)
       await this.claimAssets(index, new Map([[sourceId, refs]]), now)
-      await write(target.canonicalPath)
+      const written = await write(target.canonicalPath, text)
       await this.#afterSave(project.projectId, async () => {
         await this.setAssetSources(index, new Map([[sourceId, refs]]), now)
         await this.cleanupProjectAssets(lock, project.workspacePath, now)
       })
+      return written
     })
   }
 

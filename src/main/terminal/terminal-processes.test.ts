@@ -1,8 +1,10 @@
+import path from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { PseudoTerminalOptions } from './pseudo-terminal.ts'
 
 const started = vi.hoisted(() => [] as (PseudoTerminalOptions & { calls: string[] })[])
 const shell = vi.hoisted(() => ({ path: process.execPath }))
+const project = vi.hoisted(() => ({ path: process.cwd() }))
 const loading = vi.hoisted(() => ({ wait: Promise.resolve() }))
 vi.mock('./pseudo-terminal.ts', () => ({
   TERMINAL_NAME: 'xterm-256color',
@@ -23,7 +25,7 @@ vi.mock('./pseudo-terminal.ts', () => ({
   },
 }))
 vi.mock('../project/current-workspace.ts', () => ({
-  readCurrentWorkspaceRoot: async () => '/projects/atlas',
+  readCurrentWorkspaceRoot: async () => project.path,
 }))
 vi.mock('../base/login-shell.ts', () => ({
   captureLoginShellEnvironment: async () => ({ variables: { COLUMNS: '300', PATH: '/own', TMUX: 'x' } }),
@@ -44,8 +46,11 @@ afterEach(() => {
 
 it("starts the user's shell in the project's folder, once for an id", async () => {
   const shown = page()
-  expect(await processes.spawn({ id: 'a' }, shown)).toEqual({ directoryName: 'atlas', shellName: 'node' })
-  expect(started[0]).toMatchObject({ columns: 80, folder: '/projects/atlas', rows: 24 })
+  expect(await processes.spawn({ id: 'a' }, shown)).toEqual({
+    directoryName: path.basename(process.cwd()),
+    shellName: 'node',
+  })
+  expect(started[0]).toMatchObject({ columns: 80, folder: process.cwd(), rows: 24 })
   expect(started[0]!.variables).toEqual({ COLORTERM: 'truecolor', PATH: '/own', TERM: 'xterm-256color' })
   expect(await processes.spawn({ id: 'a' }, shown)).toBeUndefined()
   expect(started).toHaveLength(1)
@@ -57,6 +62,14 @@ it("says which shell can't be started", async () => {
     "The shell /no/such/shell can't be started.",
   )
   shell.path = process.execPath
+})
+
+it('starts nothing while the project is away', async () => {
+  project.path = '/no/such/project'
+  await expect(processes.spawn({ id: 'a' }, page())).rejects.toThrow('no longer available')
+  project.path = process.cwd()
+  expect(await processes.spawn({ id: 'a' }, page())).toBeDefined()
+  expect(started).toHaveLength(1)
 })
 
 it('tells nothing of a shell that was replaced', async () => {

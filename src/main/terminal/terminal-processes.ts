@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { access } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { TerminalSession } from '../../shared/bridge-api.ts'
 import { settlesWithin } from '../../shared/settles-within.ts'
 import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-shell.ts'
@@ -34,6 +35,8 @@ const DEFAULT_ROWS = 24
 /** Enough to draw without a break, and few enough that Control+C takes effect at once. */
 const MOST_UNDRAWN = 100_000
 const ENVIRONMENT_LIMIT_MS = 1000
+/** A program notices two sizes only when there is a moment between them. */
+const REDRAW_MS = 50
 
 /** They tell of the terminal that the application itself was started from. */
 const FOREIGN_VARIABLES = ['COLUMNS', 'LINES', 'STY', 'TERMCAP', 'TMUX', 'TMUX_PANE', 'WINDOW', 'WINDOWID']
@@ -48,9 +51,13 @@ export class TerminalProcesses {
   async spawn(request: TerminalRequest, page: TerminalPage): Promise<TerminalSession | undefined> {
     const running = this.#running.get(request.id)
     if (!running) return this.#start(request, page)
-    // The page was loaded anew.
+    // The page was loaded anew, and its screen is empty. Programs draw theirs again for another size alone, and then the
+    // page tells the right one.
     running.undrawn = 0
     running.process.resume()
+    const { columns = DEFAULT_COLUMNS, rows = DEFAULT_ROWS } = request
+    running.process.resize(columns, rows + 1)
+    await delay(REDRAW_MS)
     return undefined
   }
 
@@ -119,9 +126,10 @@ export class TerminalProcesses {
       terminalVariables(shellName),
       readCurrentWorkspaceRoot(),
     ])
+    const folder = root ?? process.cwd()
+    await checkFolder(folder)
     if (page.isGone() || this.#generations.get(id) !== generation) return undefined
 
-    const folder = root ?? process.cwd()
     const output = new JoinedOutput(data => {
       if (this.#running.get(id) === running) page.data(id, data)
     })
@@ -158,6 +166,13 @@ async function checkShell(shell: string): Promise<void> {
   if (!path.isAbsolute(shell)) return
   await access(shell, constants.X_OK).catch(cause => {
     throw new UserError(`The shell ${shell} can't be started.`, { cause })
+  })
+}
+
+/** It may lie on a drive that is away. The shell would only name a function, and end. */
+async function checkFolder(folder: string): Promise<void> {
+  await access(folder, constants.X_OK).catch(cause => {
+    throw new UserError('This workspace folder is no longer available.', { cause })
   })
 }
 

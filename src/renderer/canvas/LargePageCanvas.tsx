@@ -1,4 +1,4 @@
-import { isValidElement, memo, type ReactNode, useState } from 'react'
+import { isValidElement, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import {
   atom,
   computed,
@@ -34,6 +34,7 @@ export function LargePageCanvas(props: TLCanvasComponentProps) {
 interface KitEditor {
   /** Where each shape lies. After a change the kit looks through all entries for what has moved along. */
   _spatialIndex: {
+    buildFromScratch: () => void
     rbush: {
       entries: () => Iterable<[TLShapeId, unknown]>
       getElement: (id: TLShapeId) => Record<'maxX' | 'maxY' | 'minX' | 'minY', number> | undefined
@@ -53,7 +54,8 @@ export function leaveOthersAlone(editor: Editor): void {
   const zoom = followZoom(editor)
   Object.assign(editor, { getEfficientZoomLevel: () => zoom.get(), getRenderingShapes: () => shapes.get() })
 
-  const { rbush } = kit._spatialIndex
+  const spatialIndex = kit._spatialIndex
+  const { rbush } = spatialIndex
   const followers = computed('shapes that follow others', () => {
     looks.get()
     const page = editor.getCurrentPageId()
@@ -66,6 +68,16 @@ export function leaveOthersAlone(editor: Editor): void {
       const element = rbush.getElement(id)
       return element ? [[id, element]] : []
     })
+
+  // Asked for all of them once, it would ask each again with every move of the pointer.
+  const indexPage = spatialIndex.buildFromScratch.bind(spatialIndex)
+  const history = editor.store.query.filterHistory('shape')
+  spatialIndex.buildFromScratch = () => {
+    history.get()
+    editor.getCurrentPageId()
+    for (const id of followers.get()) editor.getShapePageBounds(id)
+    withoutCapture(indexPage)
+  }
 
   const isEachCulled = Object.values(editor.shapeUtils).every(
     util => util?.canCull === ShapeUtil.prototype.canCull,
@@ -273,7 +285,23 @@ interface PartProps {
   shapes: readonly TLRenderingShape[]
 }
 
+/**
+ * With an element of its own that is gone as long as none of its shapes is in view: whatever the whole canvas passes on,
+ * such as another cursor, the browser would bring to each of thousands.
+ */
 const Part = memo(
-  ({ make, shapes }: PartProps) => shapes.map(make),
+  ({ make, shapes }: PartProps) => {
+    const editor = useEditor()
+    const element = useRef<HTMLDivElement>(null)
+    useLayoutEffect(
+      () =>
+        react('part of the page in view', () => {
+          const unseen = editor.getCulledShapes()
+          element.current!.style.display = shapes.every(({ id }) => unseen.has(id)) ? 'none' : 'contents'
+        }),
+      [editor, shapes],
+    )
+    return <div ref={element}>{shapes.map(make)}</div>
+  },
   (before, after) => before.shapes === after.shapes,
 )

@@ -7,6 +7,7 @@ import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { exportFramesWhole } from './fills/frame-export.ts'
+import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
@@ -15,6 +16,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   session.editor = editor
   registerCanvasSession(editor, session)
   exportFramesWhole(editor)
+  copyShapesAsTheyAre(editor)
   keepEnterFromOtherShapes(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)

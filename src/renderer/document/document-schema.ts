@@ -1,5 +1,6 @@
 import { BlockNoteEditor, BlockNoteSchema, createHeadingBlockSpec, defaultBlockSpecs } from '@blocknote/core'
 import type { BlockType } from '../../shared/document/index.ts'
+import { limitMergedCells } from '../base/merged-cells.ts'
 import { indexBlocks } from './block-index.ts'
 import { createCalloutBlockSpec } from './blocks/callout-block.ts'
 import { createDocumentCodeBlockSpec } from './blocks/code-block.ts'
@@ -64,7 +65,7 @@ export function createDocumentEditor(
     ...options,
     schema: documentSchema,
     // The kit would take the asterisks out of a pasted "2 * 3 * 4". What is Markdown has been read by then.
-    _tiptapOptions: { enablePasteRules: false },
+    _tiptapOptions: { editorProps: { transformPastedHTML: limitMergedCells }, enablePasteRules: false },
     links: { isValidLink: isAllowedLinkAddress, ...options.links },
     tables: { cellBackgroundColor: true, cellTextColor: true, headers: true, ...options.tables },
   } as never) as unknown as DocumentEditor

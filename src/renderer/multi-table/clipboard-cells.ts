@@ -8,6 +8,7 @@ import {
   parseLinkItems,
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
+import { placeCells } from '../base/merged-cells.ts'
 import type { CellChange } from './cell-changes.ts'
 import {
   type CellPosition,
@@ -81,22 +82,16 @@ export function parsePastedTable(html: string): CellTexts | undefined {
 
 /** A merged cell has its text in the first of its places. */
 function readTable(table: HTMLTableElement): CellTexts {
-  const lines: CellTexts = [...table.rows].map(() => [])
-  for (const [index, row] of [...table.rows].entries()) {
-    let column = 0
-    for (const cell of row.cells) {
-      while (lines[index]![column] !== undefined) column++
-      for (const line of lines.slice(index, index + Math.max(1, cell.rowSpan))) {
-        for (let place = 0; place < cell.colSpan; place++) line[column + place] = ''
-      }
-      lines[index]![column] = cell.getAttribute(LIST) ?? linkOf(cell) ?? textOf(cell)
-    }
-  }
-  return lines.map(line => Array.from(line, text => text ?? ''))
+  return placeCells([...table.rows]).map(({ cells, length }) => {
+    const line = Array<string>(length).fill('')
+    for (const { cell, column } of cells)
+      line[column] = cell.getAttribute(LIST) ?? linkOf(cell) ?? textOf(cell as HTMLElement)
+    return line
+  })
 }
 
 /** The list of a cell that is one link and nothing else. */
-function linkOf(cell: HTMLTableCellElement): string | undefined {
+function linkOf(cell: Element): string | undefined {
   const link = cell.querySelector('a')
   const name = cell.textContent.trim()
   if (!link || name === '' || link.textContent.trim() !== name || !/^https?:/i.test(link.href))
@@ -109,7 +104,7 @@ const BLOCKS = /^(?:ADDRESS|BLOCKQUOTE|DIV|DL|DT|DD|H[1-6]|LI|OL|P|PRE|UL)$/
 /** Where one begins or ends: any number of them together are one line break. */
 const EDGE = '\u0000'
 
-function textOf(cell: HTMLTableCellElement): string {
+function textOf(cell: HTMLElement): string {
   const isExact = cell.style.whiteSpace.startsWith('pre')
   const textOfNode = (node: Node): string => {
     if (node.nodeName === 'BR') return '\n'

@@ -18,7 +18,7 @@ import type { OpenCell } from './editor-types.ts'
 import { mergeTables } from './merge-tables.ts'
 import type { TableHost } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
-import { readTableText, tableFileText, tableTaskText, WrittenRows } from './table-text.ts'
+import { readTableText, tableFilePieces, tableTaskPieces, WrittenRows } from './table-text.ts'
 
 const UNTITLED = 'Untitled'
 
@@ -31,7 +31,7 @@ export class TableSession {
   #isCellTyped = false
   readonly #writtenRows = new WrittenRows()
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
-  #written: { document: MultiTableDocument; text: string } | undefined
+  #written: { document: MultiTableDocument; pieces: readonly string[] } | undefined
 
   constructor(tab: WorkspaceTab, store: TextStore = storedTexts) {
     this.resource = new ResourceSession(
@@ -49,7 +49,8 @@ export class TableSession {
         noun: 'table',
         opened: () => this.#nameTask(),
         read: text => this.document.set(this.#titled(readTableText(text))),
-        write: ({ filePath }) => this.#write(filePath !== undefined),
+        write: tab => this.#write(tab).join(''),
+        writePieces: tab => this.#write(tab),
       },
       { store },
     )
@@ -182,20 +183,20 @@ export class TableSession {
     return [...this.#openCells].reduce((table, cell) => cell.apply(table), document)
   }
 
-  #write(isFile: boolean): string {
+  #write({ filePath }: WorkspaceTab): readonly string[] {
     const document = this.takeTable()
-    const text = isFile
-      ? tableFileText(document, this.#writtenRows)
-      : tableTaskText(document, this.#writtenRows)
-    this.#written = { document, text }
-    return text
+    const write = filePath === undefined ? tableTaskPieces : tableFilePieces
+    const pieces = write(document, this.#writtenRows)
+    this.#written = { document, pieces }
+    return pieces
   }
 
   #merge(theirsText: string, baseText: string | undefined): void {
     const mine = this.document.get()
     if (!mine) return
     const theirs = this.#titled(readTableText(theirsText))
-    const base = baseText === this.#written?.text ? this.#written!.document : readTableText(baseText)
+    const isWritten = baseText === this.#written?.pieces.join('')
+    const base = isWritten ? this.#written!.document : readTableText(baseText)
     const merged = mergeTables({ base: this.#titled(base), mine, theirs })
     this.document.set(merged)
     if (merged.title !== mine.title) this.#nameTask()

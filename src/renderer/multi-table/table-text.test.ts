@@ -5,7 +5,7 @@ import {
   storableMultiTableDocument,
 } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import { readTableText, tableFileText, tableTaskText, WrittenRows } from './table-text.ts'
+import { readTableText, tableFilePieces, tableTaskPieces, WrittenRows } from './table-text.ts'
 
 const created = createDefaultMultiTableDocument()
 const tags = {
@@ -23,11 +23,11 @@ const filled = writeCells({ ...created, fields: [...created.fields, { ...tags, o
 
 test('what is written is read again, and an invalid table is not written', () => {
   for (const document of [created, filled, { ...filled, rows: [] }]) {
-    expect(readTableText(tableFileText(document))).toEqual(document)
-    expect(readTableText(tableTaskText(document))).toEqual(document)
+    expect(readTableText(tableFilePieces(document).join(''))).toEqual(document)
+    expect(readTableText(tableTaskPieces(document).join(''))).toEqual(document)
   }
   const broken = { ...filled, rows: [{ cells: { gone: 'x' }, id: 'row' }] }
-  expect(() => tableFileText(broken)).toThrow('Unknown field ID: gone')
+  expect(() => tableFilePieces(broken)).toThrow('Unknown field ID: gone')
 })
 
 test('a long table is written as a whole, whatever was written of it before', () => {
@@ -40,7 +40,7 @@ test('a long table is written as a whole, whatever was written of it before', ()
   const written = new WrittenRows()
   for (const document of [long, edited, { ...edited, rows: edited.rows.slice(1) }, { ...long, rows: [] }]) {
     const envelope = { type: 'table', version: 1, document: storableMultiTableDocument(document) }
-    expect(tableFileText(document, written)).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
+    expect(tableFilePieces(document, written).join('')).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
   }
 })
 

@@ -44,22 +44,45 @@ const BEFORE_BLOCK = '[\n  [\n    [\n'
 const AFTER_BLOCK = '\n    ]\n  ]\n]'
 const NO_ROWS = '\n    "rows": []'
 
-/** The records of one table as they were last written, some at a time. Only where one has changed is written anew. */
-export class WrittenRows {
-  #blocks: { rows: readonly MultiTableRow[]; text: string }[] = []
+interface WrittenBlock {
+  rows: readonly MultiTableRow[]
+  text: string
+}
 
-  textOf(rows: readonly MultiTableRow[]): string {
+/** The records of one table as they were last written, some at a time. Only those that have changed are checked and written anew. */
+export class WrittenRows {
+  #blocks: readonly WrittenBlock[] = []
+  #fields: MultiTableDocument['fields'] | undefined
+
+  /** The whole table as its text, around which an envelope stands. Fails for one that must not be stored. */
+  piecesOf(document: MultiTableDocument, envelope: (table: MultiTableDocument) => object): string[] {
+    const { fields, rows } = document
+    const isKnown = fields === this.#fields
+    // The members in the order in which they are stored.
+    const table = storableMultiTableDocument({ ...document, rows: [] })
     const count = Math.ceil(rows.length / BLOCK_LENGTH)
-    this.#blocks = Array.from({ length: count }, (_, index) => {
+    const blocks = Array.from({ length: count }, (_, index) => {
       const block = rows.slice(index * BLOCK_LENGTH, (index + 1) * BLOCK_LENGTH)
       const known = this.#blocks[index]
-      if (known && isSameBlock(known.rows, block)) return known
-      const text = JSON.stringify([[block]], null, 2).slice(BEFORE_BLOCK.length, -AFTER_BLOCK.length)
-      return { rows: block, text }
+      const isSame = known !== undefined && isSameBlock(known.rows, block)
+      if (isSame && isKnown) return known
+      const { rows: storable } = storableMultiTableDocument({ ...document, rows: block })
+      return isSame ? known : { rows: block, text: textOfBlock(storable) }
     })
-    return this.#blocks.map(({ text }) => text).join(',\n')
+    assertDifferentIds(rows)
+    this.#blocks = blocks
+    this.#fields = fields
+    const text = JSON.stringify(envelope(table), null, 2)
+    if (rows.length === 0) return [text]
+    const place = text.indexOf(NO_ROWS)
+    const texts = blocks.flatMap((block, index) => (index === 0 ? [block.text] : [',\n', block.text]))
+    const end = text.slice(place + NO_ROWS.length)
+    return [`${text.slice(0, place)}\n    "rows": [\n`, ...texts, `\n    ]${end}`]
   }
 }
+
+const textOfBlock = (rows: readonly MultiTableRow[]) =>
+  JSON.stringify([[rows]], null, 2).slice(BEFORE_BLOCK.length, -AFTER_BLOCK.length)
 
 function isSameBlock(one: readonly MultiTableRow[], other: readonly MultiTableRow[]): boolean {
   const isSame = ({ cells, id }: MultiTableRow, index: number) =>
@@ -67,25 +90,22 @@ function isSameBlock(one: readonly MultiTableRow[], other: readonly MultiTableRo
   return one.length === other.length && one.every(isSame)
 }
 
+/** Within a block the check of the table has looked. */
+function assertDifferentIds(rows: readonly MultiTableRow[]): void {
+  if (new Set(rows.map(({ id }) => id)).size !== rows.length)
+    throw new Error('Two records of the table have the same ID.')
+}
+
 /** Laid out as people can read and compare it. */
-export function tableFileText(document: MultiTableDocument, written = new WrittenRows()): string {
-  const { rows, ...others } = storableMultiTableDocument(document)
-  const envelope: TableFileEnvelope = { type: 'table', version: 1, document: withoutRows(others) }
-  return `${withRows(envelope, rows, written)}\n`
+export function tableFilePieces(document: MultiTableDocument, written = new WrittenRows()): string[] {
+  const envelope = (table: MultiTableDocument): TableFileEnvelope => ({
+    type: 'table',
+    version: 1,
+    document: table,
+  })
+  return [...written.piecesOf(document, envelope), '\n']
 }
 
-export function tableTaskText(document: MultiTableDocument, written = new WrittenRows()): string {
-  const { rows, ...others } = storableMultiTableDocument(document)
-  return withRows({ document: withoutRows(others) }, rows, written)
-}
-
-/** The members in the order in which they are stored. */
-function withoutRows({ fields, ...others }: Omit<MultiTableDocument, 'rows'>): MultiTableDocument {
-  return { fields, rows: [], ...others }
-}
-
-function withRows(envelope: object, rows: readonly MultiTableRow[], written: WrittenRows): string {
-  const text = JSON.stringify(envelope, null, 2)
-  if (rows.length === 0) return text
-  return text.replace(NO_ROWS, () => `\n    "rows": [\n${written.textOf(rows)}\n    ]`)
+export function tableTaskPieces(document: MultiTableDocument, written = new WrittenRows()): string[] {
+  return written.piecesOf(document, table => ({ document: table }))
 }

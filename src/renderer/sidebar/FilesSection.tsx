@@ -1,4 +1,4 @@
-import { ArrowLeftIcon, PlusIcon } from 'lucide-react'
+import { ArrowLeftIcon } from 'lucide-react'
 import { type DragEvent, type KeyboardEvent, type PointerEvent, useEffect, useMemo, useState } from 'react'
 import { readPinnedEntries } from '../../shared/pinned-files.ts'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
@@ -15,7 +15,6 @@ import { endFileDrag, FILE_ROW_ATTRIBUTE, fileDrag, hoverFileDrop, PINNED_ROW_PR
 import { FilesPanel } from './files-panel.ts'
 import { PinnedFiles } from './PinnedFiles.tsx'
 import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
-import { sidebarRowActionClass } from './sidebar-row.ts'
 import {
   SidebarBlockBody,
   SidebarBlockHeader,
@@ -81,16 +80,6 @@ export function FilesSection({
           actions={
             <SidebarCreateMenu
               section="files"
-              trigger={
-                <button
-                  type="button"
-                  aria-label="Create file"
-                  className={`${sidebarRowActionClass} opacity-100`}
-                  title="Create file"
-                >
-                  <PlusIcon />
-                </button>
-              }
               onCreateFile={fileType => void panel.create(rootPath, { fileType, kind: 'file' })}
               onCreateFolder={() => void panel.create(rootPath, { kind: 'directory' })}
             />

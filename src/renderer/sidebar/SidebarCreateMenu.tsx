@@ -1,7 +1,7 @@
 import { FileInputIcon, PlusIcon } from 'lucide-react'
-import { Fragment, type ReactNode, useRef } from 'react'
+import { type ComponentProps, Fragment, type ReactNode, useRef } from 'react'
 import type { TabKind, WorkspaceFileType } from '../../shared/workspace-record.ts'
-import { Button } from '../controls/button.tsx'
+import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -11,39 +11,33 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { BLUE_FOLDER_ICON_DATA_URL, FOLDER_ICON_DATA_URL } from '../icons/TabIcon.tsx'
 import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
+import { sidebarRowActionClass } from './sidebar-row.ts'
 
-type SidebarCreateMenuProps = { trigger?: ReactNode } & (
-  | {
-      section: 'files'
-      onCreateFile: (fileType: WorkspaceFileType) => void
-      onCreateFolder: () => void
-    }
-  | {
-      section: 'tasks'
-      onCreateTaskGroup: () => void
-      onCreateTaskResource: (kind: TabKind) => void
-      onImportFile?: () => void
-    }
-)
-
-const TASK_ITEM_GROUPS = [NEW_TASK_MENU_ITEMS.chat, NEW_TASK_MENU_ITEMS.fileBacked, NEW_TASK_MENU_ITEMS.tools]
-
-function FolderImage({ src }: { src: string }) {
-  return <img alt="" aria-hidden="true" className="size-4" src={src} />
+interface PlusMenuProps extends Omit<ComponentProps<'button'>, 'children'> {
+  /** `creates` wraps what an item does when it makes something that is named next. */
+  children: (creates: (create: () => void) => () => void) => ReactNode
+  label: string
 }
 
-/** What can be made new in the section that the sidebar shows. */
-export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
+/** A "+" with what can be made new there. */
+export function PlusMenu({ children, className, label, ...button }: PlusMenuProps) {
   const chosen = useRef(false)
-  const label = props.section === 'files' ? 'Create file' : 'Create task resource'
+  const creates = (create: () => void) => () => {
+    chosen.current = true
+    create()
+  }
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        {props.trigger ?? (
-          <Button aria-label={label} className="rounded-full" size="icon-sm" title={label} variant="ghost">
-            <PlusIcon />
-          </Button>
-        )}
+        <button
+          type="button"
+          aria-label={label}
+          className={cn(sidebarRowActionClass, className)}
+          title={label}
+          {...button}
+        >
+          <PlusIcon />
+        </button>
       </DropdownMenuTrigger>
       <DropdownMenuContent
         align="end"
@@ -54,27 +48,46 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
           chosen.current = false
         }}
       >
-        {props.section === 'files' ? (
+        {children(creates)}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+type SidebarCreateMenuProps =
+  | {
+      section: 'files'
+      onCreateFile: (fileType: WorkspaceFileType) => void
+      onCreateFolder: () => void
+    }
+  | {
+      section: 'tasks'
+      onCreateTaskGroup: () => void
+      onCreateTaskResource: (kind: TabKind) => void
+      onImportFile: () => void
+    }
+
+const TASK_ITEM_GROUPS = [NEW_TASK_MENU_ITEMS.chat, NEW_TASK_MENU_ITEMS.fileBacked, NEW_TASK_MENU_ITEMS.tools]
+
+function FolderImage({ src }: { src: string }) {
+  return <img alt="" aria-hidden="true" className="size-4" src={src} />
+}
+
+/** What can be made new in the section that the sidebar shows. */
+export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
+  return (
+    <PlusMenu className="opacity-100" label={props.section === 'files' ? 'Create file' : 'Create New'}>
+      {creates =>
+        props.section === 'files' ? (
           <>
             {NEW_TASK_MENU_ITEMS.files.map(({ fileType, icon: Icon, label }) => (
-              <DropdownMenuItem
-                key={fileType}
-                onSelect={() => {
-                  chosen.current = true
-                  props.onCreateFile(fileType)
-                }}
-              >
+              <DropdownMenuItem key={fileType} onSelect={creates(() => props.onCreateFile(fileType))}>
                 <Icon />
                 {label}
               </DropdownMenuItem>
             ))}
             <DropdownMenuSeparator />
-            <DropdownMenuItem
-              onSelect={() => {
-                chosen.current = true
-                props.onCreateFolder()
-              }}
-            >
+            <DropdownMenuItem onSelect={creates(props.onCreateFolder)}>
               <FolderImage src={BLUE_FOLDER_ICON_DATA_URL} />
               New Folder
             </DropdownMenuItem>
@@ -84,13 +97,7 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
             {TASK_ITEM_GROUPS.map(items => (
               <Fragment key={items[0]?.kind}>
                 {items.map(({ icon: Icon, kind, label }) => (
-                  <DropdownMenuItem
-                    key={kind}
-                    onSelect={() => {
-                      chosen.current = true
-                      props.onCreateTaskResource(kind)
-                    }}
-                  >
+                  <DropdownMenuItem key={kind} onSelect={creates(() => props.onCreateTaskResource(kind))}>
                     <Icon />
                     {label}
                   </DropdownMenuItem>
@@ -98,24 +105,17 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
                 <DropdownMenuSeparator />
               </Fragment>
             ))}
-            <DropdownMenuItem
-              onSelect={() => {
-                chosen.current = true
-                props.onCreateTaskGroup()
-              }}
-            >
+            <DropdownMenuItem onSelect={creates(props.onCreateTaskGroup)}>
               <FolderImage src={FOLDER_ICON_DATA_URL} />
               New Group
             </DropdownMenuItem>
-            {props.onImportFile && (
-              <DropdownMenuItem onSelect={props.onImportFile}>
-                <FileInputIcon />
-                Import file
-              </DropdownMenuItem>
-            )}
+            <DropdownMenuItem onSelect={props.onImportFile}>
+              <FileInputIcon />
+              Import file
+            </DropdownMenuItem>
           </>
-        )}
-      </DropdownMenuContent>
-    </DropdownMenu>
+        )
+      }
+    </PlusMenu>
   )
 }

@@ -1,18 +1,12 @@
-import { ChevronRightIcon, FileInputIcon, PinIcon, PlusIcon, XIcon } from 'lucide-react'
-import { memo, useRef } from 'react'
+import { ChevronRightIcon, FileInputIcon, PinIcon, XIcon } from 'lucide-react'
+import { memo } from 'react'
 import { groupOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import type { TabKind, TaskGroup } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import type { AgentSessionStatus } from '../base/window-events.ts'
 import { AnimatedTitleLabel } from '../controls/animated-title-label.tsx'
 import { cn } from '../controls/cn.ts'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '../controls/dropdown-menu.tsx'
+import { DropdownMenuItem, DropdownMenuSeparator } from '../controls/dropdown-menu.tsx'
 import { gapHitAreaClass } from '../controls/tree/row-gap.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { openImportFileDialog } from '../files/open-links.ts'
@@ -27,9 +21,9 @@ import { setGroupPinned } from '../tasks/group-tasks.ts'
 import { useTitleDraft } from '../workspace/title-drafts.ts'
 import { clearRenameRequest } from '../workspace/workspace-store.ts'
 import { RevealedTitle } from './RevealedTitle.tsx'
+import { PlusMenu } from './SidebarCreateMenu.tsx'
 import {
   sidebarDropTargetClass,
-  sidebarRowActionClass,
   sidebarRowActionsClass,
   sidebarRowActionsShownClass,
   sidebarRowClass,
@@ -149,54 +143,40 @@ export const TaskGroupRow = memo(function TaskGroupRow({
 })
 
 function AddToGroupMenu({ group, isShown }: { group: TaskGroup; isShown: boolean }) {
-  const chosen = useRef(false)
-  const label = `向${group.title}添加资源`
-  function create(kind: TabKind) {
-    chosen.current = true
+  const create = (kind: TabKind) => () => {
     const options = { renameAfterCreate: true, source: 'task' as const }
     logFailure('Failed to create task resource.', createWorkspaceTab(kind, group.id, options))
   }
-  const items = (list: readonly NewTaskMenuItem[]) =>
-    list.map(({ icon: Icon, kind, label }) => (
-      <DropdownMenuItem key={kind} onSelect={() => create(kind)}>
-        <Icon />
-        {label}
-      </DropdownMenuItem>
-    ))
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <button
-          type="button"
-          aria-label={label}
-          className={cn(sidebarRowActionClass, isShown && 'opacity-100')}
-          data-task-group-create-resource=""
-          tabIndex={-1}
-          title={label}
-        >
-          <PlusIcon />
-        </button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="end"
-        className="w-40"
-        onCloseAutoFocus={event => {
-          // The new Task takes the focus for its title.
-          if (chosen.current) event.preventDefault()
-          chosen.current = false
-        }}
-      >
-        {items(NEW_TASK_MENU_ITEMS.content)}
-        <DropdownMenuSeparator />
-        {items(NEW_TASK_MENU_ITEMS.tools)}
-        <DropdownMenuSeparator />
-        <DropdownMenuItem
-          onSelect={() => logFailure('Failed to open the import dialog.', openImportFileDialog(group))}
-        >
-          <FileInputIcon />
-          Import file
-        </DropdownMenuItem>
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <PlusMenu
+      className={cn(isShown && 'opacity-100')}
+      data-task-group-create-resource=""
+      label={`向${group.title}添加资源`}
+      tabIndex={-1}
+    >
+      {creates => {
+        const items = (list: readonly NewTaskMenuItem[]) =>
+          list.map(({ icon: Icon, kind, label }) => (
+            <DropdownMenuItem key={kind} onSelect={creates(create(kind))}>
+              <Icon />
+              {label}
+            </DropdownMenuItem>
+          ))
+        return (
+          <>
+            {items(NEW_TASK_MENU_ITEMS.content)}
+            <DropdownMenuSeparator />
+            {items(NEW_TASK_MENU_ITEMS.tools)}
+            <DropdownMenuSeparator />
+            <DropdownMenuItem
+              onSelect={() => logFailure('Failed to open the import dialog.', openImportFileDialog(group))}
+            >
+              <FileInputIcon />
+              Import file
+            </DropdownMenuItem>
+          </>
+        )
+      }}
+    </PlusMenu>
   )
 }

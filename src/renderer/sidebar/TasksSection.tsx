@@ -1,4 +1,4 @@
-import { CalendarClockIcon, FolderIcon, PlusIcon } from 'lucide-react'
+import { CalendarClockIcon, FolderIcon } from 'lucide-react'
 import { type DragEvent, type PointerEvent, useEffect, useState } from 'react'
 import { tabIdFromOrderNode } from '../../shared/tasks/sidebar-order.ts'
 import { logFailure } from '../base/log-failure.ts'
@@ -16,7 +16,6 @@ import type { SidebarPage } from '../workspace/canvas-search.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { followBrowserAudio } from './browser-audio.ts'
 import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
-import { sidebarRowActionClass } from './sidebar-row.ts'
 import {
   NewTaskButton,
   PinnedSectionHeader,
@@ -51,16 +50,6 @@ export function TasksSection({
       <RecentActionsMenu hasTasks={tabs.length > 0} onClearAll={() => void clearTasks()} />
       <SidebarCreateMenu
         section="tasks"
-        trigger={
-          <button
-            type="button"
-            aria-label="Create New"
-            className={`${sidebarRowActionClass} opacity-100`}
-            title="Create New"
-          >
-            <PlusIcon />
-          </button>
-        }
         onImportFile={() => logFailure('Failed to open the import dialog.', openImportFileDialog())}
         onCreateTaskGroup={() => logFailure('Failed to create task group.', createTaskGroup())}
         onCreateTaskResource={kind => {

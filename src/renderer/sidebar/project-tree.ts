@@ -105,9 +105,11 @@ export class ProjectTree {
     }
   }
 
-  /** Everything that is known may have changed. */
+  /** Everything that is known may have changed, and what couldn't be read may be there again. */
   #refresh(): void {
-    for (const folder of new Set([this.rootPath, ...this.state.get().listings.keys()])) void this.list(folder)
+    const { failures, listings } = this.state.get()
+    for (const folder of new Set([this.rootPath, ...listings.keys(), ...failures.keys()]))
+      void this.list(folder)
   }
 
   /** For changes that are told as well by the system, as a rule: an agent may write one file after the other. */

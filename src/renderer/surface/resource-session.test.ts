@@ -55,6 +55,7 @@ vi.mock('../base/ipc.ts', () => ({
         }) => {
           if (refuseMissing && !main.files.has(filePath)) throw new ORPCError('FILE_MISSING')
           main.files.set(filePath, content)
+          return { version: content }
         },
       },
     },

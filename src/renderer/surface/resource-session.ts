@@ -8,7 +8,13 @@ import { ValueStore } from '../controls/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
-import { type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
+import {
+  type StoredText,
+  storedTexts,
+  type TextStore,
+  UnreadableContent,
+  WrittenText,
+} from './stored-text.ts'
 
 /** What a surface knows of its own content. None of these changes counts as an edit. */
 export interface ResourceContent {
@@ -22,6 +28,11 @@ export interface ResourceContent {
   read: (text: string | undefined, tab: WorkspaceTab) => void | Promise<void>
   /** The whole content as it is to be stored: for a Task with a file that is the file's text. */
   write: (tab: WorkspaceTab) => string
+  /**
+   * The same in pieces, for what may be very long: those in which nothing has changed are the same strings as before. Only
+   * what has changed is sent then, and the text is never put together.
+   */
+  writePieces?: (tab: WorkspaceTab) => readonly string[]
   /** What others read who ask for what is open, where that isn't the stored text. */
   writeLive?: () => string
   /**
@@ -321,7 +332,8 @@ export class ResourceSession {
     // It may have been looked for under its old name.
     if (!this.#isReady) return void this.load()
     const text = this.content.followRename?.(rename, this.#stored?.text)
-    if (this.#stored && text !== undefined) this.#stored = { ...this.#stored, text }
+    if (this.#stored && text !== undefined)
+      this.#stored = { revision: this.#stored.revision, text, version: this.#stored.version }
   }
 
   /** A page that goes gets no answers any more: its last text has to leave in one message, without a look at the store. */
@@ -340,7 +352,7 @@ export class ResourceSession {
       // With its Task as it is now: before the write begins, the file may have another name.
       getContent: () => {
         this.#takeInOpenEdits()
-        const text = this.content.write(this.#tab)
+        const text = this.#takeText(this.#tab)
         const origin = this.#origin
         this.#origin = undefined
         return {
@@ -376,7 +388,7 @@ export class ResourceSession {
 
   async #write(
     tab: WorkspaceTab,
-    taken: { sent?: string; takeOverCount: number; text: string },
+    taken: { sent?: string; takeOverCount: number; text: WrittenText },
   ): Promise<void> {
     if (this.#declined) throw this.#declined
     const sent = this.#sent
@@ -388,12 +400,13 @@ export class ResourceSession {
       // What was sent as the page asked whether it may go is newer than a save that waited.
       if (takeOverCount !== this.#takeOverCount || taken.sent !== this.#sent) {
         takeOverCount = this.#takeOverCount
-        text = this.content.write(tab)
+        text = this.#takeText(tab)
       }
-      if (isThere && text === this.#stored?.text) return
+      if (isThere && this.#stored && text.isSame(this.#stored)) return
       try {
-        const revision = await this.#store.write(tab, text, this.#isMadeAnew ? undefined : this.#stored)
-        this.#stored = { revision, text }
+        const written = await this.#send(tab, text)
+        const mark = typeof written === 'string' ? { version: written } : { revision: written }
+        this.#stored = Object.assign(text, mark)
         this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
         return
@@ -402,6 +415,17 @@ export class ResourceSession {
         if (!isConflict || attempt === 3) throw error
       }
     }
+  }
+
+  async #send(tab: WorkspaceTab, taken: WrittenText): Promise<number | string | undefined> {
+    const known = this.#isMadeAnew ? undefined : this.#stored
+    const change = known && this.#store.writeChange && taken.changeSince(known)
+    const written = change ? await this.#store.writeChange!(tab, change, known) : false
+    return written === false ? this.#store.write(tab, taken.text, known) : written
+  }
+
+  #takeText(tab: WorkspaceTab): WrittenText {
+    return new WrittenText(this.content.writePieces?.(tab) ?? [this.content.write(tab)])
   }
 
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
@@ -414,8 +438,8 @@ export class ResourceSession {
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false
-    if (load !== this.#loadCount) return true
     const base = this.#stored
+    if (load !== this.#loadCount || theirs === base) return true
     // Of a new Task there may be a record by now, with a revision that its first save can hold on to.
     const isNobodys = theirs.text === undefined && base?.text === undefined
     if (isNobodys || !base || theirs.text === base.text || theirs.text === this.#sent) {

@@ -1,6 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { changeBetween, type TextChange } from './text-change.ts'
 
 /** A text as it is stored. None stands there as long as nothing was ever written. */
 export interface StoredText {
@@ -9,6 +10,38 @@ export interface StoredText {
   revision?: number
   /** Another one whenever a file has changed. */
   version?: string
+  /** The text in the pieces in which it was written. */
+  pieces?: readonly string[]
+}
+
+/** A text as an editor has written it. It is put together only for those who ask, which takes long for a long one. */
+export class WrittenText implements StoredText {
+  readonly pieces: readonly string[]
+  revision?: number
+  version?: string
+  #text: string | undefined
+
+  constructor(pieces: readonly string[]) {
+    this.pieces = pieces
+  }
+
+  get text(): string {
+    this.#text ??= this.pieces.length === 1 ? this.pieces[0]! : this.pieces.join('')
+    return this.#text
+  }
+
+  isSame(stored: StoredText): boolean {
+    return stored.pieces?.length === this.pieces.length
+      ? this.pieces.every((piece, index) => piece === stored.pieces![index])
+      : this.text === stored.text
+  }
+
+  /** Nothing where the text is short, or most of it new. */
+  changeSince(stored: StoredText): TextChange | undefined {
+    const length = this.pieces.reduce((sum, piece) => sum + piece.length, 0)
+    const former = stored.pieces ?? (stored.text === undefined ? undefined : [stored.text])
+    return former && length > MAX_PIECE_LENGTH ? changeBetween(former, this.pieces) : undefined
+  }
 }
 
 /** Where the text of an open Task is kept: in a file of the user's, or in the project's own data. */
@@ -16,7 +49,7 @@ export interface TextStore {
   /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
   read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
   /**
-   * Answers the new revision, if there are any. Fails with `PROJECT_CONFLICT` when somebody else has written since `known`
+   * Answers the new revision, or of a file its new version, where the store tells. Fails with `PROJECT_CONFLICT` when somebody else has written since `known`
    * was read, and with `FILE_MISSING` when the file is gone: without `known` it is made again. The last text of a page that
    * goes has to leave in one message.
    */
@@ -25,7 +58,13 @@ export interface TextStore {
     text: string,
     known?: StoredText,
     isLast?: boolean,
-  ) => Promise<number | undefined>
+  ) => Promise<number | string | undefined>
+  /** The same for a long text in which little has changed since `known`. False when the store needs all of it. */
+  writeChange?: (
+    tab: WorkspaceTab,
+    change: TextChange,
+    known: StoredText,
+  ) => Promise<false | number | string | undefined>
 }
 
 /**
@@ -48,28 +87,48 @@ export const storedTexts: TextStore = {
     if (textUrl !== undefined) return { revision, text: await fetchText(textUrl) }
     return text === undefined && known ? known : { revision, text }
   },
-  async write({ filePath, id: tabId, projectId = '' }, text, known, isLast = false) {
-    const textUrl = isLast ? undefined : await uploadLongText(text)
-    if (filePath) {
-      const content = textUrl === undefined ? { content: text } : { contentUrl: textUrl }
-      await ipc.client.workspace.writeWorkspaceFile({
-        ...content,
-        expectedVersion: known?.version,
-        filePath,
-        projectId,
-        refuseMissing: isLast || known !== undefined,
-      })
-      return undefined
+  write: (tab, text, known, isLast) => send(tab, { text }, known, isLast),
+  async writeChange(tab, change, known) {
+    // Only where the store can tell whether it is still the same text.
+    if (known.revision === undefined && known.version === undefined) return false
+    try {
+      return await send(tab, change, known)
+    } catch (error) {
+      // Of a damaged file the page has only what can be read.
+      if (error instanceof ORPCError && error.code === 'PRECONDITION_FAILED') return false
+      throw error
     }
-    const content = textUrl === undefined ? { text } : { textUrl }
-    const saved = await ipc.client.canvasStorage.saveTabText({
-      ...content,
-      expectedRevision: known?.revision,
-      projectId,
-      tabId,
-    })
-    return saved.revision
   },
+}
+
+async function send(
+  { filePath, id: tabId, projectId = '' }: WorkspaceTab,
+  { kept, text }: TextChange,
+  known: StoredText | undefined,
+  isLast = false,
+): Promise<number | string | undefined> {
+  const textUrl = isLast ? undefined : await uploadLongText(text)
+  if (filePath) {
+    const content = textUrl === undefined ? { content: text } : { contentUrl: textUrl }
+    const { version } = await ipc.client.workspace.writeWorkspaceFile({
+      ...content,
+      expectedVersion: known?.version,
+      filePath,
+      kept,
+      projectId,
+      refuseMissing: isLast || known !== undefined,
+    })
+    return version
+  }
+  const content = textUrl === undefined ? { text } : { textUrl }
+  const saved = await ipc.client.canvasStorage.saveTabText({
+    ...content,
+    expectedRevision: known?.revision,
+    kept,
+    projectId,
+    tabId,
+  })
+  return saved.revision
 }
 
 /**

@@ -2,7 +2,8 @@ import type { ITheme, Terminal } from '@xterm/xterm'
 
 /** The sixteen colours that programs name by number, readable on the page's own background. */
 const LIGHT: ITheme = {
-  black: '#171717',
+  // Not quite that of the text, which would be taken for reversed and stay unreadable on it.
+  black: '#1c1c1c',
   red: '#b42318',
   green: '#1f7a4d',
   yellow: '#8a6400',

@@ -11,6 +11,13 @@ export interface PointedLink {
   y: number
 }
 
+/**
+ * What a text around an address would mark its end with is left out. The kit's own pattern ends at each bracket, also at
+ * those that belong to the address, as in those of encyclopedias.
+ */
+export const WEB_ADDRESS =
+  /https?:\/\/(?:[^\s"'!*(){}|\\^<>`]|\([^\s"'()<>]*\))*(?:[^\s"':,.!?{}|\\^~[\]`()<>]|\([^\s"'()<>]*\))/i
+
 /** Clicks alone select text and place the program's cursor, so an address opens with the key that other terminals ask for. */
 export function openTerminalLinks(
   terminal: Terminal,
@@ -32,5 +39,5 @@ export function openTerminalLinks(
   const leave = () => pointed(undefined)
   // Those that a program marks as links; the others are found by their form.
   terminal.options.linkHandler = { activate, hover, leave }
-  terminal.loadAddon(new WebLinksAddon(activate, { hover, leave }))
+  terminal.loadAddon(new WebLinksAddon(activate, { hover, leave, urlRegex: WEB_ADDRESS }))
 }

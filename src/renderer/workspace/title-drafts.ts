@@ -70,9 +70,14 @@ export function moveTitleDraft(from: TitleTarget, to: TitleTarget): void {
   })
 }
 
+/** What is being typed for it, unless that is empty and so no title. */
+export function typedTitle(target: TitleTarget): string | undefined {
+  return draftOf(target)?.title.trim() || undefined
+}
+
 /** A Task's title as the user sees it: what is being typed, else what is stored. */
 export function titleOnScreen(tab: WorkspaceTab): string {
-  return draftOf(titleTargetOf(tab))?.title.trim() || shownTaskTitle(tab)
+  return typedTitle(titleTargetOf(tab)) ?? shownTaskTitle(tab)
 }
 
 type TitleEvent =

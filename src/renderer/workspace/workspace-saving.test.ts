@@ -1,8 +1,14 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { sendWindowEvent } from '../base/window-events.ts'
 
 /** The records that reached the main process, in their order. */
-const main = vi.hoisted(() => ({ isDiskFull: false, writes: [] as { projectId: string; titles: string }[] }))
+const main = vi.hoisted(() => ({
+  isDiskFull: false,
+  /** A refusal takes until then. */
+  refusal: Promise.resolve(),
+  writes: [] as { projectId: string; titles: string }[],
+}))
 
 vi.mock('../base/ipc.ts', () => ({
   ipc: {
@@ -15,7 +21,10 @@ vi.mock('../base/ipc.ts', () => ({
           projectId: string
           workspace: WorkspaceRecord
         }) => {
-          if (main.isDiskFull) throw new Error('The disk is full.')
+          if (main.isDiskFull) {
+            await main.refusal
+            throw new Error('The disk is full.')
+          }
           main.writes.push({ projectId, titles: workspace.tabs!.map(tab => tab.title).join() })
         },
       },
@@ -26,6 +35,7 @@ vi.mock('../base/ipc.ts', () => ({
 const { guardUnsavedWorkspace, runInSaveChain, unsavedWorkspace, workspaceSaved } = await import(
   './workspace-saving.ts'
 )
+const { dispatchTitleDraftEvent } = await import('./title-drafts.ts')
 const {
   getWorkspace,
   setGroupExpanded,
@@ -64,6 +74,16 @@ it('saves a change that nobody asked to save, and many of them in few writes', a
   }
   await vi.waitFor(() => expect(written().at(-1)).toMatch(/,20$/))
   expect(main.writes.length).toBeLessThan(5)
+})
+
+it('stores a title as it is typed, and the old one when the user gives it up', async () => {
+  open('a', 'Note')
+  const target = { id: 'Note', kind: 'tab' as const }
+  dispatchTitleDraftEvent('corvana:workspace-title-draft', { target, title: 'Spring pl' })
+  await vi.waitFor(() => expect(written()).toEqual(['a: Spring pl']))
+  dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
+  await workspaceSaved()
+  expect([written().at(-1), getWorkspace()?.tabs[0]?.title]).toEqual(['a: Note', 'Note'])
 })
 
 it('writes nothing for what was only read, or is not stored', async () => {
@@ -131,4 +151,21 @@ it('saves what the disk refused as soon as it takes it again', async () => {
   main.isDiskFull = false
   await vi.advanceTimersByTimeAsync(20_000)
   expect(written()).toEqual(['a: One'])
+})
+
+it('saves again when the folder is back before a write that missed it has failed', async () => {
+  open('a')
+  main.isDiskFull = true
+  let refuse = () => {}
+  main.refusal = new Promise(resolve => {
+    refuse = resolve
+  })
+  add('One')
+  const missed = workspaceSaved()
+  await new Promise(resolve => setTimeout(resolve))
+  main.isDiskFull = false
+  sendWindowEvent('corvana:workspace-sync', { refreshes: [], requiresFullRefresh: true, rootPath: '/a' })
+  refuse()
+  await missed
+  await vi.waitFor(() => expect(written()).toEqual(['a: One']))
 })

@@ -4,13 +4,19 @@ import {
   unpinGroupedTabs,
   withTaskSidebarOrder,
 } from '../../shared/tasks/sidebar-order.ts'
-import { findTaskGroup, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
-import { storableClosedDrafts, storableGroup, storableTab } from '../../shared/tasks/task-model.ts'
+import { findTaskGroup, normalizeTaskGroups, setGroupTitle } from '../../shared/tasks/task-groups.ts'
+import {
+  renameTask,
+  storableClosedDrafts,
+  storableGroup,
+  storableTab,
+} from '../../shared/tasks/task-model.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
+import { subscribeTitleDrafts, typedTitle } from './title-drafts.ts'
 import {
   editedWorkspace,
   getWorkspace,
@@ -27,10 +33,25 @@ export function runInSaveChain<Result>(step: () => Promise<Result>): Promise<Res
   return writes.run(step)
 }
 
+/** A title is stored as it is being typed, or a crash would take it along. A file gets its name only at the end. */
+function withTypedTitles({ groups, tabs }: OpenWorkspace): Pick<OpenWorkspace, 'groups' | 'tabs'> {
+  const typed = { groups, tabs }
+  for (const { id } of groups) {
+    const title = typedTitle({ id, kind: 'group' })
+    if (title) typed.groups = setGroupTitle(typed.groups, id, title)
+  }
+  for (const { id } of tabs) {
+    const title = typedTitle({ id, kind: 'tab' })
+    if (title) typed.tabs = renameTask(typed.tabs, id, title)
+  }
+  return typed
+}
+
 /** The record as it goes to disk, with what older or foreign data could have broken put right. */
 export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
-  const groups = normalizeTaskGroups(workspace.tabs, workspace.groups).map(storableGroup)
-  const tabs = unpinGroupedTabs(workspace.tabs, groups).map(storableTab)
+  const titled = withTypedTitles(workspace)
+  const groups = normalizeTaskGroups(titled.tabs, titled.groups).map(storableGroup)
+  const tabs = unpinGroupedTabs(titled.tabs, groups).map(storableTab)
   const order = resolveTaskSidebarOrder({ groups, layout: workspace.layout, tabs })
   const activeGroup =
     workspace.activeTabId === null ? findTaskGroup(groups, workspace.activeGroupId) : undefined
@@ -105,6 +126,7 @@ async function writeUnsaved(isRetry = false): Promise<void> {
 
 /** A change after a quiet time is written at once; those that follow it closely are written together. */
 const WRITE_PAUSE_MS = 200
+const TYPING_PAUSE_MS = 1000
 /** What Tasks tell of themselves may wait longer, and costs no more writes than this. */
 const NOTE_PAUSE_MS = 5000
 
@@ -124,22 +146,26 @@ function saveAfterPause(pause: number): void {
  * Has a project written with the next save, as it is by then. Changes of the open project come here by themselves: only
  * who wrote a record of their own and then failed has to say that it no longer holds.
  */
-export function markUnsaved(workspace: OpenWorkspace): void {
+export function markUnsaved(workspace: OpenWorkspace, pause = WRITE_PAUSE_MS): void {
   unsaved.set(workspace.projectId, workspace)
-  saveAfterPause(WRITE_PAUSE_MS)
+  saveAfterPause(pause)
 }
 
 // The project's folder was away and is back.
 onWindowEvent('corvana:workspace-sync', ({ requiresFullRefresh }) => {
-  if (requiresFullRefresh && failed) void runInSaveChain(() => writeUnsaved(true))
+  // A write that is still under way may have met the missing folder, and tells so only after this.
+  if (requiresFullRefresh)
+    void runInSaveChain(async () => {
+      if (failed) await writeUnsaved(true)
+    })
 })
 
 // For as long as the page lives: no change may find nobody listening.
 editedWorkspace.subscribe(() => markUnsaved(editedWorkspace.get()!))
-notedWorkspace.subscribe(() => {
-  const workspace = notedWorkspace.get()!
-  unsaved.set(workspace.projectId, workspace)
-  saveAfterPause(NOTE_PAUSE_MS)
+notedWorkspace.subscribe(() => markUnsaved(notedWorkspace.get()!, NOTE_PAUSE_MS))
+subscribeTitleDrafts(() => {
+  const workspace = getWorkspace()
+  if (workspace) markUnsaved(workspace, TYPING_PAUSE_MS)
 })
 
 /**

@@ -5,6 +5,10 @@ import { z } from 'zod'
 const MAX_BLOCKS = 20_000
 const MAX_LENGTH = 20_000_000
 
+/** Why a document can't become a Word file, if that is so. The blocks are given as JSON text, which may be as bytes. */
+export const exportHindrance = (count: number, text: { length: number }): string | undefined =>
+  count > MAX_BLOCKS || text.length > MAX_LENGTH ? 'Document is too large to export.' : undefined
+
 const size = z.number().positive()
 
 const DocumentExportImageSchema = z.strictObject({
@@ -17,14 +21,15 @@ const DocumentExportImageSchema = z.strictObject({
   width: size,
 })
 
-export const DocumentExportSnapshotSchema = z
-  .strictObject({
-    blocks: z.array(z.record(z.string(), z.unknown())).max(MAX_BLOCKS, 'Document is too large to export.'),
-    font: z.enum(['default', 'mono', 'serif']),
-    /** By the id of their block. */
-    images: z.record(z.string(), DocumentExportImageSchema),
-  })
-  .refine(snapshot => JSON.stringify(snapshot).length <= MAX_LENGTH, 'Document is too large to export.')
+export const DocumentExportSnapshotSchema = z.strictObject({
+  /** As JSON text: thousands of objects would be on their way for longer than the file takes to be made. */
+  blocks: z.string().optional(),
+  /** Where a long one was sent to. */
+  blocksUrl: z.string().optional(),
+  font: z.enum(['default', 'mono', 'serif']),
+  /** By the id of their block. */
+  images: z.record(z.string(), DocumentExportImageSchema),
+})
 
 export type DocumentExportSnapshot = z.infer<typeof DocumentExportSnapshotSchema>
 export type DocumentExportImage = z.infer<typeof DocumentExportImageSchema>

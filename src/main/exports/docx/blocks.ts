@@ -22,7 +22,7 @@ import {
   textRuns,
 } from './runs.ts'
 import { alignmentOf, boxOf, documentTable, embeddedTable } from './tables.ts'
-import { paragraphOf, textRun } from './written-text.ts'
+import { paragraphOf, runLook, textRun } from './written-text.ts'
 
 export interface LoadedImage {
   data: Uint8Array
@@ -120,7 +120,7 @@ function codeBlock({ content }: Members): Table {
       : listOf(content)
           .map(item => itemText(membersOf(item)))
           .join('')
-  const children = textRuns(code, { font: fontOf(CODE_FONT), size: 20 })
+  const children = textRuns(code, runLook({ font: fontOf(CODE_FONT), size: 20 }))
   return boxOf([new Paragraph({ children, spacing: { after: 0, line: 300 } })], 'F5F5F5')
 }
 
@@ -154,7 +154,7 @@ function textParagraph(
     ? { after: isFirst ? 420 : 180, before: isFirst ? 180 : 420, line: 300 }
     : { after: marker ? 140 : 200, before: isQuote ? 160 : 0, line: 360 }
   const runs = inlineRuns(content, look)
-  return paragraphOf(prefix + marker ? [textRun(prefix + marker, {}), ...runs] : runs, {
+  return paragraphOf(prefix + marker ? [textRun(prefix + marker), ...runs] : runs, {
     ...fill(colorOf(props.backgroundColor, 'background')),
     alignment: alignmentOf(props.textAlignment),
     ...(isQuote && { border: { left: { color: 'BDBDBD', size: 18, space: 8, style: BorderStyle.SINGLE } } }),

@@ -1,6 +1,6 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild } from 'docx'
 import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
-import { textRun } from './written-text.ts'
+import { runLook, textRun } from './written-text.ts'
 
 export type Members = Record<string, unknown>
 
@@ -23,7 +23,7 @@ export interface BaseLook {
 export const isWebLink = (address: string) => /^https?:\/\//i.test(address)
 
 /** Text runs, with a break wherever the text has a line end. */
-export function textRuns(text: string, look: IRunOptions): ParagraphChild[] {
+export function textRuns(text: string, look: string): ParagraphChild[] {
   return text.split(/\r?\n/).map((line, index) => textRun(line, look, index > 0))
 }
 
@@ -45,8 +45,20 @@ export function itemText({ props, text }: Members): string {
 
 function styledRuns(item: Members, base: BaseLook): ParagraphChild[] {
   const text = itemText(item)
-  if (!text) return []
-  const styles = membersOf(item.styles)
+  return text ? textRuns(text, lookOfRun(membersOf(item.styles), base)) : []
+}
+
+/** Most of a long text has few looks: each is made up once. */
+const runLooks = new Map<string, string>()
+
+function lookOfRun(styles: Members, base: BaseLook): string {
+  const key = JSON.stringify([styles, base])
+  const look = runLooks.get(key) ?? runLook(runOptions(styles, base))
+  runLooks.set(key, look)
+  return look
+}
+
+function runOptions(styles: Members, base: BaseLook): IRunOptions {
   const isCode = Boolean(styles.code)
   const ground = colorOf(styles.backgroundColor, 'background')
   const ownFill = isCode ? 'EEEDEA' : styles.highlight ? 'FFF2A8' : undefined
@@ -63,7 +75,7 @@ function styledRuns(item: Members, base: BaseLook): ParagraphChild[] {
     ...(styles.underline === true || base.underline ? { underline: {} } : {}),
     ...fill(ground ?? ownFill),
   }
-  return textRuns(text, base.isHeading ? look : withoutUsual(look))
+  return base.isHeading ? look : withoutUsual(look)
 }
 
 const USUAL: Readonly<Record<string, unknown>> = { color: TEXT_COLOR, size: TEXT_SIZE }

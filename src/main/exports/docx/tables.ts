@@ -18,7 +18,7 @@ import {
   TEXT_COLOR,
 } from './looks.ts'
 import { inlineRuns, isMembers, listOf, type Members, membersOf, textRuns } from './runs.ts'
-import { paragraphOf } from './written-text.ts'
+import { paragraphOf, runLook } from './written-text.ts'
 
 const FULL_WIDTH = { size: 100, type: WidthType.PERCENTAGE }
 
@@ -147,5 +147,8 @@ function localTime(text: string): string {
 
 const tableRuns = (text: string, { bold, color }: { bold?: boolean; color?: string }) =>
   text
-    ? textRuns(text, { bold, color: color ?? TEXT_COLOR, font: fontOf('Arial'), size: TABLE_TEXT_SIZE })
+    ? textRuns(
+        text,
+        runLook({ bold, color: color ?? TEXT_COLOR, font: fontOf('Arial'), size: TABLE_TEXT_SIZE }),
+      )
     : []

@@ -11,49 +11,85 @@ type Context = Parameters<XmlComponent['prepForXml']>[0]
 type Xml = NonNullable<ReturnType<XmlComponent['prepForXml']>>
 
 /**
- * A long document has thousands of paragraphs and few looks. The kit makes a dozen objects out of every look that it is
- * given, which takes longer than all the rest: here it is asked for each look once, and only the texts differ.
+ * A long document has thousands of paragraphs and few looks. The kit makes dozens of objects of each paragraph, which
+ * takes longer than all the rest: here it is asked for every look once, and the text is written around it.
  */
-const looks = new Map<string, Xml[]>()
+const looks = new Map<string, string>()
 
-function lookOf(tag: 'w:pPr' | 'w:rPr', options: object, write: () => XmlComponent): Xml[] {
+function lookOf(tag: 'w:pPr' | 'w:rPr', options: object, write: () => XmlComponent): string {
   const key = tag + JSON.stringify(options)
   let look = looks.get(key)
-  if (!look) {
+  if (look === undefined) {
     const [parts] = Object.values(write().prepForXml({ stack: [] } as unknown as Context)!) as [Xml[]]
-    look = parts.filter(part => tag in part)
+    look = parts
+      .filter(part => tag in part)
+      .map(xmlOf)
+      .join('')
     looks.set(key, look)
   }
   return look
 }
 
-class WrittenElement extends XmlComponent {
-  readonly #xml: Xml
+/** An element as the kit describes it: with its attributes and other elements, but without text. */
+function xmlOf(element: Xml): string {
+  const [[tag, content]] = Object.entries(element) as [[string, Xml | Xml[]]]
+  let attributes = ''
+  let inside = ''
+  for (const part of [content].flat()) {
+    if ('_attr' in part) {
+      for (const [name, value] of Object.entries(part._attr as object))
+        attributes += ` ${name}="${escaped(String(value))}"`
+    } else if (Object.keys(part).length > 0) inside += xmlOf(part)
+  }
+  return inside === '' ? `<${tag}${attributes}/>` : `<${tag}${attributes}>${inside}</${tag}>`
+}
 
-  constructor(tag: string, parts: unknown[]) {
-    super(tag)
-    this.#xml = { [tag]: parts }
+const ENTITIES: Readonly<Record<string, string>> = {
+  '"': '&quot;',
+  '&': '&amp;',
+  "'": '&apos;',
+  '<': '&lt;',
+  '>': '&gt;',
+}
+
+/** No file may hold the other control characters, in whatever form. */
+function escaped(text: string): string {
+  return text.replace(/[&"'<>\0-\x08\v\f\x0e-\x1f]/g, character => ENTITIES[character] ?? '')
+}
+
+/** The kit passes on what is marked so. Nothing else in a document is: all its text is escaped. */
+const MARKS = /<!\[CDATA\[|\]\]>/g
+
+export const withoutMarks = (documentXml: string) => documentXml.replace(MARKS, '')
+
+class WrittenElement extends XmlComponent {
+  readonly xml: string
+
+  constructor(xml: string) {
+    super('')
+    this.xml = xml
   }
 
   override prepForXml(): Xml {
-    return this.#xml
+    return { '': { _cdata: this.xml } }
   }
 }
 
-const KEEP_BLANKS = { _attr: { 'xml:space': 'preserve' } }
+/** How runs look, as `textRun` takes it. */
+export const runLook = (options: IRunOptions): string =>
+  lookOf('w:rPr', options, () => new TextRun({ ...options, text: '' }))
 
 /** A line of text, which may begin below the one before it. */
-export function textRun(text: string, look: IRunOptions, isBelow = false): ParagraphChild {
-  const parts = lookOf('w:rPr', look, () => new TextRun({ ...look, text: '' }))
-  const lineBreak = isBelow ? [{ 'w:br': {} }] : []
-  const run = new WrittenElement('w:r', [...parts, ...lineBreak, { 'w:t': [KEEP_BLANKS, text] }])
-  return run as unknown as ParagraphChild
+export function textRun(text: string, look = '', isBelow = false): ParagraphChild {
+  const lineBreak = isBelow ? '<w:br/>' : ''
+  const run = `<w:r>${look}${lineBreak}<w:t xml:space="preserve">${escaped(text)}</w:t></w:r>`
+  return new WrittenElement(run) as unknown as ParagraphChild
 }
 
 export function paragraphOf(children: readonly ParagraphChild[], look: IParagraphOptions): Paragraph {
-  const written = children.map(child => (child instanceof WrittenElement ? child.prepForXml() : undefined))
   // The kit notes the addresses of links while it writes their paragraph.
-  if (written.includes(undefined)) return new Paragraph({ ...look, children })
-  const parts = lookOf('w:pPr', look, () => new Paragraph({ ...look, children: [textRun('', {})] }))
-  return new WrittenElement('w:p', [...parts, ...written]) as unknown as Paragraph
+  if (!children.every(child => child instanceof WrittenElement)) return new Paragraph({ ...look, children })
+  const parts = lookOf('w:pPr', look, () => new Paragraph({ ...look, children: [textRun('')] }))
+  const text = children.map(({ xml }) => xml).join('')
+  return new WrittenElement(`<w:p>${parts}${text}</w:p>`) as unknown as Paragraph
 }

@@ -10,6 +10,7 @@ import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
 import { createTextUpload, takeUploadedText, textForPage } from '../../files/text-offers.ts'
 import type { StoredAsset } from '../../project/asset-store.ts'
+import { KeptTextSchema, newText } from '../../project/new-text.ts'
 import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
@@ -209,14 +210,16 @@ export const canvasStorageRouter = {
     .input(
       z.object({
         expectedRevision: z.int().min(0).optional(),
+        /** The text is a piece of the whole, around which nothing has changed. */
+        kept: KeptTextSchema.optional(),
         projectId: id,
         tabId: id,
         text: z.string().optional(),
         textUrl: id.optional(),
       }),
     )
-    .handler(async ({ input: { projectId, tabId, text, textUrl = '', ...options } }) => {
-      const content = text ?? takeUploadedText(textUrl)
+    .handler(async ({ input: { kept, projectId, tabId, text, textUrl = '', ...options } }) => {
+      const content = newText(text ?? takeUploadedText(textUrl), kept)
       return save(projectStore().saveTabText(projectId, tabId, content, options))
     }),
 

@@ -25,6 +25,7 @@ import {
   requireCurrentWorkspace,
   WORKSPACE_CHANGED,
 } from '../../project/current-workspace.ts'
+import { KeptTextSchema, newText } from '../../project/new-text.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { writeScratchFile } from '../../project/scratch-directory.ts'
@@ -155,7 +156,13 @@ export const fileProcedures = {
         const contained = (await stat(entry.canonicalPath)).isFile()
         return { contained, missing: false, ...(contained && { path: spelledOnDisk(root, entry) }) }
       } catch (error) {
-        return { contained: false, missing: ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '') }
+        const isMissing = ['ENOENT', 'ENOTDIR'].includes(fileErrorCode(error) ?? '')
+        // Of a project that is away itself, on a drive perhaps, nobody knows what is in it.
+        const hasProject = await stat(root).then(
+          () => true,
+          () => false,
+        )
+        return { contained: false, missing: isMissing && hasProject }
       }
     }),
 
@@ -167,13 +174,15 @@ export const fileProcedures = {
         /** Somebody else may have written since this one was read: then nothing is replaced. */
         expectedVersion: text.optional(),
         filePath: text,
+        /** The content is a piece of the whole, around which nothing has changed. */
+        kept: KeptTextSchema.optional(),
         projectId: text.optional(),
         refuseExisting: z.boolean().optional(),
         /** It was read there: where it is gone, only the user knows whether it should be. */
         refuseMissing: z.boolean().optional(),
       }),
     )
-    .handler(async ({ input }): Promise<true> => {
+    .handler(async ({ input }): Promise<{ version?: string }> => {
       const { contentUrl = '', filePath } = input
       const content = input.content ?? takeUploadedText(contentUrl)
       const store = projectStore()
@@ -186,9 +195,12 @@ export const fileProcedures = {
       if (!root) throw new UserError(outside)
       try {
         await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
-        if (input.refuseExisting) await store.createWorkspaceFile(root, filePath, content.toString())
-        else await store.saveWorkspaceFile(root, filePath, content, input)
-        return true
+        if (!input.refuseExisting)
+          return {
+            version: await store.saveWorkspaceFile(root, filePath, newText(content, input.kept), input),
+          }
+        await store.createWorkspaceFile(root, filePath, content.toString())
+        return {}
       } catch (error) {
         if (error instanceof UserError && fileErrorCode(error.cause) === 'EEXIST')
           throw new UserError(

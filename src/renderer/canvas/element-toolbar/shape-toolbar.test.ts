@@ -18,7 +18,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { canvasThemes } from '../canvas-fonts.ts'
 import { withFillImages } from '../fills/copied-fills.ts'
 import { FrameStyledShapeUtil } from '../fills/FrameStyledShapeUtil.tsx'
-import { GeoFillShapeUtil } from '../fills/GeoFillShapeUtil.tsx'
+import { copyShapesAsTheyAre, GeoFillShapeUtil } from '../fills/GeoFillShapeUtil.tsx'
 import { ImageEffectsShapeUtil } from '../fills/ImageEffectsShapeUtil.tsx'
 import { NoteTextStyleShapeUtil } from '../fills/NoteTextStyleShapeUtil.tsx'
 import { StyledTextShapeUtil } from '../fills/StyledTextShapeUtil.tsx'
@@ -89,6 +89,19 @@ test('stands over one shape that can be styled, and over nothing else', () => {
   editor.select(id)
   editor.setCurrentTool('hand')
   expect(shown()).toBeNull()
+})
+
+test('a copy of a shape that was drawn elsewhere keeps the outline it is shown with', () => {
+  copyShapesAsTheyAre(editor)
+  draw({ type: 'geo' })
+  const shape = editor.getShape(id) as TLGeoShape
+  const { strokeColor: _color, strokeWidth: _width, ...kitProps } = shape.props
+  editor.store.put([{ ...shape, props: kitProps }])
+  editor.duplicateShapes([id])
+  editor.putContentOntoCurrentPage(editor.getContentFromCurrentPage([id])!)
+  expect(editor.getCurrentPageShapes().map(({ props }) => props)).toEqual([kitProps, kitProps, kitProps])
+  editor.createShape({ type: 'geo' })
+  expect(editor.getCurrentPageShapesSorted().at(-1)!.props).toMatchObject({ strokeWidth: 0 })
 })
 
 test('whatever a drag changes on its way is one step', () => {

@@ -106,6 +106,27 @@ interface KitBodyProps {
 type KitBody = ReactElement<KitBodyProps>
 type WithChildren<Children> = ReactElement<{ children: Children }>
 
+/** Something is being copied in these. */
+const copying = new WeakSet<Editor>()
+
+/** A copy lacks what its original lacks: what a new shape gets would take the outline of one that was drawn elsewhere. */
+export function copyShapesAsTheyAre(editor: Editor): void {
+  const whileCopying =
+    <Args extends unknown[]>(copy: (...args: Args) => Editor) =>
+    (...args: Args): Editor => {
+      copying.add(editor)
+      try {
+        return copy.apply(editor, args)
+      } finally {
+        copying.delete(editor)
+      }
+    }
+  editor.duplicateShapes = whileCopying(editor.duplicateShapes) as Editor['duplicateShapes']
+  editor.putContentOntoCurrentPage = whileCopying(
+    editor.putContentOntoCurrentPage,
+  ) as Editor['putContentOntoCurrentPage']
+}
+
 export class GeoFillShapeUtil extends StyledGeoShapeUtil {
   static override props = CANVAS_GEO_PROPS
 
@@ -115,7 +136,7 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
   }
 
   override getDefaultProps() {
-    // What is pasted or duplicated stays as it is.
+    if (copying.has(this.editor)) return super.getDefaultProps()
     const isDrawn = this.editor.isIn('geo.pointing')
     return { ...super.getDefaultProps(), ...GEO_DEFAULTS, ...(isDrawn && newOutline(this.editor)) }
   }

@@ -11,6 +11,7 @@ import {
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
+import { isMac } from '../../controls/is-mac.ts'
 import { fitNewTable } from '../content/table/table-in-view.ts'
 import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
@@ -72,12 +73,28 @@ function flowTools(editor: Editor): Record<string, TLUiToolItem> {
 
 const withoutKey = <Item extends { kbd?: string }>(item: Item) => ({ ...item, kbd: undefined })
 
+/**
+ * The kit writes signs that only a Mac's keyboard has. It shows the first of an item's shortcuts, what stands in brackets as
+ * it is, and hears all of them: so one that nobody can press goes before them.
+ */
+export function withKeyNames<Item extends { kbd?: string }>(
+  items: Record<string, Item>,
+): Record<string, Item> {
+  if (isMac) return items
+  const named = Object.entries(items).map(([id, item]) => {
+    const [shown = ''] = item.kbd?.split(',') ?? []
+    const text = shown.replace(/shift\+|!/, '[[Shift]]').replace('⌫', '[[Backspace]]')
+    return [id, text === shown ? item : { ...item, kbd: `${text},${item.kbd}` }]
+  })
+  return Object.fromEntries(named)
+}
+
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
   actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
     const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia } = actions
     return {
-      ...actions,
+      ...withKeyNames(actions),
       ...(insertMedia && { [insertMedia.id]: withoutKey(insertMedia) }),
       ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
     }
@@ -87,7 +104,7 @@ export const canvasUiOverrides: TLUiOverrides = {
     en: { 'tool.mind-elixir': 'Mind map', 'tool.react-flow': 'Flowchart', 'tool.todo': 'To-do' },
   },
   tools(editor, kitTools) {
-    const tools = unlockToolLockOnSelect(editor, kitTools)
+    const tools = withKeyNames(unlockToolLockOnSelect(editor, kitTools))
     const { asset, note, select } = tools
     return {
       ...tools,

@@ -1,4 +1,9 @@
-import type { DocumentExportImage, DocumentExportSnapshot } from '../../../shared/document/export-snapshot.ts'
+import {
+  type DocumentExportImage,
+  type DocumentExportSnapshot,
+  exportHindrance,
+} from '../../../shared/document/export-snapshot.ts'
+import { uploadLongText } from '../../surface/stored-text.ts'
 import type { DocumentFont } from '../document-look.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 
@@ -6,14 +11,17 @@ type Block = DocumentEditor['document'][number]
 
 const MAX_WIDTH = 640
 const IMAGE_TIME_MS = 15_000
+/** Up to there a call is quicker than an address of its own. */
+const MAX_CALL_LENGTH = 1024 * 1024
 
 /** All that a Word file is made of. The main process reads the pictures; only the page knows how large they are. */
 export async function buildDocumentExportSnapshot(
   { document, resolveFileUrl }: Pick<DocumentEditor, 'document' | 'resolveFileUrl'>,
   font: DocumentFont,
 ): Promise<DocumentExportSnapshot> {
-  // What is edited while the pictures are looked at is no part of it: no block ever changes, others take its place.
-  const blocks = document as unknown as DocumentExportSnapshot['blocks']
+  const text = JSON.stringify(document, withoutUsual)
+  const hindrance = exportHindrance(document.length, text)
+  if (hindrance) throw new Error(hindrance)
   const images = await Promise.all(
     imageBlocksOf(document).map(async ({ id, props }): Promise<[string, DocumentExportImage][]> => {
       try {
@@ -25,7 +33,24 @@ export async function buildDocumentExportSnapshot(
       }
     }),
   )
-  return { blocks, font, images: Object.fromEntries(images.flat()) }
+  const blocksUrl = text.length > MAX_CALL_LENGTH ? await uploadLongText(text) : undefined
+  const blocks = blocksUrl === undefined ? { blocks: text } : { blocksUrl }
+  return { ...blocks, font, images: Object.fromEntries(images.flat()) }
+}
+
+const USUAL: Readonly<Record<string, unknown>> = {
+  backgroundColor: 'default',
+  textAlignment: 'left',
+  textColor: 'default',
+  type: 'text',
+}
+
+/** What is as usual needs no word: a long document is on its way for longer than its file takes to be written. */
+function withoutUsual(this: { type?: string }, key: string, value: unknown): unknown {
+  // Only pictures are looked for by their block.
+  if (key === 'id' && this.type !== 'image') return undefined
+  const isUsual = Object.hasOwn(USUAL, key) && USUAL[key] === value
+  return isUsual || (key === 'children' && Array.isArray(value) && value.length === 0) ? undefined : value
 }
 
 interface ImageBlock {

@@ -1,3 +1,4 @@
+import { placeCells } from '../../base/merged-cells.ts'
 import {
   type BlockRecord,
   type BlockSchemaSource,
@@ -135,14 +136,15 @@ function readItem(item: Element, isNumbered: boolean, context: ReaderContext): B
 
 function readTable(table: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
   const rows = [...table.querySelectorAll('tr')].filter(row => row.closest('table') === table)
-  const cells = rows.map(row =>
-    [...row.children].flatMap((cell): CellText[] => {
-      const alignment = alignmentOf(cell) ?? alignmentOf(row)
-      const merged = Math.min(Math.max(1, Number(cell.getAttribute('colspan')) || 1), 100)
-      const empty = Array.from({ length: merged - 1 }, () => ({ alignment, content: [] }))
-      return [{ alignment, content: unsplitText(cell, outer) }, ...empty]
-    }),
-  )
+  const cells = placeCells(rows).map((row, index) => {
+    const texts = Array.from({ length: row.length }, (): CellText => ({ content: [] }))
+    for (const { cell, column, width } of row.cells) {
+      const alignment = alignmentOf(cell) ?? alignmentOf(rows[index]!)
+      texts[column] = { alignment, content: unsplitText(cell, outer) }
+      for (let place = 1; place < width; place++) texts[column + place] = { alignment, content: [] }
+    }
+    return texts
+  })
   const caption = table.querySelector('caption')
   const before = caption ? readElement(caption, outer, context) : []
   if (cells.length === 0) return before

@@ -294,6 +294,11 @@ describe('reading what others wrote', () => {
         '<br class="Apple-interchange-newline">',
       '**All** of it\n',
     ],
+    [
+      'a spreadsheet with merged cells',
+      '<table><tr><td rowspan=2>A</td><td colspan=2>B</td></tr><tr><td>1</td><td>2</td></tr></table>',
+      '|  |  |  |\n| --- | --- | --- |\n| A | B |  |\n|  | 1 | 2 |\n',
+    ],
   ])('what is copied from %s comes without its looks', (_, html, markdown) => {
     expect(write(htmlToBlocks(editor, html))).toBe(markdown)
   })
