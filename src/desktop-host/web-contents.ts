@@ -235,6 +235,8 @@ export class WebContents extends EventEmitter {
         this.emit('context-menu', new PreventableEvent(), { ...message[1], frame: this.mainFrame })
         return
       case 'head': {
+        // A page that is being closed may still say it.
+        if (this.isDestroyed()) return
         const [, title, icons] = message
         const { url } = this.#navigation
         const isNew = title !== this.#title

@@ -22,19 +22,27 @@ export async function checkWorkspace(
   services: WorkspaceServices,
 ): Promise<string | undefined> {
   if (!workspacePath?.trim()) return undefined
+  const folder = folderOf(workspacePath)
   const current = await services.currentWorkspacePath()
   if (!current) throw new UserError(WORKSPACE_CHANGED, { code: 'CONFLICT' })
-  const unavailable = workspacePath === current ? WORKSPACE_UNAVAILABLE : WORKSPACE_CHANGED
-  let given: string
-  let open: string
-  try {
-    ;[given, open] = await Promise.all([realpath(workspacePath), realpath(current)])
-  } catch (error) {
-    throw new UserError(unavailable, { code: 'CONFLICT', cause: error })
+  const isCurrent = workspacePath === current
+  const [given, open] = await Promise.all([folder, isCurrent ? folder : folderOf(current)])
+  if (!given || !open) {
+    throw new UserError(isCurrent ? WORKSPACE_UNAVAILABLE : WORKSPACE_CHANGED, { code: 'CONFLICT' })
   }
-  if (given !== open) throw new UserError(WORKSPACE_CHANGED, { code: 'CONFLICT' })
-  if (!(await stat(given)).isDirectory()) throw new UserError(WORKSPACE_UNAVAILABLE, { code: 'CONFLICT' })
-  return given
+  if (given.path !== open.path) throw new UserError(WORKSPACE_CHANGED, { code: 'CONFLICT' })
+  if (!given.isDirectory) throw new UserError(WORKSPACE_UNAVAILABLE, { code: 'CONFLICT' })
+  return given.path
+}
+
+/** Nothing, where there is none. */
+async function folderOf(target: string): Promise<{ isDirectory: boolean; path: string } | undefined> {
+  try {
+    const [found, entry] = await Promise.all([realpath(target), stat(target)])
+    return { isDirectory: entry.isDirectory(), path: found }
+  } catch {
+    return undefined
+  }
 }
 
 export interface AttachmentRequest {

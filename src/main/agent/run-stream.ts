@@ -145,6 +145,8 @@ class RunInProgress {
   #turn: TurnClaim | undefined
   #workspacePath: string | undefined
   #reader: RunReader | undefined
+  /** The other agents forget what they know of the conversation. */
+  #released: Promise<unknown> = Promise.resolve()
   #over = false
 
   constructor(request: AgentRunRequest, services: RunStreamServices) {
@@ -177,8 +179,10 @@ class RunInProgress {
       if (session && !this.signal.aborted) {
         const conversation = { sessionId: session.id, workspacePath: resolved.workspacePath }
         this.#turn = await this.#services.turns.claim(conversation)
+        // The answer needn't wait: a session that lacks a message isn't gone on with in any case.
         const others = this.#services.otherDrivers(driverId)
-        await Promise.all(others.map(driver => driver.releaseSessionMappings(conversation)))
+        this.#released = Promise.all(others.map(async driver => driver.releaseSessionMappings(conversation)))
+        this.#released.catch(error => this.reportFailure('startup', error))
       }
       return resolved
     } catch (error) {
@@ -237,6 +241,7 @@ class RunInProgress {
       if (event.type === 'usage') this.#meter.observe(event.usage)
     }
     const ended = await this.#reader?.drain(observeUsage, DRIVER_SHUTDOWN_LIMIT_MS)
+    await this.#released.catch(() => undefined)
     if (ended === false) console.warn(`Agent run ${runId} did not end in time and was given up.`)
     this.#stopped.abort()
     this.#services.closeRun(runId)

@@ -49,11 +49,11 @@ test('a CSV keeps texts from being taken for formulas, and reads rightly elsewhe
 test('a spreadsheet has real dates, colours and links, and no text that would damage it', async () => {
   const options = { optionColors: { open: 'blue' as const }, options: ['Open'] }
   const table = tableOf([
-    [{ type: 'date', width: 700 }, '2024-02-29T13:05', '2026-02-30'],
-    [{ dateMode: 'time', type: 'date' }, '06:00', 'noon'],
-    [{ ...options, type: 'select' }, 'Open', ''],
-    [{ type: 'link' }, serializeLinkItems([link('one')]), ''],
-    [{}, 'one\ntwo\nthree', 'x'.repeat(40_000)],
+    [{ type: 'date', width: 700 }, '2024-02-29T13:05', '2026-02-30', '1850-05-01'],
+    [{ dateMode: 'time', type: 'date' }, '06:00', 'noon', ''],
+    [{ ...options, type: 'select' }, 'Open', '', ''],
+    [{ type: 'link' }, serializeLinkItems([link('one')]), '', ''],
+    [{}, 'one\ntwo\nthree', 'x'.repeat(40_000), 'some words '.repeat(8)],
   ])
   const book = new excel.Workbook()
   await book.xlsx.load((await buildTableXlsx(table)) as never)
@@ -69,6 +69,9 @@ test('a spreadsheet has real dates, colours and links, and no text that would da
   expect(first.getCell(4).value).toMatchObject({ hyperlink: 'https://example.com/one', text: 'one' })
   expect(String(second.getCell(5).value)).toHaveLength(32_767)
   expect([first.height, sheet.getColumn(1).width]).toEqual([78, 100])
+  // Programs show an error for days before their calendar, and cut off what is longer than its column.
+  const third = sheet.getRow(4)
+  expect([third.getCell(1).value, third.height]).toEqual(['1850-05-01', 52])
   expect(sheet.views[0]).toMatchObject({ state: 'frozen', ySplit: 1 })
   expect(sheet.pageSetup).toMatchObject({ orientation: 'landscape', printTitlesRow: '1:1' })
 })

@@ -18,6 +18,8 @@ import { dateCell } from './xlsx-dates.ts'
 const MAX_TEXT_LENGTH = 32_767
 const MAX_ADDRESS_LENGTH = 2079
 const MAX_LINKS = 65_000
+/** More of a text is seen only in its cell. */
+const MOST_LINES = 4
 
 const fontOf = (color: string, more?: Partial<Font>) => ({
   color: { argb: `FF${color}` },
@@ -69,7 +71,10 @@ export async function buildTableXlsx(document: MultiTableDocument): Promise<Buff
   await forEachRow(document, record => {
     const texts = fields.map(field => exportedValue(field, record))
     const row = sheet.addRow(texts.map(value => (typeof value === 'string' ? cut(value) : value)))
-    row.height = Math.min(104, 26 * Math.max(1, ...texts.map(lineCount)))
+    row.height = Math.min(
+      MOST_LINES * 26,
+      26 * Math.max(1, ...texts.map((text, index) => lineCount(text, widths[index]!))),
+    )
     eachCell(row, fields, (cell, field) => FORMATS[field.type](cell, field, cellOf(record, field.id), links))
     row.commit()
   })
@@ -183,14 +188,17 @@ async function columnWidths(document: MultiTableDocument): Promise<number[]> {
 }
 
 /** Wide characters count twice. Longer texts than the widest column need not be read to their end. */
-function textWidth(text: string): number {
+function textWidth(text: string, most = 50): number {
   let width = 0
-  for (const character of text.slice(0, 50)) width += character.codePointAt(0)! > 255 ? 2 : 1
+  for (const character of text.slice(0, most)) width += character.codePointAt(0)! > 255 ? 2 : 1
   return width
 }
 
-function lineCount(value: string | number | boolean): number {
-  return typeof value === 'string' ? value.split('\n', 5).length : 1
+/** As it is shown: what is longer than its column goes on below. */
+function lineCount(value: string | number | boolean, width: number): number {
+  if (typeof value !== 'string') return 1
+  const rowsOf = (line: string) => Math.max(1, Math.ceil(textWidth(line, width * MOST_LINES) / width))
+  return value.split('\n', MOST_LINES).reduce((count, line) => count + rowsOf(line), 0)
 }
 
 function cut(text: string): string {

@@ -11,6 +11,9 @@ const DATE_NUMBER_FORMATS: Readonly<Record<MultiTableDateFormat, string>> = {
   'year-first': 'yyyy/mm/dd',
 }
 
+/** Spreadsheets count days from 1900, which they take for a leap year, and show earlier ones as an error. */
+const FIRST_DAY = new Date(Date.UTC(1900, 2, 1))
+
 const TIME = /^([01]\d|2[0-3]):([0-5]\d)$/
 const DAY = /^(\d{4})-(\d\d)-(\d\d)(?:T([01]\d|2[0-3]):([0-5]\d))?$/
 
@@ -25,7 +28,7 @@ export function dateCell(
   const clock = mode === 'time' ? TIME.exec(text) : null
   if (clock) return { numFmt: time, value: (Number(clock[1]) * 60 + Number(clock[2])) / 1440 }
   const value = field.source.kind === 'system' ? localInstant(text) : dayInstant(text)
-  if (!value) return undefined
+  if (!value || value < FIRST_DAY) return undefined
   return { numFmt: { date, datetime: `${date} ${time}`, time }[mode], value }
 }
 

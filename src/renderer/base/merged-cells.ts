@@ -46,7 +46,8 @@ function spanOf(cell: Element, name: 'colspan' | 'rowspan'): number {
 
 /** For whoever takes the numbers of a stranger's page as they are. */
 export function limitMergedCells(html: string): string {
-  if (!/(?:col|row)span/i.test(html)) return html
+  // What is read and written anew may lose something, so nearly every page stays as it came.
+  if (!/(?:col|row)span\s*=\s*["']?\d{3}/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const table of body.querySelectorAll('table')) {
     for (const { cell, height, width } of placeCells([...table.rows]).flatMap(row => row.cells)) {

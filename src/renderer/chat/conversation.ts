@@ -5,7 +5,9 @@ import type { AgentConversation, SavedConversation } from '../../shared/conversa
 import { disposeAll } from '../../shared/disposers.ts'
 import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
+import { driverReadiness } from '../agents/agent-readiness-controller.ts'
 import { trackConversationRegenerated } from '../base/analytics.ts'
+import { settled } from '../base/beside-typing.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
@@ -36,6 +38,7 @@ import {
   createUserMessage,
   type RunTarget,
 } from './messages/new-messages.ts'
+import { SentMessage } from './messages/sent-message.ts'
 import type {
   ChatController,
   ChatMessage,
@@ -43,22 +46,19 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
-import { readUnsent, writeUnsent } from './messages/unsent.ts'
 import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
-import { ChatRun, type RunOutcome } from './run/chat-run.ts'
+import { ChatRun, type ChatRunRequest, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
 
-/** A message on its way into the conversation's file, and the number of those before it. */
-interface UnstoredMessage extends ComposedMessage {
-  index: number
-}
-
 const MAX_TITLE_PROMPT_LENGTH = 16_384
+/** An agent that is asked for a title at the same time begins its answer later. */
+const TITLE_DELAY_MS = 500
 /** Of what a run takes. The next message needs room, too. */
 const FULL_SHARE = 0.9
+const LONG_CONVERSATION = 100
 /** An agent that is ready doesn't wait for ever. */
 const EXPECT_AGAIN_MS = 60_000
 
@@ -78,7 +78,7 @@ export class Conversation implements ChatController {
   /** There once the conversation has been read: without it nothing can be sent, or it would overwrite what is stored. */
   #keeper: ConversationKeeper | undefined
   #loading: Promise<boolean> = Promise.resolve(false)
-  #unstored: UnstoredMessage | undefined
+  readonly #sent: SentMessage
   #run: ChatRun | undefined
   readonly #besideRuns = new Set<ChatRun>()
   readonly #readiness: ((driverId: AgentDriverId) => Promise<boolean>)[] = []
@@ -94,6 +94,7 @@ export class Conversation implements ChatController {
     this.#client = client
     this.#workspacePath = workspacePath
     this.#agent = new ChatAgent(agents, setup)
+    this.#sent = new SentMessage(id)
     this.#title = title
     this.followUps = new FollowUps({
       changed: () => this.#update(),
@@ -198,7 +199,7 @@ export class Conversation implements ChatController {
       readMarks,
       record,
       saved: (written, messageCount = 0) => {
-        if (this.#unstored && messageCount > this.#unstored.index) this.#keepUntilStored(undefined)
+        this.#sent.stored(messageCount)
         saved?.(written)
       },
       workspacePath: this.#workspacePath,
@@ -210,11 +211,9 @@ export class Conversation implements ChatController {
     const unsaid = () => finalizeStoppedMessage(createRunAssistantMessage(this.#agent.targetOf()))
     this.#update(isUnanswered ? [...stored, unsaid()] : stored)
     this.followUps.restore()
-    const unstored = readUnsent<UnstoredMessage>(this.#unstoredKey)
+    const left = this.#sent.takeLeft(stored.length)
     // The message box may still have it, too.
-    const isInDraft = draftOf(this.id).toKeep()?.prompt.trim() === unstored?.text.trim()
-    if (unstored && unstored.index >= stored.length && !isInDraft) this.keep(unstored, {})
-    if (unstored) this.#keepUntilStored(undefined)
+    if (left && draftOf(this.id).toKeep()?.prompt.trim() !== left.text.trim()) this.keep(left, {})
     this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
@@ -261,16 +260,6 @@ export class Conversation implements ChatController {
     this.followUps.enqueue(message, options.contextItems ?? [], this.#agent.targetOf(options))
   }
 
-  get #unstoredKey(): string {
-    return `sent:${this.id}`
-  }
-
-  /** The file takes a moment, and a crash before that must not cost the message. */
-  #keepUntilStored(message: UnstoredMessage | undefined): void {
-    this.#unstored = message
-    writeUnsent(this.#unstoredKey, message)
-  }
-
   async #send(message: ComposedMessage, options: SendOptions): Promise<boolean> {
     const {
       binding = this.#setup.bindRun(),
@@ -292,21 +281,25 @@ export class Conversation implements ChatController {
       createUserMessage({ files, text }, contextItems, { ...marks, driverId: target.driverId }),
     ]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
-    const isShown = this.#snapshot.get().messages !== before
-    if (isShown) {
-      if (isQueued !== false)
-        this.#keepUntilStored({ files: message.files, index: before.length, text: message.text })
-      options.onTaken?.()
-      this.#keeper?.sent()
+    if (this.#snapshot.get().messages === before) return isStarted
+    if (isQueued !== false) this.#sent.keep(message, before.length)
+    options.onTaken?.()
+    if (!before.some(message => message.role === 'user')) {
+      this.#afterRequest(() => {
+        this.#setup.begun?.(promptText)
+        void this.#findTitle(sent, promptText, target.driverId)
+      })
     }
-    const isFirst = !before.some(message => message.role === 'user')
-    if (isFirst && isShown) {
-      this.#setup.begun?.(promptText)
-      void this.#findTitle(sent, promptText, target.driverId)
-    }
-    // Whoever sent it has it back then.
-    if (isShown && !(await isStarted)) this.#keepUntilStored(undefined)
-    return isStarted
+    const isSent = await isStarted
+    if (isSent) this.#afterRequest(() => this.#keeper?.sent())
+    // Whoever sent it has it back.
+    else this.#sent.letGo()
+    return isSent
+  }
+
+  /** What is drawn keeps the page busy, and what was asked has to leave it first. */
+  #afterRequest(work: () => void): void {
+    void settled(16).then(work)
   }
 
   #isRefused(problem: string | undefined): boolean {
@@ -352,12 +345,12 @@ export class Conversation implements ChatController {
     const keeper = this.#keeper
     if (!keeper || this.#isClosing || this.#run) return false
     const { driverId } = target
-    const request = messages.at(-1)!
-    const selections = request.metadata?.browserSelectionReferences ?? []
+    const written = messages.at(-1)!
+    const selections = written.metadata?.browserSelectionReferences ?? []
     const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
-      attachmentCheckError(driverId, attachmentsOf(request)) ??
+      attachmentCheckError(driverId, attachmentsOf(written)) ??
       conversationAttachmentError(driverId, messages) ??
       conversationContextRefusal(driverId, messages)
     // What comes by itself isn't told each time that it comes.
@@ -382,10 +375,26 @@ export class Conversation implements ChatController {
     this.#run = run
     this.#agent.answersWith(target)
     this.#expected = undefined
-    this.#update([...messages, run.assistantMessage], 'streaming')
-    this.#setup.tellStatus('running')
+    const request: ChatRunRequest = {
+      ...runAttachmentRefs(written),
+      messages: agentStreamMessages(messages),
+      permissionMode: RUN_PERMISSION_MODE,
+      session: { id: this.id, reset },
+      supportsUserInput: true,
+    }
+    const answer = (isAgentReady ?? this.#readiness.at(-1))?.(driverId)
+    // Who was ready when last asked gets the message meanwhile.
+    const isExpected = !isAgentReady && driverReadiness(driverId).state === 'ready'
+    if (isExpected) void run.stream(request, answer)
+    this.#afterRequest(() => {
+      this.#snapshot.tell()
+      if (this.#run === run) this.#setup.tellStatus('running')
+    })
+    // A long conversation takes a while to leave, and the user's own words don't wait for that.
+    const isLong = messages.length > LONG_CONVERSATION
+    this.#update([...messages, run.assistantMessage], 'streaming', { isTold: isLong })
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
-    const isReady = await (isAgentReady ?? this.#readiness.at(-1))?.(driverId)
+    const isReady = await answer
     if (isReady === false && this.#run === run) {
       run.abandon()
       this.#run = undefined
@@ -397,13 +406,7 @@ export class Conversation implements ChatController {
     }
     keeper.changed()
     if (reset) trackConversationRegenerated({ ...target, runId: run.runId })
-    void run.stream({
-      ...runAttachmentRefs(request),
-      messages: agentStreamMessages(messages),
-      permissionMode: RUN_PERMISSION_MODE,
-      session: { id: this.id, reset },
-      supportsUserInput: true,
-    })
+    if (!isExpected) void run.stream(request)
     return true
   }
 
@@ -475,7 +478,10 @@ export class Conversation implements ChatController {
       workspacePath: this.#workspacePath,
     }
     return this.#title.find(messages, {
-      generate: () => this.#client.agent.generateConversationTitle(request),
+      generate: async () => {
+        await new Promise(resolve => setTimeout(resolve, TITLE_DELAY_MS))
+        return this.#client.agent.generateConversationTitle(request)
+      },
       isWanted: () => this.#keeper === keeper && !this.#isClosing,
     })
   }
@@ -561,10 +567,11 @@ export class Conversation implements ChatController {
     else this.#keeper?.changed()
   }
 
-  #update(messages = this.#snapshot.get().messages, status = this.#snapshot.get().status): void {
-    const { effectiveDriverId } = this.#snapshot.get()
-    const next = this.#describe(messages, status)
-    this.#snapshot.set(next)
+  #update(messages = this.#snapshot.get().messages, status?: ChatSnapshot['status'], { isTold = true } = {}) {
+    const { effectiveDriverId, status: before } = this.#snapshot.get()
+    const next = this.#describe(messages, status ?? before)
+    if (isTold) this.#snapshot.set(next)
+    else this.#snapshot.setUntold(next)
     if (next.effectiveDriverId !== effectiveDriverId) this.#setup.driverChanged?.(next.effectiveDriverId)
   }
 

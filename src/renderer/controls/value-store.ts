@@ -20,6 +20,15 @@ export class ValueStore<Value> implements ReadableStore<Value> {
   set(value: Value): void {
     if (Object.is(value, this.#value)) return
     this.#value = value
+    this.tell()
+  }
+
+  /** Changes the value, and leaves it to the caller when `tell` lets the others know. */
+  setUntold(value: Value): void {
+    this.#value = value
+  }
+
+  tell(): void {
     // Whoever subscribes while others are told has the new value already, and whoever has left hears nothing more.
     for (const subscription of [...this.#subscriptions]) {
       if (!this.#subscriptions.has(subscription)) continue

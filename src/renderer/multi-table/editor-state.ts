@@ -22,6 +22,12 @@ export interface RowDrag {
   point?: Point
 }
 
+/** The letter that began the record. */
+export interface TypedInNewRow {
+  fieldId: string
+  text: string
+}
+
 /** What an editor shows of its table. None of it is stored, so that a table opens with nothing selected. */
 export interface EditorState {
   activeViewId: string
@@ -31,7 +37,7 @@ export interface EditorState {
   /** A selection of cells and checked records never stand together. */
   checkedRows: Readonly<Record<string, true>>
   /** The last record that somebody asked for to fill it. Its first cell takes the keyboard as soon as it is shown. */
-  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown' }
+  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown'; typed?: TypedInNewRow }
   /** Another number whenever the active cell is to take the keyboard. */
   focusRequest: number
   columnSizing: ColumnSizing

@@ -1,6 +1,6 @@
 import { CalendarIcon, ChevronDownIcon } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
-import { REASONING_EFFORTS } from '../../shared/agent-drivers.ts'
+import { REASONING_EFFORT_OPTIONS } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { Button } from '../controls/button.tsx'
 import { Calendar } from '../controls/calendar.tsx'
@@ -318,7 +318,7 @@ function AdvancedFields({ change, draft }: { change: ChangeDraft; draft: Schedul
         />
         <Choice
           label="Effort"
-          options={REASONING_EFFORTS.map(effort => [effort, effort])}
+          options={REASONING_EFFORT_OPTIONS.map(({ id, label }) => [id, label])}
           value={draft.effort}
           onChange={effort => change({ effort: effort as ScheduleDraft['effort'] })}
         />

@@ -60,9 +60,9 @@ function useWindowGlass(pathname: string): CSSProperties {
   return sidebarColors(useSidebarStyle())
 }
 
-/** Who comes back from another page goes on where the keyboard was, and who signs in begins with what is shown. */
+/** Who comes back from another page goes on where the keyboard was, and who starts begins with what is shown. */
 function useFocusBelowCover(isCovered: boolean): void {
-  const focused = useRef<Element | null>(null)
+  const focused = useRef<Element | null>(document.body)
   useLayoutEffect(() => {
     if (isCovered) focused.current = document.activeElement
     else if (focused.current === document.body) focusShownTask()

@@ -120,7 +120,10 @@ export const TaskRow = memo(function TaskRow({
       ) : (
         <>
           {tab.kind === 'browser' && <MuteButton tabId={tab.id} title={title} />}
-          <span className="min-w-0 flex-1 truncate text-left" dir="auto">
+          <span
+            className={cn('min-w-0 flex-1 truncate text-left', status && 'pr-5 group-hover/row:pr-0')}
+            dir="auto"
+          >
             {title}
           </span>
           <span className={cn(sidebarRowActionsClass, isMenuOpen && sidebarRowActionsShownClass)}>

@@ -86,3 +86,22 @@ test('a deleted conversation is written no more; one that can’t be deleted goe
   expect(toast.error).toHaveBeenCalledOnce()
   expect(chats.chatBeside(NOTES)).toMatchObject({ conversation: { isOpen: true }, id: 'two' })
 })
+
+test('a Task that is closed takes its idle chat along, and has it back when it is opened again', async () => {
+  const record = { activeTabId: null, groups: [], layout: {}, schemaVersion: 1 as const }
+  const show = (...ids: string[]) => {
+    const tabs = ids.map(id => ({ id, kind: 'canvas' as const, title: 'Sketch' }))
+    showWorkspace(workspaceFromRecord('atlas', '/atlas', { ...record, tabs }))
+  }
+  const scope = JSON.stringify(['tab', null, 'sketch'])
+  show('sketch', 'other')
+  chats.show(scope)
+  await vi.advanceTimersByTimeAsync(0)
+  const chat = chats.chatBeside(scope)
+  show('sketch')
+  expect(chats.chatBeside(scope)).toBe(chat)
+  show()
+  expect(chat.conversation.isOpen).toBe(false)
+  show('sketch')
+  expect(chats.chatBeside(scope).id).toBe(chat.id)
+})

@@ -19,7 +19,7 @@ import type { RunBinding } from '../run/run-binding.ts'
 import { reportConversationSaveError } from '../save-error.ts'
 import { bindPage } from './bind-page.ts'
 import { readLastOpenedConversation, writeLastOpenedConversation } from './last-opened.ts'
-import { currentScope, rebaseScope, standsBeside } from './page-scopes.ts'
+import { conversationHistoryOwner, currentScope, rebaseScope, standsBeside } from './page-scopes.ts'
 import { SideChat } from './side-chat.ts'
 
 /** The conversations that stand as tabs beside one page. */
@@ -51,6 +51,7 @@ export interface SideChatsSetup {
   bridgeOf: (scope: ChatScopeKey) => AgentBridge | undefined
 }
 
+/** Beside pages that are still there. */
 const IDLE_LIMIT = 10
 
 /**
@@ -74,7 +75,7 @@ export class SideChats {
   /** Takes part in the window until the answered function is called, which ends every run. */
   connect(): () => void {
     const { projectId, workspacePath } = this.#setup
-    let groups = getWorkspaceOf(projectId)?.groups
+    let { groups, tabs } = this.#records()
     const disposers = [
       onWindowEvent('corvana:workspace-conversations-changed', ({ projectPath }) => {
         if (projectPath === workspacePath) void this.#readList()
@@ -83,10 +84,13 @@ export class SideChats {
         void this.#followFile(oldPath, newPath)
       }),
       subscribeWorkspace(() => {
-        const now = getWorkspaceOf(projectId)?.groups
-        if (now === undefined || now === groups) return
-        groups = now
-        this.#tellStatuses()
+        const now = getWorkspaceOf(projectId)
+        if (now === undefined) return
+        const areGrouped = now.groups !== groups
+        const areClosed = now.tabs.length < tabs.length
+        ;({ groups, tabs } = now)
+        if (areGrouped) this.#tellStatuses()
+        if (areClosed) this.#letIdleGo()
       }),
       () => {
         this.#isLeft = true
@@ -302,7 +306,11 @@ export class SideChats {
     const idle = [...this.#chats.values()]
       .filter(chat => chat.isIdle && !shown.has(chat.id))
       .sort((a, b) => b.lastUsed - a.lastUsed)
-    for (const chat of idle.slice(IDLE_LIMIT)) {
+    const records = this.#records()
+    const isPageThere = (chat: SideChat) => conversationHistoryOwner(chat, records, () => true) !== undefined
+    const kept = new Set(idle.filter(isPageThere).slice(0, IDLE_LIMIT))
+    for (const chat of idle) {
+      if (kept.has(chat)) continue
       chat.leave()
       this.#chats.delete(chat.id)
     }

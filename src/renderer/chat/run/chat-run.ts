@@ -49,6 +49,9 @@ export interface ChatRunSetup {
   workspacePath: string
 }
 
+export type ChatRunRequest = RunAttachmentRefs &
+  Pick<AgentStreamRequest, 'messages' | 'permissionMode' | 'session' | 'supportsUserInput'>
+
 interface PendingSteer {
   message: ChatMessage
   isWritten: boolean
@@ -128,15 +131,13 @@ export class ChatRun {
     return AGENT_DRIVER_CAPABILITIES[this.target.driverId].supportsSteer
   }
 
-  async stream(
-    request: Pick<AgentStreamRequest, 'messages' | 'permissionMode' | 'session' | 'supportsUserInput'> &
-      RunAttachmentRefs,
-  ): Promise<void> {
+  /** `confirmed`: nothing of the answer counts before. */
+  async stream(request: ChatRunRequest, confirmed?: Promise<unknown>): Promise<void> {
     const { client } = this.#host
     try {
       // Stopped before it was asked for.
       this.#control.signal.throwIfAborted()
-      const events = await client.agent.stream(
+      const answer = client.agent.stream(
         {
           ...request,
           ...this.binding.session,
@@ -146,6 +147,7 @@ export class ChatRun {
         },
         { signal: this.#control.signal },
       )
+      const events = await answer.finally(() => confirmed)
       this.#control.attachIterator(events)
       await consumeRunStream(events, () => !this.#isOver, this.#handle)
       await this.#finishing

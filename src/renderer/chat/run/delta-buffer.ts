@@ -4,6 +4,8 @@ type Delta = Extract<AgentRunEvent, { type: 'text-delta' | 'reasoning-delta' }>
 
 /** A window that isn't shown draws no frames, and what the agent writes must not wait for it to come back. */
 const LONGEST_WAIT_MS = 250
+/** Whoever has waited so long for a word gets it at once. */
+const SILENCE_MS = 100
 
 /**
  * Collects the text of a run and hands it on once a frame: an agent sends hundreds of pieces a second, and drawing
@@ -13,6 +15,7 @@ export class DeltaBuffer {
   #pending: Delta[] = []
   #frame = 0
   #timer: ReturnType<typeof setTimeout> | undefined
+  #flushedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly apply: (deltas: readonly Delta[]) => void) {}
 
@@ -21,8 +24,9 @@ export class DeltaBuffer {
     if (last?.type === type) last.text += text
     else this.#pending.push({ text, type })
     if (this.#timer !== undefined) return
-    this.#frame = requestAnimationFrame(this.flush)
-    this.#timer = setTimeout(this.flush, LONGEST_WAIT_MS)
+    const isFirst = performance.now() - this.#flushedAt > SILENCE_MS
+    if (!isFirst) this.#frame = requestAnimationFrame(this.flush)
+    this.#timer = setTimeout(this.flush, isFirst ? 0 : LONGEST_WAIT_MS)
   }
 
   readonly flush = (): void => {
@@ -30,6 +34,7 @@ export class DeltaBuffer {
     cancelAnimationFrame(this.#frame)
     clearTimeout(this.#timer)
     this.#timer = undefined
+    this.#flushedAt = performance.now()
     const deltas = this.#pending
     this.#pending = []
     this.apply(deltas)

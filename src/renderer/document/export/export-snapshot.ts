@@ -11,13 +11,15 @@ type Block = DocumentEditor['document'][number]
 
 const MAX_WIDTH = 640
 const IMAGE_TIME_MS = 15_000
+/** Up to there a call is quicker than an address of its own. */
+const MAX_CALL_LENGTH = 1024 * 1024
 
 /** All that a Word file is made of. The main process reads the pictures; only the page knows how large they are. */
 export async function buildDocumentExportSnapshot(
   { document, resolveFileUrl }: Pick<DocumentEditor, 'document' | 'resolveFileUrl'>,
   font: DocumentFont,
 ): Promise<DocumentExportSnapshot> {
-  const text = JSON.stringify(document)
+  const text = JSON.stringify(document, withoutUsual)
   const hindrance = exportHindrance(document.length, text)
   if (hindrance) throw new Error(hindrance)
   const images = await Promise.all(
@@ -31,9 +33,24 @@ export async function buildDocumentExportSnapshot(
       }
     }),
   )
-  const blocksUrl = await uploadLongText(text)
+  const blocksUrl = text.length > MAX_CALL_LENGTH ? await uploadLongText(text) : undefined
   const blocks = blocksUrl === undefined ? { blocks: text } : { blocksUrl }
   return { ...blocks, font, images: Object.fromEntries(images.flat()) }
+}
+
+const USUAL: Readonly<Record<string, unknown>> = {
+  backgroundColor: 'default',
+  textAlignment: 'left',
+  textColor: 'default',
+  type: 'text',
+}
+
+/** What is as usual needs no word: a long document is on its way for longer than its file takes to be written. */
+function withoutUsual(this: { type?: string }, key: string, value: unknown): unknown {
+  // Only pictures are looked for by their block.
+  if (key === 'id' && this.type !== 'image') return undefined
+  const isUsual = Object.hasOwn(USUAL, key) && USUAL[key] === value
+  return isUsual || (key === 'children' && Array.isArray(value) && value.length === 0) ? undefined : value
 }
 
 interface ImageBlock {

@@ -192,18 +192,22 @@ class CodexRun {
     const { messages, model, policy, providerDefaultModel, session, toolHost, toolSurface, workspacePath } =
       this.#request
     const hasFullAccess = policy.nativeRuntime === 'full-access'
+    const key = this.#sessionKey()
+    if (key && session?.reset) await deleteSessionRecord(key)
+    const [cwd, developerInstructions, record] = await Promise.all([
+      workspacePath ?? folderWithoutProject(),
+      buildCodexSystemPrompt(this.#request),
+      key && readSessionRecord(key),
+    ])
     const settings = {
       approvalPolicy: APPROVAL_POLICY,
-      cwd: workspacePath ?? (await folderWithoutProject()),
-      developerInstructions: await buildCodexSystemPrompt(this.#request),
+      cwd,
+      developerInstructions,
       model: model ?? providerDefaultModel,
       // Each turn gets its access. Codex would trust a folder for good in which a thread starts that may write, and then
       // start whatever commands the folder's own settings name.
       sandbox: 'read-only',
     }
-    const key = this.#sessionKey()
-    if (key && session?.reset) await deleteSessionRecord(key)
-    const record = key && (await readSessionRecord(key))
     const history = digestHistory(messages.slice(0, -1))
     const fits =
       record?.fingerprint === this.#fingerprint() &&
