@@ -132,6 +132,8 @@ it('shows a letter soon after its key, and scrolls as smoothly as pictures can',
   for (let letter = 0; letter < LETTERS; letter++) {
     for (const name of ['baseline', 'ours'] as const) times[name].push(await ways[name].type())
   }
+  // As soon as on a plain page it can't be: the baseline is what the browser alone takes until it hands out a picture.
+  // Sending that and drawing it comes on top.
   compare('a typed letter', { ours: median(times.ours), baseline: median(times.baseline), limit: 2 })
   const [baseline, ours] = [await ways.baseline.scroll(), await ways.ours.scroll()]
   console.log(`a bare picture while it scrolls: ${baseline.toFixed(1)} ms`)
