@@ -41,6 +41,8 @@ const TEXT = [
   'A formula $x^2$ in a line.',
   fence('corvana-pdf', JSON.stringify({ name: 'offer.pdf', url: 'offer.pdf' })),
   `| Name | Value |\n|---|---|\n${rows.join('\n')}`,
+  // What is below isn't drawn until somebody scrolls there.
+  ...Array.from({ length: 1100 }, (_, index) => `Line ${index}.`),
   fence('multitable', table),
   '![gone](gone.png)',
   ...Array.from({ length: 30 }, () => '![dot](dot.png)'),

@@ -203,6 +203,46 @@ test('a selection grows page by page through a long document', async () => {
   await editor.getByText('Line 120.').waitFor()
 })
 
+test('a very long note is drawn where one looks and writes, and what is read stays in its place', async () => {
+  const lines = Array.from({ length: 3000 }, (_, index) =>
+    index % 10 === 0 ? `## Part ${index}` : `Line ${index}. `.repeat(1 + (index % 30)).trim(),
+  )
+  const text = `# Long\n\n${lines.join('\n\n')}\n`
+  const { editor, file, page } = await openFile('Long.md', text)
+  const first = editor.getByText(lines[1]!, { exact: true })
+  await first.waitFor()
+  expect(await editor.getByText('Line 1501.').count()).toBe(0)
+  const moved = await page.locator('.workspace-document-editor:visible').evaluate(async scroller => {
+    const frame = () => new Promise(resolve => requestAnimationFrame(resolve))
+    scroller.scrollTop = scroller.scrollHeight / 2
+    const { left, top, width } = scroller.getBoundingClientRect()
+    let found: HTMLElement | null | undefined
+    while (!found) {
+      await frame()
+      found = document.elementFromPoint(left + width / 2, top + 5)?.closest('.bn-block-outer')
+    }
+    const { id } = found.dataset
+    const block = () => scroller.querySelector(`.bn-block-outer[data-id="${id}"]`)!
+    const before = block().getBoundingClientRect().top
+    while (!block().textContent) await frame()
+    await frame()
+    await frame()
+    return Math.abs(block().getBoundingClientRect().top - before)
+  })
+  expect(moved).toBeLessThan(2)
+  await first.click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' The end.')
+  const last = editor.getByText('The end.')
+  await expect.poll(() => last.textContent()).toBe(`${lines.at(-1)} The end.`)
+  await saved(file).toBe(text.replace(/\n$/, ' The end.\n'))
+  await page.keyboard.press('Control+Home')
+  await expect.poll(() => last.isVisible()).toBe(true)
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => last.count()).toBe(0)
+  await saved(file).toBe(text)
+})
+
 test('lists count by their depth, also from a letter that is typed', async () => {
   const { editor, file, page } = await openFile(
     'Plan.md',

@@ -372,26 +372,39 @@ test('a window closes at any moment of its load', async () => {
   expect(left).toBe(1)
 })
 
-test('the page of a window that nobody sees is hidden, and back when the window is', async () => {
+test('the page of a window or view that nobody sees is hidden, and back when that is', async () => {
   // Playwright keeps each page that it knows awake.
   const application = startApplication({ main: path.join(import.meta.dirname, 'fixtures/platform/main.mjs') })
   onTestFinished(() => application.dispose())
-  const seen = await application.main(async ({ app, BrowserWindow }) => {
+  const seen = await application.main(async ({ app, BrowserWindow, WebContentsView }) => {
     await app.whenReady()
     const window = new BrowserWindow({ show: false, width: 300, height: 200 })
     await window.loadURL('data:text/html,<input autofocus>')
     const page = window.webContents
+    const view = new WebContentsView()
+    window.contentView.addChildView(view)
+    view.setBounds({ x: 0, y: 0, width: 100, height: 50 })
+    await view.webContents.loadURL('data:text/html,<input autofocus>')
     const answers: unknown[] = []
+    const stateOf = async (contents: Electron.WebContents, isSeen: boolean) => {
+      const wanted = isSeen ? 'visible' : 'hidden'
+      for (let tries = 0; tries < 200; tries++) {
+        if ((await contents.executeJavaScript('document.visibilityState')) === wanted) break
+        await new Promise(resolve => setTimeout(resolve, 20))
+      }
+      return contents.executeJavaScript('[document.visibilityState, innerWidth]')
+    }
     for (const change of ['show', 'hide', 'show', 'minimize', 'restore'] as const) {
       window[change]()
       if (change === 'hide') window.setSize(400, 200)
-      const wanted = window.isVisible() ? 'visible' : 'hidden'
-      for (let tries = 0; tries < 200; tries++) {
-        if ((await page.executeJavaScript('document.visibilityState')) === wanted) break
-        await new Promise(resolve => setTimeout(resolve, 20))
-      }
-      answers.push(await page.executeJavaScript('[document.visibilityState, innerWidth]'))
+      answers.push(await stateOf(page, window.isVisible()))
     }
+    for (const isVisible of [true, false, true]) {
+      view.setVisible(isVisible)
+      answers.push(await stateOf(view.webContents, isVisible))
+    }
+    window.hide()
+    answers.push(await stateOf(view.webContents, false))
     return answers
   })
   expect(seen).toEqual([
@@ -400,6 +413,11 @@ test('the page of a window that nobody sees is hidden, and back when the window 
     ['visible', 400],
     ['hidden', 400],
     ['visible', 400],
+    // The view in it.
+    ['visible', 100],
+    ['hidden', 100],
+    ['visible', 100],
+    ['hidden', 100],
   ])
 })
 

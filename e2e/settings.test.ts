@@ -19,6 +19,8 @@ test('a deleted note comes back from the Archive, which stays until the user lea
   const question = await application.window('native-workspace-close-dialog')
   await question.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('treeitem', { name: 'Spring launch' }).waitFor({ state: 'detached' })
+  // The page that is shown now takes the keyboard, and would have the next key.
+  await page.locator('textarea:focus').waitFor()
 
   const settings = page.getByRole('button', { name: '打开设置' })
   await settings.press('Enter')

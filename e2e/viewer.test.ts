@@ -334,12 +334,12 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
   await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
   expect(await page.locator('body').count()).toBe(1)
 
-  // The caret would blink.
-  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  // A caret blinks, but not for hours.
+  await page.locator('#text').focus()
   const sent: string[] = []
   socket.on('framesent', ({ payload }) => sent.push(String(payload)))
   // What has changed until now may still be on its way.
-  for (let second = 0; second === 0 || (sent.length > 0 && second < 10); second++) {
+  for (let second = 0; second === 0 || (sent.length > 0 && second < 15); second++) {
     await viewer.waitForTimeout(500)
     sent.length = 0
     await viewer.waitForTimeout(1000)

@@ -247,6 +247,8 @@ test('the number keys choose Tasks as the sidebar lists them', async () => {
   }
   await expect.poll(() => titles(page)).toEqual(['One', 'Group', 'New Chat 1', 'Three', 'Two'])
   await shownByKeys('One', 'New Chat 1', 'Three', 'Two')
+  // The keyboard is in the drawing, where tools have keys, and on no button beside it.
+  await page.locator('section:not([inert]) [role=application]:focus').waitFor()
   await row(page, 'Group').click()
   await shownByKeys('One', 'Three', 'Two', 'Two')
 })

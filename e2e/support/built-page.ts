@@ -12,10 +12,10 @@ export interface BuiltPage {
 }
 
 /** The installed browser, apart from any application's. */
-export const launchBrowser = (home: string): Promise<Browser> =>
+export const launchBrowser = (home: string, args: readonly string[] = []): Promise<Browser> =>
   chromium.launch({
     executablePath: findBrowser(),
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: process.getuid?.() === 0 ? ['--no-sandbox', ...args] : [...args],
     env: { PATH: process.env.PATH ?? '', HOME: home },
   })
 

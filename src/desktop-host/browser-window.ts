@@ -69,7 +69,11 @@ export class BrowserWindow extends EventEmitter {
     this.contentView.on('page-added', (page: WebContents | undefined) => {
       if (page) page.focusOwner = this
     })
-    this.contentView.on('changed', tellLayout)
+    this.contentView.on('changed', () => {
+      // A view that is moved to the top leaves its place for a moment. Its page needn't know.
+      queueMicrotask(() => this.#tellViews())
+      tellLayout()
+    })
     stack.push(this)
     windowEvents.emit('browser-window-created', new PreventableEvent(), this)
     if (options.show !== false) this.show()
@@ -110,7 +114,11 @@ export class BrowserWindow extends EventEmitter {
   #changed(): void {
     if (this.#destroyed) return
     this.webContents.setSeen(this.isVisible())
+    this.#tellViews()
     tellLayout()
+  }
+  #tellViews(): void {
+    if (!this.#destroyed) this.contentView.tellPages(this.isVisible())
   }
 
   focus(): void {

@@ -283,8 +283,9 @@ function installPreloadWorld(
    */
   const LONGEST_LOAD_MS = 60_000
   let leftAt = Number.NEGATIVE_INFINITY
-  window.addEventListener('beforeunload', () => {
-    leftAt = performance.now()
+  window.addEventListener('beforeunload', ({ isTrusted }) => {
+    // The host asks a page by one of its own before it closes a window, which may stay.
+    if (isTrusted) leftAt = performance.now()
   })
 
   const stroke = (event: KeyboardEvent): KeyStroke => ({

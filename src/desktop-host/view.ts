@@ -51,6 +51,12 @@ export class View extends EventEmitter {
     this.#tellWindow('changed')
   }
   getVisible = (): boolean => this.visible
+  /** Whether what they show is seen, which is up to everything around them, too. */
+  tellPages(isSeen: boolean): void {
+    const isShown = isSeen && this.visible
+    if (this.webContents?.isDestroyed() === false) this.webContents.setSeen(isShown)
+    for (const child of this.children) child.tellPages(isShown)
+  }
   setBorderRadius(radius: number): void {
     this.borderRadius = radius
     this.#tellWindow('changed')

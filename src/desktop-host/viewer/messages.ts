@@ -75,6 +75,15 @@ export interface PictureKind {
   isPreview: boolean
   /** Whether the page has such ones at all. */
   hasPreviews: boolean
+  /** The picture holds these alone. All else stays as it is shown. */
+  changed?: ChangedRows
+}
+
+/** The parts of a picture, one below the other, and where they belong. All are equally wide. */
+export interface ChangedRows {
+  x: number
+  width: number
+  runs: [y: number, height: number][]
 }
 
 /** What the viewer's page is told. */

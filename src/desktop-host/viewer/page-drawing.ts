@@ -1,9 +1,10 @@
-import type { PictureKind } from './messages.ts'
+import type { ChangedRows, PictureKind } from './messages.ts'
 
 /** Draws the pictures of pages. Runs in the viewer's page. */
 export function createDrawing() {
   interface Drawn {
-    last: number
+    /** Done once the pictures before are drawn. */
+    last: Promise<void>
     /** The pixels of the preview that came last: the next one changes only what differs from it. */
     preview?: ImageData
   }
@@ -50,19 +51,43 @@ export function createDrawing() {
     return true
   }
 
-  return async (canvas: HTMLCanvasElement, kind: PictureKind, picture: Blob) => {
-    const image = await createImageBitmap(picture)
-    const state = drawn.get(canvas) ?? { last: 0 }
-    drawn.set(canvas, state)
-    // A small picture may be ready before the large one that came first.
-    if (kind.number < state.last) return
-    state.last = kind.number
-    if (kind.isPreview && drawPreview(canvas, image, state)) return
-    Object.assign(canvas, { width: image.width, height: image.height })
-    canvas.style.width = `${image.width / kind.density}px`
+  const drawWhole = (canvas: HTMLCanvasElement, image: ImageBitmap, density: number) => {
+    const { width, height } = image
+    const context = canvas.getContext('2d')!
+    // A canvas that is given its size once more is made anew.
+    if (canvas.width === width && canvas.height === height) context.clearRect(0, 0, width, height)
+    else Object.assign(canvas, { width, height })
+    canvas.style.width = `${width / density}px`
     canvas.style.height = 'auto'
-    // What is never mended in parts is handed over as it is, which is quicker.
-    if (kind.hasPreviews) canvas.getContext('2d')!.drawImage(image, 0, 0)
-    else canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(image)
+    context.drawImage(image, 0, 0)
+  }
+
+  const drawChanges = (canvas: HTMLCanvasElement, image: ImageBitmap, { x, width, runs }: ChangedRows) => {
+    const context = canvas.getContext('2d')!
+    let from = 0
+    for (const [y, height] of runs) {
+      // What was there would shine through a window that is transparent.
+      context.clearRect(x, y, width, height)
+      context.drawImage(image, 0, from, width, height, x, y, width, height)
+      from += height
+    }
+  }
+
+  return (canvas: HTMLCanvasElement, kind: PictureKind, picture: Blob): Promise<void> => {
+    const state = drawn.get(canvas) ?? { last: Promise.resolve() }
+    drawn.set(canvas, state)
+    const before = state.last
+    const unpacking = createImageBitmap(picture)
+    const draw = async () => {
+      const image = await unpacking
+      // A small picture may be ready before the large one that came first.
+      await before
+      if (kind.changed) drawChanges(canvas, image, kind.changed)
+      else if (!kind.isPreview || !drawPreview(canvas, image, state)) drawWhole(canvas, image, kind.density)
+      image.close()
+    }
+    // One that can't be unpacked holds up no other.
+    state.last = draw().catch(() => {})
+    return state.last
   }
 }

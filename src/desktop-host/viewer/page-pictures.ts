@@ -6,17 +6,21 @@ import type { Told } from './messages.ts'
 
 /** A page that hasn't changed for so long rests. */
 const REST_MS = 150
+/** A look would hold up the next letter. Where nothing seems to be missing it waits until nobody types. */
+const CALM_REST_MS = 300
 /** One that never rests is seen in full at least this often. */
 const PREVIEWS_MS = 500
 /** A page that hangs gives no picture. When it goes on, the next one mustn't be far. */
 const PATIENCE_MS = 2000
 /** Under way to the viewer. More would only be older when they are seen. */
 const MAX_UNDRAWN = 3
+/** The browser leaves pictures out while so many have no receipt. */
+const MAX_UNACKNOWLEDGED = 3
 /** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
 const PICTURE_MS = 33
 const BURST_MS = 500
 
-/** The viewer's page outlives a cut connection, and leaves out what is older than what it shows. */
+/** Receipts for the pictures of a cut connection may still come; they mean none of the next. */
 let lastNumber = 0
 
 /**
@@ -34,9 +38,14 @@ export class PagePictures {
   #shown = ''
   #sent = ''
   #lastLook = 0
+  /** Whether two looks have brought nothing new: what changes during one may be left out, too. */
+  #isCertain = false
   readonly #undrawn = new Set<number>()
   /** The latest one that waits until the viewer has drawn those before. */
   #waiting: { data: string; isPreview: boolean } | undefined
+  /** When the receipts for the latest pictures left. */
+  readonly #receipts: { sentAt: number }[] = []
+  #rest = REST_MS
   /** When the browser would have sent its pictures, had it done so evenly. */
   #budget = 0
   /** Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs. */
@@ -76,13 +85,21 @@ export class PagePictures {
     else if (this.#isLookDue) this.#restIn(0)
   }
 
-  /** The browser goes on when it has a receipt. While two are missing it leaves pictures out. */
-  #changed(session: DevToolsSession, { data, sessionId }: Fields): void {
+  #changed(session: DevToolsSession, { data, sessionId, metadata }: Fields): void {
     this.#budget = Math.max(this.#budget, Date.now() - BURST_MS) + PICTURE_MS
-    const acknowledge = () => session.tell('Page.screencastFrameAck', { sessionId })
+    const receipt = { sentAt: Infinity }
+    const acknowledge = () => {
+      receipt.sentAt = Date.now()
+      session.tell('Page.screencastFrameAck', { sessionId })
+    }
     const wait = this.#budget - Date.now()
     if (wait > 0) setTimeout(acknowledge, wait)
     else acknowledge()
+
+    this.#receipts.push(receipt)
+    const oldest = this.#receipts.at(-MAX_UNACKNOWLEDGED)?.sentAt ?? 0
+    this.#rest = metadata.timestamp * 1000 > oldest ? CALM_REST_MS : REST_MS
+    this.#receipts.splice(0, this.#receipts.length - MAX_UNACKNOWLEDGED)
 
     const isPreview = !this.#isOurs
     // Taking a picture makes the browser send its own once more.
@@ -91,12 +108,12 @@ export class PagePictures {
     if (isKnown) return
     this.#show(data, isPreview)
     const sinceLook = Date.now() - this.#lastLook
-    this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : REST_MS)
+    this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : this.#rest)
   }
 
   /** The user has pressed a key. Taking a picture just now would hold up the one of what it does. */
   awaitChange(): void {
-    if (this.#next) this.#restIn(REST_MS)
+    if (this.#next) this.#restIn(this.#rest)
   }
 
   #restIn(ms: number): void {
@@ -125,7 +142,12 @@ export class PagePictures {
   }
 
   #taken(data: string, before: string): void {
-    if (this.#hasEnded || data === this.#shown) return
+    if (this.#hasEnded) return
+    if (data === this.#shown) {
+      if (!this.#isCertain) this.#restIn(PREVIEWS_MS)
+      this.#isCertain = true
+      return
+    }
     // What came meanwhile is newer, and as good.
     if (before !== this.#sent && this.#isOurs) return
     this.#show(data, false)
@@ -134,6 +156,7 @@ export class PagePictures {
 
   #show(data: string, isPreview: boolean): void {
     this.#shown = data
+    this.#isCertain = false
     if (this.#undrawn.size < MAX_UNDRAWN) this.#send({ data, isPreview })
     else this.#waiting = { data, isPreview }
   }

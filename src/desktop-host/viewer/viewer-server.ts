@@ -81,9 +81,9 @@ export class ViewerServer {
   }
 
   /** A picture follows its message. */
-  tell(told: Told, picture?: string): void {
+  tell(told: Told, picture?: Buffer): void {
     this.#socket?.send(JSON.stringify(told))
-    if (picture) this.#socket?.send(Buffer.from(picture, 'base64'))
+    if (picture) this.#socket?.send(picture)
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {

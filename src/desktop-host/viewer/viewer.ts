@@ -12,6 +12,7 @@ import { followFields } from './field-pickers.ts'
 import { InputForwarder } from './input-forwarder.ts'
 import type { Done, Told } from './messages.ts'
 import type { WindowState } from './own-window.ts'
+import { keepCaretBlinking } from './resting-caret.ts'
 import { viewerPage } from './viewer-page.ts'
 import { WindowPictures } from './window-pictures.ts'
 import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
@@ -23,6 +24,8 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 
 // Its other way to draw, without a graphics card, takes twice as long to hand out a picture.
 app.commandLine.appendSwitch('use-angle', 'swiftshader')
+// Text and shapes, though, the processor draws twice as fast by itself.
+app.commandLine.appendSwitch('disable-gpu-rasterization')
 SCREEN.isSeen = true
 
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
@@ -159,6 +162,7 @@ worker.on('message', (message: FromWorker) => {
       if (message.event.type === 'drawn') return pictures.drawn(message.event.page, message.event.number)
       taking = taking
         .then(() => take(message.event))
+        .then(keepCaretBlinking)
         .catch(error => console.error('The viewer failed:', error))
       return
     case 'close':

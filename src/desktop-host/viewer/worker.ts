@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { ShownPictures } from './changed-rows.ts'
 import type { Done, Question, Told } from './messages.ts'
 import { OwnWindow, type WindowState } from './own-window.ts'
 import { ViewerServer } from './viewer-server.ts'
@@ -48,8 +49,10 @@ function answer(button: number): void {
 const showQuestion = ({ id, question }: { id: number; question: Question }) =>
   server.tell({ type: 'question', id, question })
 
+const shown = new ShownPictures()
 const server = new ViewerServer(setup.page, setup.folder, {
   entered() {
+    shown.forget()
     say({ type: 'entered' })
     if (asked) showQuestion(asked)
   },
@@ -68,9 +71,11 @@ const server = new ViewerServer(setup.page, setup.folder, {
 
 parentPort!.on('message', (message: ToWorker) => {
   switch (message.type) {
-    case 'tell':
-      server.tell(message.told, message.picture)
+    case 'tell': {
+      const { told, picture } = message
+      server.tell(...shown.withoutKnown(told, picture ? Buffer.from(picture, 'base64') : undefined))
       return
+    }
     case 'end':
       server.tell({ type: 'ended' })
       return

@@ -65,7 +65,10 @@ export function CreditsButton({ isSeen, refreshKey }: CreditsButtonProps) {
       <DialogTrigger asChild>
         <Button className="tabular-nums" title="Credits & plans" variant="ghost">
           <CoinsIcon />
-          {view.account ? `${formatCredits(view.account.balance.balance)} credits` : 'Credits & plans'}
+          {/* In the narrow header of a chat the names of its conversations need the room. */}
+          <span className="@max-[27rem]/chat-header:hidden">
+            {view.account ? `${formatCredits(view.account.balance.balance)} credits` : 'Credits & plans'}
+          </span>
         </Button>
       </DialogTrigger>
       <DialogContent className="max-h-[85vh] max-w-xl overflow-y-auto">

@@ -450,3 +450,26 @@ test('a message that no save has reached before a crash waits to be sent again, 
   disconnect()
   expect(await queued()).toEqual({ count: 2, texts: [] })
 })
+
+test('an agent that was ready has the message while it is asked again, and answers only if it still is', async () => {
+  const controller = await open({ agentDriverId: 'pi' })
+  for (const isReady of [false, true]) {
+    let tell = (_isReady: boolean) => {}
+    const leave = controller.askBeforeSending(
+      () =>
+        new Promise(resolve => {
+          tell = resolve
+        }),
+    )
+    const sent = controller.submit(say('Plan'))
+    await settle()
+    main.runs.at(-1)!.emit({ type: 'text-delta', text: 'Yes.' })
+    await vi.advanceTimersByTimeAsync(500)
+    expect(transcript(controller)).toEqual(['user: Plan', 'assistant: '])
+    tell(isReady)
+    expect(await sent).toBe(isReady)
+    await vi.advanceTimersByTimeAsync(500)
+    expect(transcript(controller)).toEqual(isReady ? ['user: Plan', 'assistant: Yes.'] : [])
+    leave()
+  }
+})

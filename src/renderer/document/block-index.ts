@@ -1,5 +1,6 @@
 import { isNodeBlock, nodeToBlock } from '@blocknote/core'
 import type { Node } from 'prosemirror-model'
+import { changedPart } from './changed-blocks.ts'
 import type { DocumentEditor } from './document-schema.ts'
 
 /**
@@ -33,13 +34,7 @@ export function indexBlocks(editor: DocumentEditor): void {
       hasTwins = false
     }
     const now = document.firstChild?.children ?? []
-    let start = 0
-    while (start < now.length && now[start] === outermost[start]) start++
-    let [end, oldEnd] = [now.length, outermost.length]
-    while (end > start && oldEnd > start && now[end - 1] === outermost[oldEnd - 1]) {
-      end--
-      oldEnd--
-    }
+    const { end, oldEnd, start } = changedPart(outermost, now)
     visit(outermost.slice(start, oldEnd), id => blocks.delete(id))
     visit(now.slice(start, end), (id, block) => {
       if (blocks.has(id)) hasTwins = true

@@ -25,6 +25,7 @@ import { duplicateTableKey } from './table/duplicate-key.ts'
 import { quietTableHandles } from './table/quiet-handles.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
+import { uniqueIds } from './unique-ids.ts'
 import { clickBelowEnd } from './write-at-end.ts'
 import { writeBelow } from './write-below.ts'
 
@@ -56,6 +57,7 @@ export const documentExtensions = (): Extension[] => [
   progressiveSelectAll(),
   textVersion(),
   typedLinks(),
+  uniqueIds(),
   writeBelow(),
 ]
 

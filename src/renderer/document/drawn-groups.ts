@@ -1,8 +1,12 @@
+import { PRINT_HYDRATE, scrollContainerOf } from './blocks/near-view.ts'
+
 /** So many blocks are laid out and painted together, or not at all. */
 const GROUP_SIZE = 50
 /** From here on a group is divided. */
 const MAX_GROUP_SIZE = 2 * GROUP_SIZE
 const LINE_HEIGHT = 32
+/** So much above and below what is seen is near, in heights of what scrolls. */
+const NEAR = '200% 0px'
 
 interface DrawnGroup {
   blocks: ChildNode[]
@@ -18,10 +22,24 @@ export class DrawnGroups {
   readonly element: HTMLElement
   readonly #changes: MutationObserver
   readonly #groupOf = new Map<Node, DrawnGroup>()
+  readonly #near: IntersectionObserver
+  readonly #printing = new AbortController()
   readonly #root: ShadowRoot
 
-  constructor(element: HTMLElement) {
+  /** `near` is told which blocks are about to be seen. */
+  constructor(element: HTMLElement, near: (blocks: Iterable<Element>) => void) {
     this.element = element
+    const scroller = scrollContainerOf(element)
+    scroller?.addEventListener(PRINT_HYDRATE, () => near(element.children), {
+      signal: this.#printing.signal,
+    })
+    this.#near = new IntersectionObserver(
+      entries => {
+        const slots = entries.filter(entry => entry.isIntersecting).map(entry => entry.target)
+        near(slots.flatMap(slot => (slot as HTMLSlotElement).assignedElements()))
+      },
+      { root: scroller, rootMargin: NEAR },
+    )
     // Closed, so that the editor's way up from a block leads to this element as ever.
     this.#root = element.attachShadow({ mode: 'closed', slotAssignment: 'manual' })
     this.#changes = new MutationObserver(records => this.#follow(records))
@@ -51,6 +69,8 @@ export class DrawnGroups {
 
   stop(): void {
     this.#changes.disconnect()
+    this.#near.disconnect()
+    this.#printing.abort()
   }
 
   /** Does with the groups, one after the other, what was done with the elements. */
@@ -77,7 +97,10 @@ export class DrawnGroups {
   /** The part around what was added last keeps the slot that is drawn already: the cursor is there. */
   #show(group: DrawnGroup, added?: ChildNode): void {
     const { blocks, slot } = group
-    if (blocks.length === 0) slot.remove()
+    if (blocks.length === 0) {
+      slot.remove()
+      this.#near.unobserve(slot)
+    }
     const count =
       blocks.length > MAX_GROUP_SIZE ? Math.ceil(blocks.length / GROUP_SIZE) : Math.min(1, blocks.length)
     const size = Math.ceil(blocks.length / count)
@@ -89,6 +112,9 @@ export class DrawnGroups {
       for (const block of part.blocks) this.#groupOf.set(block, part)
       part.slot.assign(...(part.blocks as Element[]))
       part.slot.style.containIntrinsicHeight = `auto ${part.blocks.length * LINE_HEIGHT}px`
+      // What has come into a group that is near already is told, too.
+      this.#near.unobserve(part.slot)
+      this.#near.observe(part.slot)
     }
   }
 

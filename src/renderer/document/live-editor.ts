@@ -24,7 +24,7 @@ export function createLiveEditor({ hasTitle, place }: LiveEditorOptions): Docume
   const editor: DocumentEditor = createDocumentEditor({
     // They mark every block that a change moves, to draw it between its old and its new place.
     animations: false,
-    disableExtensions: ['placeholder', 'trailingNode'],
+    disableExtensions: ['placeholder', 'trailingNode', 'uniqueID'],
     domAttributes: { editor: { 'aria-label': 'Document text', 'aria-multiline': 'true' } },
     extensions: [...documentExtensions(), ...(hasTitle ? titledDocumentExtensions() : [])],
     links: {

@@ -4,6 +4,7 @@ import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { isMac } from '../controls/is-mac.ts'
 import { DrawnGroups } from './drawn-groups.ts'
+import { FarBlocks } from './far-blocks.ts'
 
 /** From here on it pays to draw only the blocks near the view. */
 const LONG_DOCUMENT_BLOCKS = 300
@@ -12,7 +13,7 @@ const LONG_DOCUMENT_BLOCKS = 300
 const blocksBeside = (place: ResolvedPos): number[] =>
   place.depth > 1 ? [place.before(2)] : [place.pos, place.pos - (place.nodeBefore?.nodeSize ?? 0)]
 
-function drawInGroups(view: EditorView) {
+function drawInGroups(view: EditorView, far: FarBlocks) {
   let groups: DrawnGroups | undefined
   const update = () => {
     const element = view.dom.firstElementChild as HTMLElement | null
@@ -21,7 +22,7 @@ function drawInGroups(view: EditorView) {
       groups = undefined
     }
     const isLong = (view.state.doc.firstChild?.childCount ?? 0) > LONG_DOCUMENT_BLOCKS
-    if (!groups && element && isLong) groups = new DrawnGroups(element)
+    if (!groups && element && isLong) groups = new DrawnGroups(element, near => far.draw(view, near))
     groups?.follow()
   }
   const { hasFocus } = view
@@ -62,15 +63,19 @@ function goToEdge(view: EditorView, { altKey, ctrlKey, key, metaKey, shiftKey }:
 }
 
 /** Writing takes no longer in a long document than in a short one. */
-export const longDocument = createExtension(() => ({
-  key: 'longDocument',
-  prosemirrorPlugins: [
-    new Plugin({
-      props: { handleKeyDown: goToEdge },
-      view(view) {
-        hideTextFromReact(view)
-        return drawInGroups(view)
-      },
-    }),
-  ],
-}))
+export const longDocument = createExtension(() => {
+  const far = new FarBlocks()
+  return {
+    key: 'longDocument',
+    prosemirrorPlugins: [
+      far.plugin,
+      new Plugin({
+        props: { handleKeyDown: goToEdge },
+        view(view) {
+          hideTextFromReact(view)
+          return drawInGroups(view, far)
+        },
+      }),
+    ],
+  }
+})

@@ -143,9 +143,10 @@ export class ShownText {
   ): void {
     const editor = this.#editor
     const written = new WrittenText(editor, markdown)
-    const mine = this.#keyed(this.#ownBlocks())
-    const theirs = this.#keyed(written.blocks as Block[])
-    const before = isEdited ? this.#keyed(new WrittenText(editor, base).blocks as Block[]) : mine
+    const own = this.#ownBlocks()
+    const read = written.blocks as Block[]
+    const old = isEdited ? (new WrittenText(editor, base).blocks as Block[]) : own
+    const [before, mine, theirs] = this.#keyed(old, own, read)
     const merged = mergeChanges(before, mine, theirs)
     const hasTitle = isTitleHeading(merged[0]?.block as TitledBlock | undefined)
     const hadAddedTitle = this.isTitleAdded
@@ -160,8 +161,8 @@ export class ShownText {
       if (hasTitle && hadAddedTitle) editor.removeBlocks([editor.document[0]!])
     })
     this.#begin({ addedTitle: hasTitle ? undefined : addedTitle, written })
-    const shown = this.#keyed(this.#ownBlocks())
-    written.showAs(findParts(theirs, shown).map(place => (place === undefined ? place : shown[place]!.block)))
+    const [parts, shown] = this.#keyed(read, this.#ownBlocks())
+    written.showAs(findParts(parts, shown).map(place => (place === undefined ? place : shown[place]!.block)))
   }
 
   toMarkdown(): string {
@@ -178,12 +179,31 @@ export class ShownText {
     return isPlain && this.title === addedTitle ? rest : blocks
   }
 
-  #keyed(blocks: readonly Block[]): KeyedBlock[] {
+  /** Tells what is the same in texts. Where all begin or end alike they aren't written for it: a long one takes seconds. */
+  #keyed<Texts extends (readonly Block[])[]>(...texts: Texts): { [Text in keyof Texts]: KeyedBlock[] } {
     const { schema } = this.#editor
-    return blocks.map(block => {
+    const [first] = texts as readonly (readonly Block[])[]
+    const shortest = Math.min(...texts.map(({ length }) => length))
+    const isSame = (place: number) => {
+      const text = textWithoutIds(first!.at(place)!)
+      return texts.every(blocks => textWithoutIds(blocks.at(place)!) === text)
+    }
+    let start = 0
+    while (start < shortest && isSame(start)) start++
+    let end = 0
+    while (end < shortest - start && isSame(-1 - end)) end++
+    const keyOf = (block: Block) => {
       const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
-      return { block, key: blocksToStoredMarkdown({ document: [anyBlock], schema }) }
-    })
+      return blocksToStoredMarkdown({ document: [anyBlock], schema })
+    }
+    const keyed = texts.map(blocks =>
+      blocks.map((block, index) => {
+        if (index < start) return { block, key: `from start ${index}` }
+        const fromEnd = blocks.length - index
+        return { block, key: fromEnd <= end ? `from end ${fromEnd}` : keyOf(block) }
+      }),
+    )
+    return keyed as { [Text in keyof Texts]: KeyedBlock[] }
   }
 
   #replace(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): void {

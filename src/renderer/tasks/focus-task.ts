@@ -1,4 +1,5 @@
-const EDITORS = '[contenteditable=true], textarea'
+/** A canvas is the application there: its tools are chosen by keys. */
+const EDITORS = '[contenteditable=true], textarea, [role=application]'
 const ANYTHING = 'input:not([type=hidden], [type=file]), [tabindex="0"]'
 const LOADING = '[aria-busy=true], [data-slot=spinner]'
 /** A surface that has loaded may still be about to draw its editor. Some have none. */

@@ -46,7 +46,7 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
   const { conversation } = chats.chatBeside(scope)
   return (
     <>
-      <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-0.5 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-2">
+      <header className="draglayer @container/chat-header flex h-(--workspace-header-height) shrink-0 items-center gap-0.5 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-2">
         {isHistoryOpen ? (
           <>
             <Button

@@ -19,7 +19,10 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
   if (!source || !container) throw new Error('The document is not ready for PDF export.')
   const root = createPrintRoot('document')
   try {
-    container.dispatchEvent(new Event(PRINT_HYDRATE))
+    const hydrate = () => container.dispatchEvent(new Event(PRINT_HYDRATE))
+    // Blocks come in turns, and what is in them waits, too.
+    for (hydrate(); source.isConnected && container.querySelector('.document-far-block'); hydrate())
+      await nextFrame()
     await loaded(container)
     const copy = copyOf(source, container)
     await printBlocks(copy, editor)
@@ -33,9 +36,10 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
   }
 }
 
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
+
 async function loaded(container: HTMLElement): Promise<void> {
   const end = performance.now() + MEDIA_TIME_MS
-  const frame = () => new Promise(resolve => requestAnimationFrame(resolve))
   if (container.querySelector('.corvana-inline-math')) {
     // Without it they are read as they were written.
     await import('../blocks/math-typesetter.ts').catch(() => undefined)
@@ -47,9 +51,9 @@ async function loaded(container: HTMLElement): Promise<void> {
     )
   while (isWaiting()) {
     if (performance.now() > end) throw new Error('Document media did not finish loading for PDF export.')
-    await frame()
+    await nextFrame()
   }
-  await frame()
+  await nextFrame()
 }
 
 /** The text with what is around it as far as styles ask for it, but without the menus. */

@@ -96,6 +96,30 @@ export function readDisplayMath(src: string): { raw: string; formula: string } |
   return line && formula ? { raw: line[0], formula: showBlanks(formula) } : undefined
 }
 
+const ITEM = /^ *(?:[-+*]|\d{1,9}[.)])(?:[ \t]+|$)/
+/** Lines may belong to an item without standing below its text. The lexer joins each of them to all before it. */
+const MOST_LOOSE_LINES = 1000
+
+/** Where a list certainly has ended, or where one of its items has too many such lines. */
+function endOfList(text: string): { end: number; isCut: boolean } {
+  let [count, textStart, isBelowBlank] = [0, 0, false]
+  for (let start = 0, end = 0; end < text.length; start = end + 1) {
+    end = text.indexOf('\n', start)
+    if (end === -1) break
+    const line = text.slice(start, end)
+    const indent = line.search(/[^ ]/)
+    if (indent !== -1 && line[indent] !== '\t' && (start === 0 || indent < textStart)) {
+      const marker = ITEM.exec(line)?.[0]
+      if (!marker && isBelowBlank) return { end: start, isCut: false }
+      count = marker ? 0 : count + 1
+      if (marker) textStart = marker.length
+      if (count > MOST_LOOSE_LINES) return { end: start, isCut: true }
+    }
+    isBelowBlank = indent === -1
+  }
+  return { end: text.length, isCut: false }
+}
+
 /** The kit asks about every rest of a text anew. What was found once is kept, or a long text would be read over and over. */
 class TextLexer extends Lexer {
   #text = ''
@@ -103,6 +127,8 @@ class TextLexer extends Lexer {
   #mark = Number.POSITIVE_INFINITY
   /** So much of the text's end closes no formula. */
   #unclosed = 0
+  /** So much of the text's end wasn't searched for lists without end. */
+  #unsearched = Number.POSITIVE_INFINITY
 
   override inlineTokens(src: string, tokens?: Token[]): Token[] {
     const [text, mark] = [this.#text, this.#mark]
@@ -119,12 +145,14 @@ class TextLexer extends Lexer {
   override blockTokens(src: string, tokens?: Token[], lastParagraphClipped?: boolean): Token[]
   override blockTokens(src: string, tokens?: TokensList, lastParagraphClipped?: boolean): TokensList
   override blockTokens(src: string, tokens?: Token[], lastParagraphClipped?: boolean): Token[] {
-    const unclosed = this.#unclosed
+    const [unclosed, unsearched] = [this.#unclosed, this.#unsearched]
     this.#unclosed = 0
+    this.#unsearched = Number.POSITIVE_INFINITY
     try {
       return super.blockTokens(src, tokens, lastParagraphClipped)
     } finally {
       this.#unclosed = unclosed
+      this.#unsearched = unsearched
     }
   }
 
@@ -139,6 +167,15 @@ class TextLexer extends Lexer {
       this.#mark = start === -1 ? 0 : rest.length - start
     }
     return this.#mark === 0 ? undefined : rest.length - this.#mark
+  }
+
+  /** A rest of the text up to where an item has too many lines. What follows them is read as a paragraph. */
+  listIn(rest: string): string {
+    if (rest.length > this.#unsearched || !ITEM.test(rest.slice(0, rest.indexOf('\n')))) return rest
+    const { end, isCut } = endOfList(rest)
+    if (isCut) return rest.slice(0, end)
+    this.#unsearched = rest.length - end
+    return rest
   }
 
   displayMath(rest: string): ReturnType<typeof readDisplayMath> {
@@ -179,7 +216,7 @@ class DocumentTokenizer extends Tokenizer {
   #level = 0
 
   override list(src: string) {
-    return this.#nest(() => super.list(src))
+    return this.#nest(() => super.list(textLexer(this.lexer).listIn(src)))
   }
 
   override blockquote(src: string) {
@@ -259,7 +296,7 @@ function hideNestedTabs(markdown: string): string {
 const COSTLY = /[![<*_`~$^]/g
 const MANY_SPACES = / {1000}/
 const LONG_TEXT = 10_000
-const MOST_STEPS = 1_000_000_000
+const MOST_STEPS = 5_000_000_000
 
 /** Whether a single text would hold the window up. Nobody writes such: it is a file of something else. */
 function isTooCostly(text: string): boolean {

@@ -20,6 +20,8 @@ const write = (text: string) =>
 // Each of these once took minutes: what follows was read again from every place.
 test.each<[string, (text: string) => unknown, string, number]>([
   ['short lines', read, 'a\n', 25_000],
+  ['lines of one item', text => read(`- ${text}`), ' is what it says\n', 25_000],
+  ['lists without blank lines', read, '\n# a\n- b', 10_000],
   ['formulas that stay open', read, '$$\nx$$ x\n\n', 10_000],
   ['code marks', text => new DocumentLexer().inline(text), 'x`a', 100_000],
   ['open brackets', text => new DocumentLexer().inline(text), '[^', 100_000],

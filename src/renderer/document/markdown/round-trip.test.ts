@@ -16,9 +16,9 @@ const timeout = 3_600_000
 const editor = createDocumentEditor()
 const make = createBlockMaker(editor)
 
-function* randomDocuments(count: number) {
+function* randomDocuments(count: number, mostBlocks = 8) {
   for (let seed = firstSeed; seed < firstSeed + count; seed++) {
-    yield { seed, document: createRandomDocument(seed, 1 + (seed % 8), make) }
+    yield { seed, document: createRandomDocument(seed, 1 + (seed % mostBlocks), make) }
   }
 }
 
@@ -72,7 +72,9 @@ test('a document that was saved and opened again is saved the same', { timeout }
 })
 
 test('whatever is edited, the text says what is shown', { timeout }, () => {
-  for (const { document, seed } of randomDocuments(documentCount / 4)) {
+  // Of a longer one only a part is looked at.
+  const documents = [...randomDocuments(documentCount / 4), ...randomDocuments(documentCount / 20, 50)]
+  for (const { document, seed } of documents) {
     const written = new WrittenText(editor, blocksToStoredMarkdown({ document, schema: editor.schema }))
     let shown = written.blocks
     written.showAs(shown)

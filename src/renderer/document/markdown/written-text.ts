@@ -41,6 +41,7 @@ type PieceText = Omit<Piece, 'emptyParagraphs' | 'gap'>
 
 /** What was written for a document, and all that is needed to go on from there. */
 interface Version {
+  body: string
   document: readonly ShownBlock[]
   hasColors: boolean
   pieces: Piece[]
@@ -52,6 +53,12 @@ const MAX_VERSIONS = 10
 
 /** So often is a part written anew because it reads differently where it now stands. After that, everything is. */
 const MAX_ROUNDS = 6
+
+/** So many parts around a change are looked at with it. */
+const MARGIN = 3
+
+/** Where a part of a text ends. */
+const END: Piece = { blocks: [], emptyParagraphs: [], gap: '\n', shown: [], text: '' }
 
 /** So many places are tried for a change whose place in the text isn't plain. */
 const MAX_TRIES = 8
@@ -74,6 +81,8 @@ export class WrittenText {
   readonly #lineEnds: LineEnds
   readonly #setsParagraphsApart: boolean
   #pieces: Piece[]
+  /** The text of the pieces. */
+  #body: string
   /** Colours stand in a trailer, since the text alone doesn't tell them. */
   #hasColors: boolean
   #versions: Version[] = []
@@ -97,6 +106,7 @@ export class WrittenText {
     this.#markdown = markdown
     this.#lineEnds = new LineEnds(body.slice(lead.length))
     this.#pieces = pieces.map(piece => ({ ...piece, shown: [] }))
+    this.#body = parts.body
     this.#hasColors = parts.colors !== undefined
     this.#setsParagraphsApart = pieces.some(
       ({ blocks, emptyParagraphs, gap }, index) =>
@@ -132,16 +142,74 @@ export class WrittenText {
     if (known) {
       this.#versions.splice(this.#versions.indexOf(known), 1)
       this.#pieces = known.pieces
+      this.#body = known.body
       this.#hasColors = known.hasColors
     }
-    const text = known?.text ?? this.#write(document)
+    const text = known?.text ?? this.#writeChange(document) ?? this.#write(document)
     this.#remember(document, text)
     return text
   }
 
   #remember(document: readonly ShownBlock[], text: string): void {
-    const version = { document, hasColors: this.#hasColors, pieces: this.#pieces, text }
+    const version = { body: this.#body, document, hasColors: this.#hasColors, pieces: this.#pieces, text }
     this.#versions = [...this.#versions.slice(1 - MAX_VERSIONS), version]
+  }
+
+  /** In a long text only what stands around a change is looked at, unless something else may depend on it. */
+  #writeChange(document: readonly ShownBlock[]): string | undefined {
+    const old = this.#pieces
+    const last = old.length - 1
+    const isKept = ({ emptyParagraphs, shown }: Piece, place: number) =>
+      emptyParagraphs.length === 0 &&
+      shown.length > 0 &&
+      shown.every((block, index) => block === document[place + index])
+    let [start, firstBlock] = [0, 0]
+    while (start < last && isKept(old[start]!, firstBlock)) firstBlock += old[start++]!.shown.length
+    let [end, endBlock] = [last, document.length]
+    while (end > start && isKept(old[end - 1]!, endBlock - old[end - 1]!.shown.length)) {
+      endBlock -= old[--end]!.shown.length
+    }
+    for (let margin = 0; start > 0 && (margin < MARGIN || !beginsAnew(old[start]!)); margin++) {
+      firstBlock -= old[--start]!.shown.length
+    }
+    for (let margin = 0; end < last && (margin < MARGIN || !beginsAnew(old[end]!)); margin++) {
+      endBlock += old[end++]!.shown.length
+    }
+    const isWhole = start === 0 && end === last
+    if (isWhole || Object.keys(this.#lexer.links).length > 0) return undefined
+
+    const stretch = old.slice(start, end)
+    if (start > 0) stretch[0] = { ...stretch[0]!, gap: '' }
+    let pieces: Piece[]
+    this.#pieces = [...stretch, end === last ? old[last]! : END]
+    try {
+      pieces = this.#piecesOf(document.slice(firstBlock, endBlock))
+      this.#setGaps(pieces, false)
+    } finally {
+      this.#pieces = old
+    }
+    const checked = this.#check(changedPart(pieces))
+    if (!checked) return undefined
+    if (start > 0) pieces[0]!.gap = old[start]!.gap
+    if (end < last) pieces.pop()
+    const [above, below] = [old.slice(0, start), end < last ? old.slice(end) : []]
+    const all = [...above, ...pieces, ...below]
+    const body =
+      this.#body.slice(0, lengthOf(above)) +
+      textOf(pieces) +
+      this.#body.slice(this.#body.length - lengthOf(below))
+    const hasColors = this.#hasColors || checked.needsColors
+    return this.#finish(all, withFirstNumbers(all.flatMap(blocksOf)), hasColors, body)
+  }
+
+  /** Whether a part is read as what it has to say, and whether it needs colours beside it. */
+  #check(part: readonly Piece[]): { needsColors: boolean } | undefined {
+    const lexer = new DocumentLexer(this.#lexer.links)
+    const { blocks: read } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
+    const wanted = withFirstNumbers(part.flatMap(blocksOf))
+    return findDifference(read, wanted) === undefined
+      ? { needsColors: !tellsColors(read, wanted) }
+      : undefined
   }
 
   #write(document: readonly ShownBlock[]): string {
@@ -153,12 +221,9 @@ export class WrittenText {
       const wanted = withFirstNumbers(pieces.flatMap(blocksOf))
       // Reading all of a long document takes longer than writing it.
       if (round === 0) {
-        const part = changedPart(pieces)
-        const lexer = new DocumentLexer(this.#lexer.links)
-        const { blocks: read } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
-        const wantedPart = withFirstNumbers(part.flatMap(blocksOf))
-        if (findDifference(read, wantedPart) !== undefined) continue
-        return this.#finish(pieces, wanted, this.#hasColors || !tellsColors(read, wantedPart))
+        const checked = this.#check(changedPart(pieces))
+        if (!checked) continue
+        return this.#finish(pieces, wanted, this.#hasColors || checked.needsColors)
       }
       const { blocks: read } = readMarkdown(this.#source, { body: textOf(pieces) })
       const difference = findDifference(read, wanted)
@@ -310,10 +375,15 @@ export class WrittenText {
     return isOneParagraph || last.type !== 'paragraph' ? separator(last, first) : '\n\n'
   }
 
-  #finish(pieces: Piece[], blocks: BlockRecord[], hasColors: boolean): string {
+  #finish(pieces: Piece[], blocks: BlockRecord[], hasColors: boolean, text = textOf(pieces)): string {
     this.#hasColors = hasColors
-    this.#pieces = pieces.map(piece => ({ ...piece, isEdited: false, isRetyped: false, place: undefined }))
-    let body = textOf(pieces)
+    this.#pieces = pieces.map(piece =>
+      piece.place === undefined && !piece.isEdited
+        ? piece
+        : { ...piece, isEdited: false, isRetyped: false, place: undefined },
+    )
+    this.#body = text
+    let body = text
     // A divider on the first line must not begin a front matter.
     if (!this.#frontMatter && splitFrontMatter(body).frontmatter) body = body.replace(/^---/, '***')
     const lines = body && !body.endsWith('\n') ? `${body}\n` : body
@@ -380,6 +450,10 @@ function textOf(pieces: readonly ReadPiece[]): string {
   return pieces.map(({ gap, text }) => gap + text).join('')
 }
 
+function lengthOf(pieces: readonly ReadPiece[]): number {
+  return pieces.reduce((length, { gap, text }) => length + gap.length + text.length, 0)
+}
+
 function findDifference(read: readonly BlockRecord[], wanted: readonly BlockRecord[]): number | undefined {
   const difference = wanted.findIndex((block, index) => !readsAs(read[index], block))
   if (difference !== -1) return difference
@@ -391,12 +465,14 @@ function tellsColors(read: readonly BlockRecord[], wanted: readonly BlockRecord[
   return JSON.stringify(colorsOf(read)) === JSON.stringify(colorsOf(wanted))
 }
 
+/** Whatever stands above it. */
+const beginsAnew = ({ blocks, gap, text }: ReadPiece): boolean =>
+  /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
+
 /** What has changed, from one place where a text begins anew, whatever stands above it, to the next. */
 function changedPart(pieces: readonly Piece[]): Piece[] {
   const isChanged = ({ emptyParagraphs, isEdited, place }: Piece, index: number) =>
     isEdited || place !== (pieces[index - 1]?.place ?? -1) + 1 || colorsOf(emptyParagraphs) !== null
-  const beginsAnew = ({ blocks, gap, text }: Piece) =>
-    /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
   let start = pieces.findIndex(isChanged)
   if (start === -1) return []
   let end = pieces.findLastIndex(isChanged) + 1

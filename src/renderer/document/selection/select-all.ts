@@ -10,6 +10,7 @@ import {
 } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import { BLOCK_KINDS, isBlockType } from '../blocks/block-kinds.ts'
+import { isFarBlock } from '../far-blocks.ts'
 import { isInTitle, titleBlockEnd, titleOf } from '../headings/title-info.ts'
 import { BodySelection } from './body-selection.ts'
 
@@ -68,6 +69,7 @@ function tintBlocks({ doc, selection }: EditorState): DecorationSet | null {
   if (!(selection instanceof BodySelection)) return null
   const tints: Decoration[] = []
   doc.nodesBetween(selection.from, selection.to, (node, position) => {
+    if (isFarBlock(node)) return false
     const end = position + node.nodeSize
     if (node.type.name === 'blockContainer' && position >= selection.from && end <= selection.to) {
       const type = node.firstChild!.type.name
