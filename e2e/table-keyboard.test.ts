@@ -109,17 +109,6 @@ test('a list is typed down each column, whatever it holds', async () => {
     'c.org',
   ])
 
-  // Who types on after the last record begins the next one.
-  await cell(page, 'Site', 3).click()
-  for (const text of ['new.org', 'd.org', 'e.org']) {
-    await keyboard.type(text)
-    await keyboard.press('Enter')
-  }
-  await expect.poll(() => stored().rows.length).toBe(5)
-  await expect.poll(() => JSON.parse(String(column('Site')[4])).items[0].name).toBe('e.org')
-  for (let step = 0; step < 5; step++) await keyboard.press('Control+z')
-  await expect.poll(() => column('Stage')).toEqual(['Open', 'Later', 'Later'])
-
   // Tab and a press elsewhere end an edit as well as Enter.
   await cell(page, 'Stage').click()
   await keyboard.type('Soon')

@@ -298,6 +298,27 @@ test('ten thousand records are walked through by keyboard, and an open cell that
   expect(stored()).toHaveLength(10_000)
 })
 
+test('a new record of a sorted table is still seen when its name has put it elsewhere', async () => {
+  const names = Array.from({ length: 300 }, (_, index) => [`name ${index}`])
+  const view = { sorts: [{ desc: false, fieldId: 'Name' }] }
+  const { page } = await shared.open({
+    files: { 'Sorted.table': fileOf(tableWith(['Name'], names, { view })) },
+  })
+  await openFile(page, 'Sorted.table')
+  await cellOf(page, 1, 1).click()
+  await page.keyboard.press('Control+End')
+  await page.getByRole('button', { name: 'New record' }).click()
+  await page.keyboard.type('first')
+  await page.keyboard.press('Enter')
+  const record = page.getByText('first', { exact: true })
+  const isInView = () =>
+    record.evaluate(text => {
+      const { left, top } = text.getBoundingClientRect()
+      return text.contains(document.elementFromPoint(left + 2, top + 2))
+    })
+  await expect.poll(isInView).toBe(true)
+})
+
 test('a table in a document is edited in its place, and the text around it stays as it is', async () => {
   const table = JSON.stringify(
     { ...tableWith(['A', 'B'], [['1'], ['2'], ['3'], ...Array<string[]>(30).fill([])]), title: 'Database' },

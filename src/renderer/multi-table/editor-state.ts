@@ -22,12 +22,6 @@ export interface RowDrag {
   point?: Point
 }
 
-/** The letter that began the record. */
-export interface TypedInNewRow {
-  fieldId: string
-  text: string
-}
-
 /** What an editor shows of its table. None of it is stored, so that a table opens with nothing selected. */
 export interface EditorState {
   activeViewId: string
@@ -37,7 +31,7 @@ export interface EditorState {
   /** A selection of cells and checked records never stand together. */
   checkedRows: Readonly<Record<string, true>>
   /** The last record that somebody asked for to fill it. Its first cell takes the keyboard as soon as it is shown. */
-  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown'; typed?: TypedInNewRow }
+  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown' }
   /** Another number whenever the active cell is to take the keyboard. */
   focusRequest: number
   columnSizing: ColumnSizing

@@ -88,9 +88,9 @@ export class GridInput {
     else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
       // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
       // could not be given to it.
-      editor.typeInCell(cell, '')
+      editor.openCell(cell, '')
       return false
-    } else if (isPrintableKey(event)) editor.typeInCell(cell, key)
+    } else if (isPrintableKey(event)) editor.openCell(cell, key)
     else return false
     return true
   }

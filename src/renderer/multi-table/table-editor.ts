@@ -16,7 +16,7 @@ import { type CellChange, isSameValue, writeCells } from './cell-changes.ts'
 import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
 import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
 import { CELL_KINDS } from './editor-components.ts'
-import { type EditorState, NO_CELLS, NOTHING_CHECKED, type TypedInNewRow } from './editor-state.ts'
+import { type EditorState, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
 import type { CellsByField, EditableCellValue, OpenCell } from './editor-types.ts'
 import { addField, insertField } from './field-changes.ts'
 import {
@@ -59,8 +59,6 @@ export class TableEditor {
   anchorRowId: string | undefined
   #closeCell: ((isKept: boolean) => void) | undefined
   #stopGesture: (() => void) | undefined
-  /** The cell of the last record, as long as nothing has happened since Enter closed it. */
-  #listEnd: CellPosition | undefined
   /** The host's table with and without what stands in the open cell, once it had to keep that. */
   #stored: { after: MultiTableDocument; before: MultiTableDocument; edit: CellEdit } | undefined
 
@@ -95,7 +93,6 @@ export class TableEditor {
 
   /** Changes with the same step name, one after the other, are taken back as one. */
   change(update: (document: MultiTableDocument) => MultiTableDocument, step?: string): void {
-    this.#listEnd = undefined
     this.history.nameStep(step)
     this.host.setDocument(update)
   }
@@ -116,12 +113,6 @@ export class TableEditor {
   }
 
   // The open cell
-
-  /** Who has filled a list to the last record and types on means the next one, not the cell that is still selected. */
-  typeInCell(cell: CellPosition, text: string): void {
-    if (isSameCell(this.#listEnd, cell)) this.addRowToFill({ fieldId: cell.fieldId, text })
-    else this.openCell(cell, text)
-  }
 
   /** A checked box is opened unchecked, and the other way round: the next commit writes it. */
   openCell(cell: CellPosition, typed?: string): void {
@@ -218,7 +209,6 @@ export class TableEditor {
   }
 
   selectCell(cell: CellPosition): void {
-    this.#listEnd = undefined
     if (!isSameCell(this.edit.get()?.cell, cell)) this.commitEdit()
     this.set({
       activeCell: cell,
@@ -241,11 +231,8 @@ export class TableEditor {
   /** Stores the open cell and goes on from there, by what was shown before. */
   commitAndStep(cell: CellPosition, step: { fields?: number; rows?: number }): void {
     const next = cellBeside(cell, step, this.shown)
-    const edit = this.edit.get()
-    const isFilled = edit && !isSameValue(edit.draftValue, edit.originalValue)
     this.commitEdit()
     this.selectAndFocusCell(next)
-    if (isFilled && step.rows === 1 && isSameCell(next, cell)) this.#listEnd = cell
   }
 
   extendRange(focus: CellPosition): void {
@@ -348,10 +335,10 @@ export class TableEditor {
   }
 
   /** Whoever asks for a new record goes on to fill it. */
-  addRowToFill(typed?: TypedInNewRow): void {
+  addRowToFill(): void {
     const id = createPrefixedId('row')
     this.commitAndClearSelection()
-    this.set({ newRow: { id, place: 'awaited', typed } })
+    this.set({ newRow: { id, place: 'awaited' } })
     this.change(document => addRow(document, {}, id))
   }
 
@@ -461,14 +448,11 @@ export class TableEditor {
   }
 
   #goToNewRow({ fields, rows }: ShownCells): void {
-    const { id, place, typed } = this.state.get().newRow ?? {}
+    const { id, place } = this.state.get().newRow ?? {}
     if (id === undefined || place !== 'awaited' || rowIndexOf(this.host.document.rows, id) === -1) return
     const isShown = rowIndexOf(rows, id) !== -1
     this.set({ newRow: { id, place: isShown ? 'shown' : 'hidden' } })
-    if (!isShown || !fields[0]) return
-    const cell = { fieldId: typed?.fieldId ?? fields[0].id, rowId: id }
-    this.selectAndFocusCell(cell)
-    if (typed) this.openCell(cell, typed.text)
+    if (isShown && fields[0]) this.selectAndFocusCell({ fieldId: fields[0].id, rowId: id })
   }
 
   /** The active cell stays on its record while that is shown; else what came into its place gets it. */

@@ -46,8 +46,8 @@ export function useGridFocus(
       cell.focus({ preventScroll: true })
     }
     const end = cellRange && !cellRange.isInPlace ? cellRange.focus : activeCell
-    // Who scrolls an open cell away stores it, and wants to see what is there.
-    const hasClosed = wasOpen.current && isSameCell(reached.current, end)
+    // Who scrolls an open cell away stores it, and wants to see what is there. Enter goes along with a record that is sorted.
+    const hasClosed = !isAsked && wasOpen.current && isSameCell(reached.current, end)
     wasOpen.current = false
     if (isInGrid.current && reached.current !== end && !hasClosed) {
       const look = () => reveal(scrollArea, elementOf(scrollArea, end))
