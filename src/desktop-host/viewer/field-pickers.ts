@@ -62,7 +62,15 @@ function watchFields(ask: string, answer: string): void {
     const [pressed] = event.composedPath()
     // It opens after all have heard of the event, and may belong to the button that was pressed.
     setTimeout(() => {
-      const isOpen = pressed instanceof Element && pressed.matches(':is(select, input):open')
+      // On a busy machine the browser's own list may not stand yet, or no longer. Pressed is enough.
+      const opensList =
+        event.type === 'mousedown' &&
+        (event as MouseEvent).button === 0 &&
+        !event.defaultPrevented &&
+        pressed instanceof HTMLSelectElement &&
+        pressed.matches(':enabled:not([multiple])') &&
+        pressed.size <= 1
+      const isOpen = opensList || (pressed instanceof Element && pressed.matches(':is(select, input):open'))
       const found = isOpen ? pressed : document.querySelector(':is(select, input):open')
       // One click is several events.
       if (asking || !(found instanceof HTMLSelectElement || found instanceof HTMLInputElement)) return
