@@ -138,6 +138,12 @@ test('a refused file says why, and its place stays for another one', async () =>
   await field.setInputFiles(path.join(folder, 'empty.gif'))
   await page.getByText('“empty.gif” could not be added.').waitFor()
   await page.getByText('Asset content is empty.').waitFor()
+  for (const name of ['notes.txt', 'text.png']) {
+    await editor.getByText('Add image').click()
+    await field.setInputFiles({ buffer: Buffer.from('Only words.'), mimeType: '', name })
+    await page.getByText(`“${name}” could not be added.`).waitFor()
+  }
+  await page.getByText('Asset content is not a supported image format.').first().waitFor()
   await editor.getByText('Add image').click()
   await field.setInputFiles(path.join(folder, 'a.gif'))
   await editor.locator('img').waitFor()

@@ -383,6 +383,7 @@ test('nobody else gets in', async () => {
     // The connection ends before all of it has arrived.
     ask('POST', '/enter', {}, 'x'.repeat(50_000_000)).catch(() => 403),
     ask('POST', '/file/name', {}, 'text'),
+    ask('POST', '/leave/other', {}),
     ask('GET', '/live/other/take', socketOf(secret)),
     ask('GET', '/live/other/take', { ...socketOf(key), origin: 'https://example.com' }),
     ask('POST', '/live/other/take', { ...mine, origin: 'https://example.com' }),

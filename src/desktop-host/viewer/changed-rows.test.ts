@@ -43,6 +43,12 @@ const told = (page = 1): Told => ({
   hasPreviews: false,
 })
 
+/** The viewer is told which pages it shows. */
+const layers = (...pages: number[]) => {
+  const at = { window: 1, x: 0, y: 0, width: WIDTH, height: HEIGHT, radius: 0, blocked: false }
+  return { type: 'layers', layers: pages.map(page => ({ page, ...at })) } satisfies Told
+}
+
 test.each<[what: string, bytes: number, changes: Change[], rows: number]>([
   ['a letter', 3, [[20, 10, 5]], 1],
   ['a letter of a transparent window', 4, [[49, 39, 5]], 1],
@@ -66,6 +72,7 @@ test.each<[what: string, bytes: number, changes: Change[], rows: number]>([
   ],
 ])('of %s the viewer gets no more than that', (_what, bytes, changes, wantedRows) => {
   const shown = new ShownPictures()
+  shown.withoutKnown(layers(1))
   const [before, after] = [picture(bytes), picture(bytes, ...changes)]
   expect(shown.withoutKnown(told(), pack(before, bytes))[0]).toEqual(told())
   const [{ changed }, part] = shown.withoutKnown(told(), pack(after, bytes)) as [
@@ -89,13 +96,18 @@ test('where nothing is known the whole picture is sent', () => {
   const shown = new ShownPictures()
   const [before, after] = [pack(picture(3), 3), pack(picture(3, [1, 1, 1]), 3)]
   const isWhole = (sent: Buffer, page?: number) => shown.withoutKnown(told(page), sent)[1] === sent
+  shown.withoutKnown(layers(1, 2))
   expect(isWhole(before)).toBe(true)
   expect(isWhole(after, 2)).toBe(true)
   expect(isWhole(after)).toBe(false)
   // A window that was closed, another viewer, and a picture in a way of packing that is foreign to us.
-  shown.withoutKnown({ type: 'layers', layers: [] })
+  shown.withoutKnown(layers())
+  shown.withoutKnown(layers(1))
   expect(isWhole(before)).toBe(true)
   shown.forget()
+  // It was on its way to the one before. This one has no place for it yet.
+  expect(isWhole(before)).toBe(true)
+  shown.withoutKnown(layers(1))
   expect(isWhole(after)).toBe(true)
   expect(isWhole(pack(picture(3), 3, 1))).toBe(true)
   expect(isWhole(after)).toBe(true)

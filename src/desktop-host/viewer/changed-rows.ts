@@ -26,15 +26,18 @@ const MAX_GAP = 8
 /** Leaves out of pictures what the viewer shows already. */
 export class ShownPictures {
   readonly #shown = new Map<number, Pixels>()
+  /** The pages that the viewer has a place for. A picture of another one is shown nowhere. */
+  #placed = new Set<number>()
 
   /** Called with all that the viewer's page is told, in the same order. */
   withoutKnown(told: Told, picture?: Buffer): [told: Told, picture?: Buffer] {
     if (told.type === 'layers') {
       // A page that is gone comes back on an empty canvas.
-      const seen = new Set(told.layers.map(layer => layer.page))
-      for (const page of this.#shown.keys()) if (!seen.has(page)) this.#shown.delete(page)
+      this.#placed = new Set(told.layers.map(layer => layer.page))
+      for (const page of this.#shown.keys()) if (!this.#placed.has(page)) this.#shown.delete(page)
     }
     if (told.type !== 'picture' || told.hasPreviews || !picture) return [told, picture]
+    if (!this.#placed.has(told.page)) return [told, picture]
     const before = this.#shown.get(told.page)
     const after = unpack(picture)
     if (after) this.#shown.set(told.page, after)
@@ -46,6 +49,8 @@ export class ShownPictures {
   /** Another page looks, or the same one after a while in which it missed something. */
   forget(): void {
     this.#shown.clear()
+    // What is still on its way comes before it hears of any.
+    this.#placed.clear()
   }
 }
 

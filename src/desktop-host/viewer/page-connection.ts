@@ -117,6 +117,9 @@ export function createConnection(
     hasLeft = true
     if (socket) tabs.postMessage('left')
     socket?.close(farewell)
+    // The socket breaks off while a picture is under way, and its last word may be lost with it.
+    const request = { method: 'POST', headers: { authorization: key }, keepalive: true }
+    fetch(`/leave/${tab}`, request).catch(() => {})
   })
   // Brought back by the browser as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && location.reload())

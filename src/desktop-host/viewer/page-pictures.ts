@@ -34,9 +34,9 @@ export class PagePictures {
   #isLooking = false
   #isLookDue = false
   #hasEnded = false
-  /** What the viewer shows, and what the browser has sent last, as they were packed. */
+  /** What the viewer shows, and the preview that the browser has sent last, as they were packed. */
   #shown = ''
-  #sent = ''
+  #preview = ''
   #lastLook = 0
   /** Whether two looks have brought nothing new: what changes during one may be left out, too. */
   #isCertain = false
@@ -103,9 +103,8 @@ export class PagePictures {
 
     const isPreview = !this.#isOurs
     // Taking a picture makes the browser send its own once more.
-    const isKnown = data === (isPreview ? this.#sent : this.#shown)
-    this.#sent = data
-    if (isKnown) return
+    if (data === (isPreview ? this.#preview : this.#shown)) return
+    if (isPreview) this.#preview = data
     this.#show(data, isPreview)
     const sinceLook = Date.now() - this.#lastLook
     this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : this.#rest)
@@ -127,7 +126,7 @@ export class PagePictures {
     this.#isLookDue = this.#isLooking || this.#undrawn.size >= MAX_UNDRAWN
     if (this.#isLookDue) return
     this.#isLooking = true
-    const before = this.#sent
+    const before = this.#shown
     // Packed as the browser packs its own, so that the two can be compared.
     const options = { format: 'png', optimizeForSpeed: true }
     const taken = this.#session!.send('Page.captureScreenshot', options).then(
@@ -148,8 +147,8 @@ export class PagePictures {
       this.#isCertain = true
       return
     }
-    // What came meanwhile is newer, and as good.
-    if (before !== this.#sent && this.#isOurs) return
+    // What came meanwhile is newer, and as good. Only what was new then: nothing else has made sure of a further look.
+    if (before !== this.#shown && this.#isOurs) return
     this.#show(data, false)
     this.#restIn(REST_MS)
   }

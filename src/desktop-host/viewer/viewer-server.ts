@@ -104,6 +104,10 @@ export class ViewerServer {
     if (refused) return finish(refused)
     // Browsers don't tell a page why its socket was refused, so it asks here first.
     if (route === 'POST live') return finish(204)
+    if (route === 'POST leave') {
+      if (name === this.#tab) this.#gone(true)
+      return finish(204)
+    }
     if (route === 'POST file') {
       mkdirSync(this.folder, { recursive: true, mode: 0o700 })
       const file = path.join(mkdtempSync(this.folder + path.sep), path.basename(decodeURIComponent(name)))
@@ -149,15 +153,24 @@ export class ViewerServer {
       clearInterval(pulse)
       if (socket !== this.#socket) return
       this.#socket = undefined
-      const hasLeft = code === FAREWELL
-      if (hasLeft) this.#tab = undefined
-      this.#leaving = setTimeout(() => {
-        this.#secret = newSecret()
-        if (hasLeft) this.listener.left()
-        else this.listener.lost()
-      }, RETURN_MS)
+      this.#gone(code === FAREWELL)
     })
     this.listener.entered()
+  }
+
+  /** The page says goodbye in two ways. Whichever comes first counts, and what it has sent before is still heard. */
+  #gone(hasSaidGoodbye: boolean): void {
+    if (hasSaidGoodbye) this.#tab = undefined
+    const hasLeft = this.#tab === undefined
+    clearTimeout(this.#leaving)
+    this.#leaving = setTimeout(() => {
+      const silent = this.#socket
+      this.#socket = undefined
+      silent?.terminate()
+      this.#secret = newSecret()
+      if (hasLeft) this.listener.left()
+      else this.listener.lost()
+    }, RETURN_MS)
   }
 }
 

@@ -81,6 +81,34 @@ function showStoredFile(editor: DocumentEditor, blockId: string, url: string): v
   })
 }
 
+/** Stored, it would only be shown as broken. Sound and film come in the same containers, so either takes both. */
+async function refuseWhatCannotBeShown(file: File, blockType: string | undefined): Promise<void> {
+  // An empty one is refused when it is stored.
+  if (file.size === 0 || blockType === undefined) return
+  if (blockType === 'image') {
+    if (!(await isPicture(file))) throw new Error('Asset content is not a supported image format.')
+    return
+  }
+  const fitting: Record<string, RegExp> = {
+    audio: /^(audio|video)\/|\/ogg$/,
+    pdf: /\/(x-)?pdf$/,
+    video: /^(audio|video)\/|\/ogg$/,
+  }
+  if (file.type && fitting[blockType]?.test(file.type) === false) {
+    throw new Error(`Asset kind ${blockType} does not match ${file.type}.`)
+  }
+}
+
+function isPicture(file: File): Promise<boolean> {
+  const picture = new Image()
+  const address = URL.createObjectURL(file)
+  return new Promise<boolean>(resolve => {
+    picture.onload = () => resolve(true)
+    picture.onerror = () => resolve(false)
+    picture.src = address
+  }).finally(() => URL.revokeObjectURL(address))
+}
+
 /** Stores a file and gives the block that is to show it the address. */
 async function storeFile(
   editor: DocumentEditor,
@@ -89,6 +117,7 @@ async function storeFile(
   show = (url: string): unknown => showStoredFile(editor, blockId, url),
 ): Promise<void> {
   try {
+    await refuseWhatCannotBeShown(file, editor.getBlock(blockId)?.type)
     const url = (await editor.uploadFile!(file, blockId)) as string
     if (editor.getBlock(blockId)) show(url)
   } catch (error) {
