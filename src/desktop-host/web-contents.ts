@@ -52,6 +52,9 @@ let lastId = 0
 /** Handles keys that no page wanted: the menu's shortcuts. Set by the menu. */
 export const keyFallback: { current?: (key: KeyStroke, page: WebContents) => void } = {}
 
+/** Asks for more of a page before it loads anything: later, one document may just be giving way to the next. */
+export const pageSetup: { current?: (page: WebContents, session: DevToolsSession) => void } = {}
+
 /** The frame that a message came from. Only a page's top frame has the bridge, so there is one a page. */
 export class WebFrameMain {
   readonly parent = null
@@ -169,6 +172,7 @@ export class WebContents extends EventEmitter {
       // The page's half must listen before the preload speaks.
       scripts.page && start(scripts.page),
       start(scripts.preload, PRELOAD_WORLD),
+      pageSetup.current?.(this, session),
       session.send('Fetch.enable', { handleAuthRequests: !isOurs, patterns: this.#navigation.patterns() }),
       this.#size.tellPage(session),
       session.send('Runtime.runIfWaitingForDebugger'),

@@ -18,7 +18,7 @@ interface Pickers {
 }
 
 /** The browser opens the pickers of fields in windows of their own, which no picture shows. The viewer shows its own. */
-export async function followFields(session: DevToolsSession, pickers: Pickers): Promise<void> {
+export function followFields(session: DevToolsSession, pickers: Pickers): void {
   session.on('Runtime.bindingCalled', async ({ name, payload, executionContextId: contextId }) => {
     if (name !== ASK) return
     const leave = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 27 }
@@ -30,11 +30,10 @@ export async function followFields(session: DevToolsSession, pickers: Pickers): 
     const expression = `${ANSWER}(${JSON.stringify(answer ?? null)})`
     session.tell('Runtime.evaluate', { contextId, expression })
   })
-  await session.send('Runtime.addBinding', { name: ASK, executionContextName: WORLD })
-  await session.send('Page.addScriptToEvaluateOnNewDocument', {
+  session.tell('Runtime.addBinding', { name: ASK, executionContextName: WORLD })
+  session.tell('Page.addScriptToEvaluateOnNewDocument', {
     source: `(${watchFields})('${ASK}', '${ANSWER}')`,
     worldName: WORLD,
-    runImmediately: true,
   })
 }
 

@@ -1,5 +1,5 @@
 import { BrowserWindow } from '../browser-window.ts'
-import type { DevToolsSession, Fields } from '../devtools-pipe.ts'
+import type { Fields } from '../devtools-pipe.ts'
 import { SCREEN } from '../screen.ts'
 import { WebContents } from '../web-contents.ts'
 import type { Done, Key, Told } from './messages.ts'
@@ -21,7 +21,6 @@ export class InputForwarder {
   constructor(
     readonly tell: (told: Told) => void,
     readonly chooseFiles: (several: boolean) => Promise<string[]>,
-    readonly followFields: (page: WebContents, session: DevToolsSession) => Promise<void>,
   ) {}
 
   pointer({ page: id, kind, button, buttons, clicks, modifiers, ...at }: Event<'pointer'>): void {
@@ -113,7 +112,6 @@ export class InputForwarder {
       ({ session }) => {
         session.tell('Input.setInterceptDrags', { enabled: true })
         session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
-        this.followFields(page, session).catch(() => {})
         session.on('Input.dragIntercepted', ({ data }) => {
           this.#dragged = { data, isOver: false }
         })

@@ -5,7 +5,7 @@ import { Worker } from 'node:worker_threads'
 import { app } from '../app.ts'
 import { BrowserWindow } from '../browser-window.ts'
 import { SCREEN, WORK_AREA } from '../screen.ts'
-import { WebContents } from '../web-contents.ts'
+import { pageSetup, WebContents } from '../web-contents.ts'
 import { SharedClipboard } from './clipboard.ts'
 import { Desktop } from './desktop.ts'
 import { followFields } from './field-pickers.ts'
@@ -55,12 +55,12 @@ const desktop = new Desktop(
   },
   () => isSeen,
 )
-const input = new InputForwarder(tell, desktop.chooseFiles, (page, session) =>
+const input = new InputForwarder(tell, desktop.chooseFiles)
+pageSetup.current = (page, session) =>
   followFields(session, {
     choose: (place, entries) => desktop.choose(place && pictures.placeOn(page, place), entries, true),
     fill: (place, field) => desktop.fill(place && pictures.placeOn(page, place), field),
-  }),
-)
+  })
 
 /** The one that fills the viewer; others lie over it. */
 const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
