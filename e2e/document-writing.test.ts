@@ -243,6 +243,19 @@ test('a very long note is drawn where one looks and writes, and what is read sta
   await saved(file).toBe(text)
 })
 
+test('a long section that is folded leaves no gap', async () => {
+  const lines = Array.from({ length: 1500 }, (_, index) => `Line ${index}.`)
+  const { editor } = await openFile('Long.md', `# Long\n\n## One\n\n${lines.join('\n\n')}\n\n## Two\n`)
+  const first = editor.getByText('One', { exact: true })
+  await first.hover()
+  await editor.getByRole('button', { name: 'Collapse heading section' }).first().click()
+  const second = editor.getByText('Two', { exact: true })
+  const gap = async () => (await second.boundingBox())!.y - (await first.boundingBox())!.y
+  await expect.poll(gap).toBeLessThan(100)
+  await editor.getByRole('button', { name: 'Expand heading section' }).click()
+  await editor.getByText(lines[9]!, { exact: true }).waitFor()
+})
+
 test('lists count by their depth, also from a letter that is typed', async () => {
   const { editor, file, page } = await openFile(
     'Plan.md',

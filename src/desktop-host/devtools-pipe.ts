@@ -47,7 +47,7 @@ export class DevToolsPipe {
   #sessions = new Map<string, DevToolsSession>()
   #replies = new Map<
     number,
-    { method: string; resolve: (result: Fields) => void; reject: (error: Error) => void }
+    { method: string; resolve: (result: Fields) => void; reject: (error: Error) => void; sessionId?: string }
   >()
   #lastId = 0
   #writer: Writable
@@ -86,15 +86,17 @@ export class DevToolsPipe {
     return session
   }
 
+  /** A target that has gone answers nothing any more, and who waits for that would be kept with all that it holds. */
   forget(id: string): void {
     this.#sessions.delete(id)
+    for (const [command, { sessionId }] of this.#replies) if (sessionId === id) this.#replies.delete(command)
   }
 
   send(method: string, params: Fields, sessionId?: string): Promise<Fields> {
     if (this.#closed) return Promise.reject(new Error(`${method}: the browser ended`))
     const id = ++this.#lastId
     this.#writer.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
-    return new Promise((resolve, reject) => this.#replies.set(id, { method, resolve, reject }))
+    return new Promise((resolve, reject) => this.#replies.set(id, { method, resolve, reject, sessionId }))
   }
 
   #read(stream: Readable): void {

@@ -13,6 +13,14 @@ interface DrawnGroup {
   slot: HTMLSlotElement
 }
 
+/** The browser keeps room for a group that it leaves out, also where a folded heading hides all that is in it. */
+function showUnlessFolded({ blocks, slot }: DrawnGroup): void {
+  const isFolded = blocks.every(block =>
+    (block as Element).classList.contains('bn-heading-section-collapsed'),
+  )
+  slot.style.setProperty('display', isFolded ? 'none' : '', 'important')
+}
+
 /**
  * Shows the blocks of a long document in groups, of which the browser leaves out those that are far from the view. The
  * elements stay as the editor has made them, one beside the other: the groups stand in a shadow tree, which only says how
@@ -21,6 +29,7 @@ interface DrawnGroup {
 export class DrawnGroups {
   readonly element: HTMLElement
   readonly #changes: MutationObserver
+  readonly #folds: MutationObserver
   readonly #groupOf = new Map<Node, DrawnGroup>()
   readonly #near: IntersectionObserver
   readonly #printing = new AbortController()
@@ -44,6 +53,11 @@ export class DrawnGroups {
     this.#root = element.attachShadow({ mode: 'closed', slotAssignment: 'manual' })
     this.#changes = new MutationObserver(records => this.#follow(records))
     this.#changes.observe(element, { childList: true })
+    this.#folds = new MutationObserver(records => {
+      const groups = new Set(records.map(({ target }) => this.#groupOf.get(target)))
+      for (const group of groups) if (group) showUnlessFolded(group)
+    })
+    this.#folds.observe(element, { attributeFilter: ['class'], subtree: true })
     const all = this.#add(null)
     all.blocks = [...element.childNodes]
     this.#show(all)
@@ -69,6 +83,7 @@ export class DrawnGroups {
 
   stop(): void {
     this.#changes.disconnect()
+    this.#folds.disconnect()
     this.#near.disconnect()
     this.#printing.abort()
   }
@@ -112,6 +127,7 @@ export class DrawnGroups {
       for (const block of part.blocks) this.#groupOf.set(block, part)
       part.slot.assign(...(part.blocks as Element[]))
       part.slot.style.containIntrinsicHeight = `auto ${part.blocks.length * LINE_HEIGHT}px`
+      showUnlessFolded(part)
       // What has come into a group that is near already is told, too.
       this.#near.unobserve(part.slot)
       this.#near.observe(part.slot)

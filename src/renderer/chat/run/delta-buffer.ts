@@ -24,9 +24,9 @@ export class DeltaBuffer {
     if (last?.type === type) last.text += text
     else this.#pending.push({ text, type })
     if (this.#timer !== undefined) return
-    const isFirst = performance.now() - this.#flushedAt > SILENCE_MS
-    if (!isFirst) this.#frame = requestAnimationFrame(this.flush)
-    this.#timer = setTimeout(this.flush, isFirst ? 0 : LONGEST_WAIT_MS)
+    this.#timer = setTimeout(this.flush, LONGEST_WAIT_MS)
+    if (performance.now() - this.#flushedAt > SILENCE_MS) this.flush()
+    else this.#frame = requestAnimationFrame(this.flush)
   }
 
   readonly flush = (): void => {
