@@ -12,9 +12,11 @@ import { IPC_CHANNELS } from '../src/shared/ipc-channels.ts'
 
 /** By then everything is there that loads on first use. */
 const WARM_UP = 10
-const TIMES = 40
-/** What 200 Tasks may leave. */
+/** What so many Tasks may leave. */
+const ALL = 200
 const MAX_GROWTH_MB = 10
+/** Mostly these tell already. What levels off later looks like more than it is, and is opened as often as it takes. */
+const FEW = 40
 /** On a busy machine a Task takes seconds. */
 const PATIENCE_MS = 1_200_000
 
@@ -213,21 +215,26 @@ it.each(Object.keys(TASKS))(
     for (let round = 0; round < WARM_UP; round++) await openAndClose(TASKS[name]!)
     const before = await measure()
     const start = performance.now()
-    for (let round = 0; round < TIMES; round++) await openAndClose(TASKS[name]!)
-    const seconds = (performance.now() - start) / 1000
-    const after = await measure()
+    let times = 0
+    let after = before
     const more = (what: keyof typeof after) => after[what] - before[what]
-    const growth = (more('megabytes') * 200) / TIMES
+    const reckoned = (what: 'mainMegabytes' | 'megabytes') => (more(what) * ALL) / times
+    for (const end of [FEW, ALL]) {
+      for (; times < end; times++) await openAndClose(TASKS[name]!)
+      after = await measure()
+      if (reckoned('megabytes') <= MAX_GROWTH_MB) break
+    }
+    const seconds = (performance.now() - start) / 1000
     console.log(
-      `200 times a ${name}: ${growth.toFixed(1)} MB more (limit ${MAX_GROWTH_MB}), ` +
-        `${((more('mainMegabytes') * 200) / TIMES).toFixed(1)} MB in the main process; ${TIMES} times: ` +
+      `${ALL} times a ${name}: ${reckoned('megabytes').toFixed(1)} MB more (limit ${MAX_GROWTH_MB}), ` +
+        `${reckoned('mainMegabytes').toFixed(1)} MB in the main process; ${times} times: ` +
         `${more('listeners')} listeners, ${more('documents')} documents, ${more('fonts')} fonts, ` +
         `${more('pages')} pages, ${more('handles')} handles (${seconds.toFixed(0)} s)`,
     )
-    expect.soft(growth).toBeLessThanOrEqual(MAX_GROWTH_MB)
+    expect.soft(reckoned('megabytes')).toBeLessThanOrEqual(MAX_GROWTH_MB)
     // A few come with what the window itself does now and then.
     for (const what of ['listeners', 'documents', 'fonts', 'pages', 'handles'] as const)
-      expect.soft(more(what), what).toBeLessThan(TIMES / 8)
+      expect.soft(more(what), what).toBeLessThan(FEW / 8)
   },
   PATIENCE_MS,
 )
