@@ -11,10 +11,10 @@ import { answerRequest, type SchemeHandler } from './served-request.ts'
 export class PageNavigation {
   url = ''
   loading = false
-  /** False while the page is still the empty one that it was opened with. */
   /** What is shown came as the answer to a form. */
   answersForm = false
   #sendsForm = false
+  /** False while the page is still the empty one that it was opened with. */
   #started: boolean
   /** Loads that the main process asked for. All others are the page's own will, which the application may refuse. */
   #ownLoads: number

@@ -49,7 +49,10 @@ interface WrittenBlock {
   text: string
 }
 
-/** The records of one table as they were last written, some at a time. Only those that have changed are checked and written anew. */
+/**
+ * The records of one table as they were last written, some at a time. Only those that have changed are checked and
+ * written anew.
+ */
 export class WrittenRows {
   #blocks: readonly WrittenBlock[] = []
   #fields: MultiTableDocument['fields'] | undefined

@@ -49,9 +49,9 @@ export interface TextStore {
   /** Answers `known` itself when that still holds. Fails with `NOT_FOUND` for a file that is gone. */
   read: (tab: WorkspaceTab, known?: StoredText) => Promise<StoredText>
   /**
-   * Answers the new revision, or of a file its new version, where the store tells. Fails with `PROJECT_CONFLICT` when somebody else has written since `known`
-   * was read, and with `FILE_MISSING` when the file is gone: without `known` it is made again. The last text of a page that
-   * goes has to leave in one message.
+   * Answers the new revision, or of a file its new version, where the store tells. Fails with `PROJECT_CONFLICT` when
+   * somebody else has written since `known` was read, and with `FILE_MISSING` when the file is gone: without `known` it
+   * is made again. The last text of a page that goes has to leave in one message.
    */
   write: (
     tab: WorkspaceTab,

@@ -1,3 +1,4 @@
+import { onOneLine } from '../title-text.ts'
 import { joinFrontMatter, splitDocumentHead } from './front-matter.ts'
 import { appendTrailers, splitTrailers } from './trailers.ts'
 
@@ -20,7 +21,7 @@ const MARKS = [...'\\`*_{}[]<>']
 /** Splits and joins, because a long text full of marks takes a replacement many times as long. */
 export function escapeMarkdownTitle(title: string): string {
   // A heading is one line: a line break would push the rest of the title into the body.
-  let text = title.split(/(?<!\s)\s*[\r\n]\s*/).join(' ')
+  let text = onOneLine(title)
   for (const mark of MARKS) text = text.split(mark).join(`\\${mark}`)
   return text
 }
