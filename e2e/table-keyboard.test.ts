@@ -212,6 +212,65 @@ test('a board that was empty keeps its columns when the first card is put there'
   expect(stored().rows).toHaveLength(1)
 })
 
+test('cards are typed one after the other, and each is a step', async () => {
+  const { page, stored } = await openTable(
+    tableOf([field('Name', 'text'), STAGE], [{ Name: 'Anna' }], { type: 'kanban' }),
+  )
+  const { keyboard } = page
+  const open = page.getByRole('region', { name: 'Open', exact: true })
+  const cards = () => open.getByRole('heading', { level: 4 }).allInnerTexts()
+  const title = page.getByRole('textbox', { name: 'Record title' }).and(page.locator(':focus'))
+  await open.getByRole('button', { name: 'New record' }).focus()
+  for (const name of ['Ben', 'Cleo']) {
+    await keyboard.press('Enter')
+    await title.waitFor()
+    await keyboard.type(name)
+    await keyboard.press('Enter')
+  }
+  await keyboard.press('Enter')
+  await title.waitFor()
+  await keyboard.type('Nobody')
+  await keyboard.press('Escape')
+  await expect.poll(cards).toEqual(['Ben', 'Cleo'])
+  await expect
+    .poll(() =>
+      stored()
+        .rows.slice(1)
+        .map(row => row.cells),
+    )
+    .toEqual([
+      { Name: 'Ben', Stage: 'Open' },
+      { Name: 'Cleo', Stage: 'Open' },
+    ])
+  await page.getByRole('button', { name: 'Search records' }).click()
+  await keyboard.type('an')
+  await expect.poll(cards).toEqual([])
+  await open.getByRole('button', { name: 'New record' }).click()
+  await page.getByText('The new record is there').waitFor()
+})
+
+test('a list that is longer and wider than the table comes in whole when asked to', async () => {
+  const { page, stored } = await openTable(tableOf([field('Name', 'text')], [{ Name: 'old' }]))
+  await cell(page, 'Name').click()
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'Anna\tanna@acme.com\nBen\tben@acme.com\nCleo\t"Two\nlines"\n')
+    const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
+    document.activeElement!.dispatchEvent(event)
+  })
+  await page.getByText('Pasted 1 of 3 rows. 1 column found no place.').waitFor()
+  await page.getByRole('button', { name: 'Add the rest' }).click()
+  const values = () => stored().rows.map(row => Object.values(row.cells))
+  const list = [
+    ['Anna', 'anna@acme.com'],
+    ['Ben', 'ben@acme.com'],
+    ['Cleo', 'Two\nlines'],
+  ]
+  await expect.poll(values).toEqual(list)
+  await page.keyboard.press('Control+z')
+  await expect.poll(values).toEqual([['Anna']])
+})
+
 test('what is typed in an open cell is there after a crash', async () => {
   const table = tableOf([field('Name', 'text')], [{}])
   const note = `# Plan\n\n\`\`\`multitable\n${JSON.stringify(table, null, 2)}\n\`\`\`\n`

@@ -225,6 +225,18 @@ test('a form is sent again only if the user agrees, and who waits in vain can st
   expect(await reload.isDisabled()).toBe(false)
 })
 
+test('a site that lets a window of its own wait can be seen waiting', async () => {
+  await open()
+  const source = await openTask('/docs')
+  await source.click('h1')
+  await source.evaluate(() => void window.open('/never', 'slow', 'width=300'))
+  const isSeen = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows().some(window => window.isVisible() && window.webContents.getURL() === ''),
+    )
+  await expect.poll(isSeen).toBe(true)
+})
+
 test('who has signed in is still signed in after a restart', async () => {
   await open()
   await openTask('/sign-in')

@@ -24,7 +24,7 @@ import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
-import { isSameCell } from './grid-cells.ts'
+import { heldRows, isSameCell } from './grid-cells.ts'
 import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
@@ -85,9 +85,14 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     () => (isGrid ? sortMultiTableRows(allRows, document.fields, sorts ?? []) : allRows),
     [allRows, document.fields, isGrid, sorts],
   )
-  const rows = useMemo(
+  const matching = useMemo(
     () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),
     [conditions, conjunction, document.fields, search, sorted],
+  )
+  const isTyping = openCell !== undefined
+  const rows = useMemo(
+    () => (isTyping ? heldRows(editor.shown.rows, matching, allRows) : matching),
+    [allRows, editor, isTyping, matching],
   )
 
   const host = useRef(props)
@@ -96,7 +101,9 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     host.current = props
   })
   useLayoutEffect(() => editor.followDocument(document), [document, editor])
-  useLayoutEffect(() => editor.followShownCells({ fields: visible, rows }), [editor, rows, visible])
+  // Cards tell of fields that the view hides, too.
+  const shownFields = isGrid ? visible : ordered
+  useLayoutEffect(() => editor.followShownCells({ fields: shownFields, rows }), [editor, rows, shownFields])
   useLayoutEffect(() => () => editor.dispose(), [editor])
   useLayoutEffect(() => {
     if (active === false) editor.commitAndClearSelection()

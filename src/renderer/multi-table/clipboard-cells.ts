@@ -3,13 +3,15 @@ import {
   cellOf,
   createPrefixedId,
   isLinkFieldType,
+  type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
   parseLinkItems,
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
 import { placeCells } from '../base/merged-cells.ts'
-import type { CellChange } from './cell-changes.ts'
+import { type CellChange, writeCells } from './cell-changes.ts'
+import { createField } from './field-changes.ts'
 import {
   type CellPosition,
   fieldIndexOf,
@@ -18,6 +20,7 @@ import {
   type ShownCells,
 } from './grid-cells.ts'
 import { readPastedValue } from './pasted-values.ts'
+import { createdTimeCells } from './row-changes.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -62,10 +65,24 @@ export function readPastedCells(clipboard: Pick<DataTransfer, 'getData'>): CellT
   return parsePastedTable(clipboard.getData('text/html')) ?? parsePastedCells(clipboard.getData('text/plain'))
 }
 
+/** A cell and what ends it. With a line break, a tab or a quote in it, other programs put it between quotes. */
+const PLAIN_CELL = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\n]|$)|([^\t\n]*))(\t|\n|$)/y
+
 export function parsePastedCells(text: string): CellTexts {
-  const lines = text.replace(/\r\n?/g, '\n').split('\n')
-  if (lines.at(-1) === '') lines.pop()
-  return lines.map(line => line.split('\t'))
+  const plain = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
+  const lines: CellTexts = []
+  let line: string[] = []
+  PLAIN_CELL.lastIndex = 0
+  while (PLAIN_CELL.lastIndex < plain.length || line.length > 0) {
+    const [, quoted, bare = '', end] = PLAIN_CELL.exec(plain)!
+    // A quoted word alone is somebody's own.
+    const isWrapped = quoted !== undefined && /[\t\n"]/.test(quoted)
+    line.push(isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? bare : `"${quoted}"`)
+    if (end === '\t') continue
+    lines.push(line)
+    line = []
+  }
+  return lines
 }
 
 /** Only for what is a table and nothing else: of a whole page its text is meant. */
@@ -135,11 +152,11 @@ export interface PastedCells {
   changes: CellChange[]
   /** How many texts no cell could hold. */
   lostCount: number
-  /** How many of the lines found a record. */
-  rowCount: number
+  /** How many lines found no record, and how many columns no field. */
+  left: { fields: number; rows: number }
 }
 
-/** Cells go to what is shown, from the start on to the right and down. What has no place there is dropped. */
+/** Cells go to what is shown, from the start on to the right and down. What has no place there is left over. */
 export function placePastedCells(
   cells: CellTexts,
   start: CellPosition,
@@ -147,7 +164,7 @@ export function placePastedCells(
 ): PastedCells {
   const firstRow = rowIndexOf(rows, start.rowId)
   const firstField = fieldIndexOf(fields, start.fieldId)
-  if (firstRow === -1 || firstField === -1) return { changes: [], lostCount: 0, rowCount: 0 }
+  if (firstRow === -1 || firstField === -1) return { changes: [], left: { fields: 0, rows: 0 }, lostCount: 0 }
   const lines = cells.slice(0, rows.length - firstRow)
   let lostCount = 0
   const changes = lines.flatMap((line, lineIndex) => {
@@ -159,5 +176,34 @@ export function placePastedCells(
       return { fieldId: field.id, rowId, value }
     })
   })
-  return { changes, lostCount, rowCount: lines.length }
+  const columnCount = cells.reduce((most, { length }) => Math.max(most, length), 0)
+  const left = {
+    fields: Math.max(0, columnCount - (fields.length - firstField)),
+    rows: cells.length - lines.length,
+  }
+  return { changes, left, lostCount }
+}
+
+/** Records and columns of text for what was left over. What found a place stays as it is by now. */
+export function addLeftCells(
+  document: MultiTableDocument,
+  cells: CellTexts,
+  start: CellPosition,
+  { fields, rows }: ShownCells,
+): MultiTableDocument {
+  const { left } = placePastedCells(cells, start, { fields, rows })
+  const newFields = Array.from({ length: left.fields }, () => createField('text'))
+  const newRows = Array.from({ length: left.rows }, () => ({
+    cells: createdTimeCells(document.fields),
+    id: createPrefixedId('row'),
+  }))
+  const added = new Set([...newFields, ...newRows].map(({ id }) => id))
+  const { changes } = placePastedCells(cells, start, {
+    fields: [...fields, ...newFields],
+    rows: [...rows, ...newRows],
+  })
+  return writeCells(
+    { ...document, fields: [...document.fields, ...newFields], rows: [...document.rows, ...newRows] },
+    changes.filter(({ fieldId, rowId }) => added.has(fieldId) || added.has(rowId)),
+  )
 }

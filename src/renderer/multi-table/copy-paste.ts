@@ -1,6 +1,7 @@
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
 import {
+  addLeftCells,
   copiedCells,
   filledCells,
   formatCopiedCells,
@@ -39,7 +40,7 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const isFill = bounds && countCells(bounds) > 1 && copied.length === 1 && copied[0]!.length === 1
   const cells = isFill ? filledCells(copied[0]![0]!, bounds) : copied
   const start = isFill ? firstCellOf(bounds, editor.shown) : activeCell
-  const { changes, lostCount, rowCount } = placePastedCells(cells, start, editor.shown)
+  const { changes, left, lostCount } = placePastedCells(cells, start, editor.shown)
   let isChanged = false
   editor.change(document => {
     const changed = writeCells(document, changes)
@@ -48,9 +49,21 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   })
   if (isChanged) event.preventDefault()
   const sentences = [
-    rowCount > 0 && rowCount < cells.length && `Pasted ${rowCount} of ${cells.length} rows.`,
-    lostCount === 1 && '1 value could not be read.',
-    lostCount > 1 && `${lostCount} values could not be read.`,
+    left.rows > 0 && `Pasted ${cells.length - left.rows} of ${cells.length} rows.`,
+    left.fields > 0 && `${countOf(left.fields, 'column')} found no place.`,
+    lostCount > 0 && `${countOf(lostCount, 'value')} could not be read.`,
   ].filter(sentence => sentence !== false)
-  if (sentences.length > 0) toast(sentences.join(' '))
+  if (sentences.length === 0) return
+  const { shown } = editor
+  const addRest = () => {
+    editor.change(document => addLeftCells(document, cells, start, shown))
+    editor.focusActiveCell()
+  }
+  const hasRest = left.rows > 0 || left.fields > 0
+  toast(
+    sentences.join(' '),
+    hasRest ? { action: { label: 'Add the rest', onClick: addRest }, duration: 15_000 } : {},
+  )
 }
+
+const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { copyCells } from './copy-paste.ts'
 import type { OpenCell } from './editor-types.ts'
+import { heldRows } from './grid-cells.ts'
 import { TableEditor } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
+
+type Row = MultiTableDocument['rows'][number]
 
 /** An editor whose host draws it again after every change. */
 function openEditor() {
@@ -110,4 +113,34 @@ test('words that are marked in a cell are copied as long as it is the selected o
     } as never)
   })
   expect(copied).toEqual([false, true])
+})
+
+test('whoever types in a cell keeps it, whatever others do to its record', () => {
+  const { editor, host } = openEditor()
+  const change = (rows: MultiTableDocument['rows']) => {
+    host.document = { ...host.document, rows }
+    const shown = heldRows(
+      editor.shown.rows,
+      rows.filter(({ cells }) => !cells.hidden),
+      rows,
+    )
+    editor.followDocument(host.document)
+    editor.followShownCells({ fields: host.document.fields, rows: shown })
+    return shown.map(({ id }) => id)
+  }
+  const [first, second, third] = host.document.rows as [Row, Row, Row]
+  editor.openCell({ fieldId: 'field-text', rowId: second.id }, 'one')
+  const places = [first.id, second.id, third.id, 'new']
+  const added = { cells: {}, id: 'new' }
+  expect(change([added, third, second, first])).toEqual(places)
+  expect(change([added, third, { ...second, cells: { hidden: true } }, first])).toEqual(places)
+  expect(change([added, third, first])).toEqual(places)
+  editor.changeDraft(editor.edit.get()!.id, { value: 'one word' })
+  editor.commitEdit()
+  expect(host.document.rows).toEqual([
+    added,
+    third,
+    first,
+    { ...second, cells: { 'field-text': 'one word' } },
+  ])
 })
