@@ -23,6 +23,8 @@ import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { quietTableHandles } from './table/quiet-handles.ts'
+import { tableEdges } from './table/table-edges.ts'
+import { tableKeys } from './table/table-keys.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
 import { uniqueIds } from './unique-ids.ts'
@@ -55,6 +57,8 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  tableEdges(),
+  tableKeys(),
   textVersion(),
   typedLinks(),
   uniqueIds(),
