@@ -18,6 +18,7 @@ import { orderedListMarker } from './lists/list-markers.ts'
 import { lastingNesting } from './lists/nesting.ts'
 import { longDocument } from './long-document.ts'
 import { highlightKey } from './menus/highlight-key.ts'
+import { lastingMenu } from './menus/lasting-menu.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
@@ -48,6 +49,7 @@ export const documentExtensions = (): Extension[] => [
   foundTitles(),
   headingEnter(),
   highlightKey(),
+  lastingMenu(),
   lastingNesting(),
   linksFollowedOnce(),
   longDocument(),
