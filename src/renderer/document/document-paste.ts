@@ -181,7 +181,7 @@ function pasteLines(editor: DocumentEditor, text: string): void {
 
 /** A page's own marks say more than what its text looks like. */
 function hasMarks(html: string): boolean {
-  return /<(?:a|code|em|h[1-6]|img|li|strong|table)\b/i.test(html)
+  return /<(?:a|code|em|h[1-6]|img|li|strong|table)\b|mso-list:/i.test(html)
 }
 
 const BLOCK_MARK =
