@@ -128,6 +128,17 @@ test('typing goes on below what was added, and no single key removes a table', a
   await saved.toContain('multitable')
 })
 
+test('the keyboard selects past a table', async () => {
+  const { editor, page, saved } = await openFile(
+    '# Plan\n\nOne.\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\nEnd.\n',
+  )
+  await editor.getByText('One.').click()
+  await page.keyboard.press('Home')
+  for (let line = 0; line < 8; line++) await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.type('New')
+  await saved.toBe('# Plan\n\nNew\n')
+})
+
 test('a refused file says why, and its place stays for another one', async () => {
   const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n')
   await clickAtEndOf(page, editor.getByText('One.'))
