@@ -69,6 +69,12 @@ export const tableEdges = createExtension(() => ({
     new Plugin({
       props: {
         handleDOMEvents: {
+          // An input method writes into the page, and would join what is left there.
+          compositionstart(view) {
+            const deletion = view.editable ? deleteOverTable(view.state.tr) : undefined
+            if (deletion) view.dispatch(deletion)
+            return false
+          },
           cut(view, event) {
             const deletion = view.editable ? deleteOverTable(view.state.tr) : undefined
             if (!deletion) return false
