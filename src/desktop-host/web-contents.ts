@@ -10,7 +10,7 @@ import { beginDownload } from './downloads.ts'
 import { FindInPage } from './find-in-page.ts'
 import { type IpcMainEvent, ipcMain } from './ipc-main.ts'
 import type { MessagePortMain } from './message-port.ts'
-import { NativeImage } from './native-image.ts'
+import { NativeImage, nativeImage } from './native-image.ts'
 import type { PageChannel } from './page-channel.ts'
 import { PageDebugger } from './page-debugger.ts'
 import { PageNavigation } from './page-navigation.ts'
@@ -430,6 +430,8 @@ export class WebContents extends EventEmitter {
   }
 
   async capturePage(): Promise<NativeImage> {
+    // A window that waits for its first answer has drawn nothing yet, and Chromium would wait with it.
+    if (this.getURL() === '') return nativeImage.createEmpty()
     const { session } = await this.attached
     const { data } = await session.send('Page.captureScreenshot', { format: 'png' })
     return new NativeImage(Buffer.from(data, 'base64'))

@@ -1,4 +1,4 @@
-import type { ComponentType, DragEvent, PointerEvent } from 'react'
+import type { ComponentType, DragEvent, PointerEvent, ReactNode } from 'react'
 import type {
   MultiTableCellValue,
   MultiTableDocument,
@@ -150,8 +150,10 @@ export interface ViewLayoutProps {
   fields: MultiTableField[]
   rows: MultiTableRow[]
   view: MultiTableView
-  /** Adds a record at the end. */
-  onAddRow: (cells?: CellsByField) => void
+  /** The record whose title is being typed, and the field that stands in the title's place. */
+  openTitle: { input: ReactNode; rowId: string } | undefined
+  /** Adds a record at the end, whose title is typed next. */
+  onAddRow: (titleField: MultiTableField | undefined, cells?: CellsByField) => void
 }
 
 export interface CalendarViewProps extends ViewLayoutProps {

@@ -114,7 +114,10 @@ export function ComposerBox(props: ComposerBoxProps) {
     // While an input method composes a word, its keys are its own.
     if (event.nativeEvent.isComposing) return
     if (suggestions.takeKey(event)) event.preventDefault()
-    else if (event.key === 'Enter' && !event.shiftKey) {
+    else if (event.key === 'Escape') {
+      // Held down to leave menus, it doesn't go on to end the turn.
+      if (isStreaming && !event.repeat) void controller.stop()
+    } else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       submit()
     } else if (event.key === 'Backspace' && removesLast(draft)) event.preventDefault()
