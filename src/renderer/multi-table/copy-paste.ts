@@ -1,6 +1,7 @@
 import type { MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
+import { addFiles } from './cells/file-drop.ts'
 import {
   addLeftCells,
   copiedCells,
@@ -38,6 +39,13 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const { activeCell, cellRange } = editor.state.get()
   const { clipboardData, target } = event
   if (isInteractiveGridTarget(target) || !activeCell || !clipboardData) return
+  // Spreadsheets put a picture of the cells beside their text.
+  const files = clipboardData.getData('text/plain') === '' ? [...clipboardData.files] : []
+  if (files.length > 0 && editor.fieldOf(activeCell)?.type === 'files') {
+    event.preventDefault()
+    void addFiles(editor, activeCell, files)
+    return
+  }
   const copied = readPastedCells(clipboardData)
   const bounds = selectionBounds(cellRange, editor.shown)
   const cells = bounds ? repeatedCells(copied, bounds) : copied
