@@ -182,6 +182,19 @@ test('what is seen is what is there, whatever moved before', async () => {
   expect(await viewer.evaluate(() => document.querySelector('canvas')!.width)).toBe(1400)
 })
 
+test('the application is as large as the browser that shows it, whenever that changes', async () => {
+  const size = () => page.evaluate(() => `${innerWidth} ${innerHeight}`)
+  for (let round = 0; round < 8; round++) {
+    // Each time a little later, so that some changes come while a picture is taken.
+    for (const width of [800, 700]) {
+      await viewer.setViewportSize({ width, height: 500 })
+      await viewer.waitForTimeout(150 + round * 10)
+    }
+    await viewer.waitForTimeout(300)
+    await expect.poll(size).toBe('700 500')
+  }
+})
+
 test('something can be dragged within a page', async () => {
   await page.evaluate(() => {
     document.body.insertAdjacentHTML('beforeend', '<p id="from" draggable="true">this</p><p id="to">here</p>')

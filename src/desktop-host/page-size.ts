@@ -1,5 +1,5 @@
 import type { AttachedTarget } from './browser.ts'
-import type { DevToolsSession } from './devtools-pipe.ts'
+import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { SCREEN } from './screen.ts'
 
 export interface Size {
@@ -10,6 +10,9 @@ export interface Size {
 /** How large a page is, and how much it is zoomed. */
 export class PageSize {
   zoom = 1
+
+  /** How often the page was told. */
+  #told = 0
 
   constructor(public size: Size) {}
 
@@ -37,8 +40,20 @@ export class PageSize {
     if (isSeen) await this.apply(target)
   }
 
+  /** Afterwards the browser gives the page the size from before, even if it has got another one meanwhile. */
+  async takePicture(target: AttachedTarget, options: Fields): Promise<string> {
+    const told = this.#told
+    try {
+      const { data } = await target.session.send('Page.captureScreenshot', options)
+      return data
+    } finally {
+      if (this.#told !== told) await this.apply(target).catch(() => {})
+    }
+  }
+
   /** Also at the natural size: full Chromium takes the height of a tool bar that nobody sees off each window. */
   async tellPage(session: DevToolsSession): Promise<void> {
+    this.#told++
     const { width, height } = this.size
     const { density, isSeen } = SCREEN
     const scale = this.zoom * density

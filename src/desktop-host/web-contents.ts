@@ -432,10 +432,10 @@ export class WebContents extends EventEmitter {
   async capturePage(): Promise<NativeImage> {
     // A window that waits for its first answer has drawn nothing yet, and Chromium would wait with it.
     if (this.getURL() === '') return nativeImage.createEmpty()
-    const { session } = await this.attached
-    const { data } = await session.send('Page.captureScreenshot', { format: 'png' })
-    return new NativeImage(Buffer.from(data, 'base64'))
+    return new NativeImage(Buffer.from(await this.takePicture({ format: 'png' }), 'base64'))
   }
+  takePicture = async (options: Fields): Promise<string> =>
+    this.#size.takePicture(await this.attached, options)
   async printToPDF(options: Fields = {}): Promise<Buffer> {
     const { session } = await this.attached
     const { data } = await session.send('Page.printToPDF', pdfOptions(options))

@@ -45,8 +45,10 @@ export class ShownPictures {
       this.#placed = new Set(told.layers.map(layer => layer.page))
       for (const page of this.#shown.keys()) if (!this.#placed.has(page)) this.#shown.delete(page)
     }
-    if (told.type !== 'picture' || told.hasPreviews || !picture) return [told, picture]
-    if (!this.#placed.has(told.page)) return [told, picture]
+    if (told.type !== 'picture' || !picture) return [told, picture]
+    // The viewer draws previews only in part.
+    if (told.hasPreviews) this.#shown.delete(told.page)
+    if (told.hasPreviews || !this.#placed.has(told.page)) return [told, picture]
     const before = this.#shown.get(told.page)
     const written = unpack(picture)
     if (before && written && isSameSize(before, written)) {

@@ -73,7 +73,7 @@ export interface PictureKind {
   density: number
   /** Packed with losses. A better one follows as soon as the page rests. */
   isPreview: boolean
-  /** Whether the page has such ones at all. */
+  /** Whether the page has such ones at the moment. */
   hasPreviews: boolean
   /** The picture holds these alone. All else stays as it is shown. */
   changed?: ChangedRows

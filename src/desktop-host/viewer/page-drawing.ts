@@ -95,6 +95,7 @@ export function createDrawing() {
       // A small picture may be ready before the large one that came first.
       await before
       if (!image) return drawBare(canvas, picture, changed!)
+      if (!kind.hasPreviews) state.preview = undefined
       if (changed) drawChanges(canvas, image, changed)
       else if (!kind.isPreview || !drawPreview(canvas, image, state)) drawWhole(canvas, image, kind.density)
       image.close()

@@ -19,6 +19,10 @@ const MAX_UNACKNOWLEDGED = 3
 /** The browser may send short changes whole. What turns for minutes would keep the machine busy, so it gets fewer. */
 const PICTURE_MS = 33
 const BURST_MS = 500
+/** Text and plain surfaces are packed faster as PNG. One that becomes larger than this is full of photographs. */
+const MAX_PNG_LENGTH = 750_000
+/** How the text of a JPEG begins. */
+const JPEG = '/9j/'
 
 /** Receipts for the pictures of a cut connection may still come; they mean none of the next. */
 let lastNumber = 0
@@ -48,8 +52,10 @@ export class PagePictures {
   #rest = REST_MS
   /** When the browser would have sent its pictures, had it done so evenly. */
   #budget = 0
-  /** Plain surfaces and text stay sharp and are packed faster as PNG; the pages of the web are full of photographs. */
+  /** The application's own pages are always sharp. */
   readonly #isOurs: boolean
+  /** Whether the browser packs its pictures with losses, as is faster for photographs. */
+  #hasPreviews = false
 
   constructor(
     readonly page: WebContents,
@@ -66,8 +72,22 @@ export class PagePictures {
     if (this.#hasEnded) return
     this.#session = session
     this.#stopListening = session.on('Page.screencastFrame', frame => this.#changed(session, frame))
-    session.tell('Page.startScreencast', this.#isOurs ? { format: 'png' } : { format: 'jpeg', quality: 90 })
+    session.tell('Page.startScreencast', { format: 'png' })
     this.#restIn(REST_MS)
+  }
+
+  /** Lets the browser pack the next pictures as suits the one that has just come as PNG. */
+  #followSize({ length }: string): void {
+    const size = length / SCREEN.density ** 2
+    // One that is about as large wouldn't change it each time.
+    const hasPreviews = size > (this.#hasPreviews ? MAX_PNG_LENGTH / 2 : MAX_PNG_LENGTH)
+    if (this.#isOurs || hasPreviews === this.#hasPreviews) return
+    this.#hasPreviews = hasPreviews
+    this.#session!.tell('Page.stopScreencast')
+    this.#session!.tell(
+      'Page.startScreencast',
+      hasPreviews ? { format: 'jpeg', quality: 90 } : { format: 'png' },
+    )
   }
 
   end(): void {
@@ -101,11 +121,12 @@ export class PagePictures {
     this.#rest = metadata.timestamp * 1000 > oldest ? CALM_REST_MS : REST_MS
     this.#receipts.splice(0, this.#receipts.length - MAX_UNACKNOWLEDGED)
 
-    const isPreview = !this.#isOurs
+    const isPreview = data.startsWith(JPEG)
     // Taking a picture makes the browser send its own once more.
     if (data === (isPreview ? this.#preview : this.#shown)) return
     if (isPreview) this.#preview = data
     this.#show(data, isPreview)
+    if (!isPreview) this.#followSize(data)
     const sinceLook = Date.now() - this.#lastLook
     this.#restIn(isPreview ? Math.max(0, Math.min(REST_MS, PREVIEWS_MS - sinceLook)) : this.#rest)
   }
@@ -129,8 +150,8 @@ export class PagePictures {
     const before = this.#shown
     // Packed as the browser packs its own, so that the two can be compared.
     const options = { format: 'png', optimizeForSpeed: true }
-    const taken = this.#session!.send('Page.captureScreenshot', options).then(
-      ({ data }) => this.#taken(data, before),
+    const taken = this.page.takePicture(options).then(
+      data => this.#taken(data, before),
       () => this.#restIn(PREVIEWS_MS),
     )
     const isLate = await Promise.race([taken, sleep(PATIENCE_MS, true, { ref: false })])
@@ -148,8 +169,9 @@ export class PagePictures {
       return
     }
     // What came meanwhile is newer, and as good. Only what was new then: nothing else has made sure of a further look.
-    if (before !== this.#shown && this.#isOurs) return
+    if (before !== this.#shown && !this.#hasPreviews) return
     this.#show(data, false)
+    this.#followSize(data)
     this.#restIn(REST_MS)
   }
 
@@ -163,7 +185,7 @@ export class PagePictures {
   #send({ data, isPreview }: { data: string; isPreview: boolean }): void {
     const number = ++lastNumber
     this.#undrawn.add(number)
-    const kind = { number, density: SCREEN.density, isPreview, hasPreviews: !this.#isOurs }
+    const kind = { number, density: SCREEN.density, isPreview, hasPreviews: isPreview || this.#hasPreviews }
     this.tell({ type: 'picture', page: this.page.id, ...kind }, data)
   }
 }
