@@ -14,7 +14,11 @@ const PICTURE = Buffer.from(
 
 /** A new chat in a new project, with an agent that plays the given scenarios. */
 async function startChat(scenarios: object[] | ((project: string) => object[])): Promise<Page> {
-  const files = { 'My Notes/plan.md': 'The plan.\n', 'My Notes/chart.png': PICTURE }
+  const files = {
+    'My Notes/chart.png': PICTURE,
+    'My Notes/plan.md': 'The plan.\n',
+    'src/app.ts': Array.from({ length: 200 }, (_, index) => `const line${index + 1} = 1`).join('\n'),
+  }
   const opened = await shared.open({ files })
   const { folder, page } = opened
   application = opened.application
@@ -91,7 +95,7 @@ test('an answer shows what it holds, and its links lead to their files', async (
       steps: [
         {
           text: [
-            `See [plan](${project}/My Notes/plan.md).`,
+            `See [plan](${project}/My Notes/plan.md) and [the loop](src/app.ts:142).`,
             `\`\`\`ts\n${code}\n\`\`\``,
             '$$a^2$$',
             '![The chart](My%20Notes/chart.png) ![A lost one](lost.png)',
@@ -120,7 +124,47 @@ test('an answer shows what it holds, and its links lead to their files', async (
 
   await log(page).getByRole('link', { name: 'plan' }).click()
   await page.getByRole('treeitem', { name: 'plan' }).waitFor()
-  await page.locator('main section:not([inert])').getByText('The plan.').waitFor()
+  const shown = page.locator('main section:not([inert])')
+  await shown.getByText('The plan.').waitFor()
+
+  await page.getByRole('treeitem', { name: 'Show me' }).last().click()
+  await log(page).getByRole('link', { name: 'the loop' }).click()
+  // Only the lines near the view are there.
+  await shown.getByText('const line142 = 1').waitFor()
+})
+
+test('whoever reads, stops and goes on writing needs no mouse, and nobody who used one has to go back to the box', async () => {
+  const page = await startChat([
+    {
+      name: 'work',
+      steps: [{ text: 'One more paragraph of the long answer.\n\n'.repeat(80) }, { hang: 'until-stopped' }],
+    },
+    { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
+  ])
+  const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
+  const distance = () =>
+    log(page).evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
+  await send(page, 'scenario:work')
+  await expect.poll(() => log(page).evaluate(element => element.scrollTop)).toBeGreaterThan(1000)
+  await page.keyboard.press('PageUp')
+  await expect.poll(distance).toBeGreaterThan(300)
+
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('more para')
+  await page
+    .getByRole('search')
+    .getByText(/^\d+\/80$/)
+    .waitFor()
+  await page.keyboard.press('Escape')
+
+  await log(page).getByText('One more paragraph').nth(70).click()
+  await page.keyboard.type('Half a thought')
+  await expect.poll(() => box.inputValue()).toBe('Half a thought')
+  await page.keyboard.press('Escape')
+  await log(page).getByText('You stopped this answer.').waitFor()
+  await page.keyboard.type(' more')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('You wrote: Half a thought more').waitFor()
 })
 
 test('the transcript follows the agent until the user reads somewhere else', async () => {

@@ -65,6 +65,22 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
 })
 
+test('files are found by their first letters and moved with the keyboard, and a note goes on at its new place', async () => {
+  await open({ 'Note.md': '# Note\n\nText', 'Other.md': '# Other', 'plans/a.txt': '', 'zoo.txt': '' })
+  await row('Note.md').click()
+  await write(' one')
+  await row('zoo.txt').focus()
+  await page.keyboard.type('no')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Control+x')
+  await page.keyboard.type('pl')
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => readdirSync(at('plans')).sort()).toEqual(['Note.md', 'Other.md', 'a.txt'])
+  await write(' two')
+  await expect.poll(() => textOf('plans/Note.md')).toMatch(/one two/)
+  expect(existsSync(at('Note.md'))).toBe(false)
+})
+
 test('undoing in the files leaves the note alone that is shown', async () => {
   await open({ 'Archive/': '', 'Note.md': '# Note\n\nText', 'other.txt': '' })
   await row('Note.md').click()
@@ -180,6 +196,20 @@ test('a file stays open while the project’s folder is away, and shows what is 
   await page.getByText('new words').waitFor()
   await retry.waitFor({ state: 'detached' })
   await expect.poll(shownTitle).toBe('a.txt')
+})
+
+test('the file that was looked at is open again after a crash, and not where it made the page hang', async () => {
+  await open({ 'One.md': '# One', 'Two.md': '# Two' })
+  await row('Two.md').click()
+  await expect.poll(shownTitle).toBe('Two')
+  await application.kill()
+  ;({ application, page } = await shared.startAgain())
+  await expect.poll(shownTitle).toBe('Two')
+  await application.kill()
+  writeFileSync(path.join(application.userData, 'page-hang'), '')
+  ;({ application, page } = await shared.startAgain())
+  await page.getByText("“Two.md” isn't open").waitFor()
+  await page.getByText('Select or create a file from Home').waitFor()
 })
 
 const NOUNS = {

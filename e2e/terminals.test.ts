@@ -206,6 +206,20 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     expect(await application.main(({ recorded }) => recorded.popups.length)).toBe(1)
   })
 
+  test('opens a file of the project that a program names', async () => {
+    const { page } = await shared.open({ files: { 'notes/Plan.md': '# Our plan' } })
+    await newTerminal(page)
+    await run(page, `clear; echo 'notes/Plan.md:1:3 error'; echo notes/gone.md`)
+    await expect.poll(() => lastScreen(page)).toMatch(/^notes\/Plan/)
+    const line = page.locator('.xterm-screen')
+    const position = { position: { x: 60, y: 8 } }
+    await line.hover(position)
+    await page.getByRole('tooltip').getByText('notes/Plan.md').waitFor()
+    const key = process.platform === 'darwin' ? ('Meta' as const) : ('Control' as const)
+    await line.click({ ...position, modifiers: [key] })
+    await page.getByRole('heading', { name: 'Our plan' }).waitFor()
+  })
+
   test('scrolls programs by three lines, and stands still for no number that a file names', async () => {
     const { page } = await shared.open()
     await newTerminal(page)

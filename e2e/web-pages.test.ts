@@ -225,6 +225,18 @@ test('a form is sent again only if the user agrees, and who waits in vain can st
   expect(await reload.isDisabled()).toBe(false)
 })
 
+test('a site that lets a window of its own wait can be seen waiting', async () => {
+  await open()
+  const source = await openTask('/docs')
+  await source.click('h1')
+  await source.evaluate(() => void window.open('/never', 'slow', 'width=300'))
+  const isSeen = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows().some(window => window.isVisible() && window.webContents.getURL() === ''),
+    )
+  await expect.poll(isSeen).toBe(true)
+})
+
 test('who has signed in is still signed in after a restart', async () => {
   await open()
   await openTask('/sign-in')
@@ -591,7 +603,12 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await application.main(({ BrowserWindow }) => {
     const views = BrowserWindow.getAllWindows()[0]!.contentView.children as Electron.WebContentsView[]
     const shown = views.find(view => view.getVisible())!
-    return shown.webContents.executeJavaScript('void setTimeout(() => { for (;;); })')
+    // It hangs like in an endless loop, but leaves the processor to others.
+    return shown.webContents.executeJavaScript(`void setTimeout(() => {
+      const request = new XMLHttpRequest()
+      request.open('GET', '/never', false)
+      request.send()
+    })`)
   })
   await reload.click()
   await expect.poll(loads, { timeout: 30_000 }).toBe(3)

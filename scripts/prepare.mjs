@@ -3,7 +3,7 @@
  * clone. It uses nothing but Node itself, and looks only at files when everything is there.
  */
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -44,10 +44,11 @@ const WINDOW = { name: 'chromium', present: () => Boolean(windowBrowser()) }
 const options = { cwd: root, stdio: 'inherit' }
 const run = (command, args) => spawnSync(command, args, options).status === 0
 /** On Windows npm is a batch file, which only the command processor can start. */
-const npm = words =>
+const startNpm = (words, more) =>
   process.platform === 'win32'
-    ? spawnSync(`npm ${words.join(' ')}`, { ...options, shell: true }).status === 0
-    : run('npm', words)
+    ? spawnSync(`npm ${words.join(' ')}`, { ...options, ...more, shell: true })
+    : spawnSync('npm', words, { ...options, ...more })
+const npm = words => startNpm(words).status === 0
 
 function systemPackages(wanted) {
   if (process.platform !== 'linux') return
@@ -83,6 +84,37 @@ function packagesArePresent() {
   }
 }
 
+/** npm prefers this one to `package-lock.json`. It is there only while a fresh clone gets its packages. */
+const addressedLock = path.join(root, 'npm-shrinkwrap.json')
+
+/**
+ * The lock says which packages, and not where they lie, so npm would ask the registry about each before it loads it:
+ * a third of the time that a fresh clone takes. They lie in the same place of every registry.
+ */
+function installAll(words) {
+  try {
+    const [registry] = startNpm(['config', 'get', 'registry'], {
+      stdio: 'pipe',
+      encoding: 'utf8',
+    }).stdout.match(/http\S+/)
+    const lock = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8'))
+    for (const [place, entry] of Object.entries(lock.packages)) {
+      if (!place) continue
+      const name = entry.name ?? place.slice(place.lastIndexOf('node_modules/') + 'node_modules/'.length)
+      const file = `${name}/-/${path.posix.basename(name)}-${entry.version}.tgz`
+      entry.resolved ??= `${registry.replace(/\/$/, '')}/${file}`
+    }
+    writeFileSync(addressedLock, JSON.stringify(lock))
+    if (npm(['ci', ...words])) return true
+    console.log('Once more, asking where each package lies')
+  } catch {
+    // npm finds them by itself, too.
+  } finally {
+    rmSync(addressedLock, { force: true })
+  }
+  return npm(['ci', ...words])
+}
+
 export function prepare({ browser = true, window = false } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number)
   // Those before lack what the build and the installation of Electron use.
@@ -92,10 +124,12 @@ export function prepare({ browser = true, window = false } = {}) {
   }
   if (!packagesArePresent()) {
     console.log('Installing the packages')
-    const fresh = !existsSync(path.join(root, 'node_modules'))
+    // One that was ended in the middle has left its own.
+    rmSync(addressedLock, { force: true })
     // A shell in which NODE_ENV is "production" would leave out what builds the application.
-    const words = [fresh ? 'ci' : 'install', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
-    if (!npm(words)) process.exit(1)
+    const words = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+    const fresh = !existsSync(path.join(root, 'node_modules'))
+    if (!(fresh ? installAll(words) : npm(['install', ...words]))) process.exit(1)
   }
   // Nobody is asked to install the window by hand: any browser can show the application as well.
   if (browser) systemPackages(window && process.getuid?.() === 0 ? [...BROWSER, WINDOW] : BROWSER)

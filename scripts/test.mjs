@@ -68,9 +68,9 @@ const [built] = await Promise.all([
   check('Types', 'node_modules/typescript/bin/tsc', '-b', 'tsconfig.json'),
   check('Format and lint', 'node_modules/@biomejs/biome/bin/biome', 'check'),
   check('Imports', 'scripts/check-imports.mjs'),
+  suite('unit'),
 ])
-// One after the other: both use the whole machine, and people at a window don't wait for a busy one either.
-await suite('unit')
+// Alone: the others use the whole machine, and people at a window don't wait for a busy one either.
 if (built) await suite('end-to-end', '--config', 'e2e/vitest.config.ts')
 console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
 process.exitCode = totals.failed > 0 ? 1 : 0

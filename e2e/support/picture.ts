@@ -51,8 +51,9 @@ export async function takePicture(application: Application, file: string): Promi
       `<body style="margin:0;overflow:hidden">${layers
         .map(
           ({ x, y, width, height, radius, image }) =>
-            `<img src="${image}" style="position:absolute;left:${x - main.x}px;top:${y - main.y}px;width:${width}px;` +
-            `height:${height}px;border-radius:${radius}px">`,
+            `<img alt="" src="${image}" style="position:absolute;left:${x - main.x}px;top:${y - main.y}px;width:${width}px;` +
+            // What hasn't drawn anything yet is a white window.
+            `height:${height}px;border-radius:${radius}px${image.endsWith(',') ? ';background:white' : ''}">`,
         )
         .join('')}</body>`,
     )

@@ -10,7 +10,7 @@ import { beginDownload } from './downloads.ts'
 import { FindInPage } from './find-in-page.ts'
 import { type IpcMainEvent, ipcMain } from './ipc-main.ts'
 import type { MessagePortMain } from './message-port.ts'
-import { NativeImage } from './native-image.ts'
+import { NativeImage, nativeImage } from './native-image.ts'
 import type { PageChannel } from './page-channel.ts'
 import { PageDebugger } from './page-debugger.ts'
 import { PageNavigation } from './page-navigation.ts'
@@ -142,10 +142,12 @@ export class WebContents extends EventEmitter {
 
   async #prepare(session: DevToolsSession): Promise<void> {
     const { preload, additionalArguments = [] } = this.#preferences
+    const isOurs = this.session.handlers !== undefined
     const scripts = pageScripts(
       {
         askName,
         inFrames: this.#preferences.nodeIntegrationInSubFrames === true,
+        isOurs,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
@@ -158,7 +160,6 @@ export class WebContents extends EventEmitter {
     )
     const start = (source: string, worldName?: string) =>
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName })
-    const isOurs = this.session.handlers !== undefined
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
@@ -429,6 +430,8 @@ export class WebContents extends EventEmitter {
   }
 
   async capturePage(): Promise<NativeImage> {
+    // A window that waits for its first answer has drawn nothing yet, and Chromium would wait with it.
+    if (this.getURL() === '') return nativeImage.createEmpty()
     const { session } = await this.attached
     const { data } = await session.send('Page.captureScreenshot', { format: 'png' })
     return new NativeImage(Buffer.from(data, 'base64'))

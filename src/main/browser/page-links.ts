@@ -11,6 +11,8 @@ import { askForPopupLogins } from './popup-login.ts'
 import { followGestures, spendGesture } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
+/** A page that is there sooner comes up whole, without a white window before it. */
+const SLOW_POPUP_MS = 1000
 
 /** Frames are also made of what the page itself has written. */
 const MADE_BY_PAGE = /^(?:about|blob|data):/i
@@ -101,6 +103,9 @@ function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
   window.once('ready-to-show', show)
   page.once('did-finish-load', show)
   page.once('did-fail-load', show)
+  // Whoever sees nothing of a slow site presses the button again.
+  const late = setTimeout(show, SLOW_POPUP_MS)
+  window.once('closed', () => clearTimeout(late))
   page.on('before-input-event', (event, input) => {
     if (!isPlainPrimaryKey(input) || input.key.toLowerCase() !== 'r') return
     event.preventDefault()

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useMemo } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import { joinTexts } from './messages/message-parts.ts'
@@ -29,6 +29,7 @@ export function AgentChatView({
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
+  const root = useRef<HTMLDivElement>(null)
   const messages = useMemo(
     () => (before || after ? around(chat.messages, before, after) : chat.messages),
     [after, before, chat.messages],
@@ -49,12 +50,14 @@ export function AgentChatView({
     [controller],
   )
   return (
-    <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
+    <div ref={root} className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
       {children}
       <ConversationView
+        chat={root}
         conversationId={chat.conversationId}
         countAfter={countAfter}
         hasQueue={chat.queuedMessages.length > 0}
+        isInFront={active && !isBeside}
         isStreaming={chat.status === 'streaming'}
         messages={messages}
         onEdit={chat.loaded ? edit : undefined}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   fileUrlForPath,
+  lineOfLink,
   localFilePathFromHref,
   resolveRelativeLink,
   rewriteRelativeFileLink,
@@ -20,6 +21,17 @@ test.each([
   ['https://example.com/a', undefined],
 ])('%s names the file %s', (href, path) => {
   expect(localFilePathFromHref(href)).toBe(path)
+})
+
+test.each([
+  ['src/app.ts:42', 42],
+  ['/a/app.ts:42:7', 42],
+  ['src/app.ts:42-51', 42],
+  ['src/app.ts#L42-L51', 42],
+  ['src/app.ts#usage', undefined],
+  ['C:\\a\\app.ts', undefined],
+])('%s speaks of line %s', (href, line) => {
+  expect(lineOfLink(href)).toBe(line)
 })
 
 test('a path survives its address', () => {

@@ -13,6 +13,7 @@ import {
   workspaceSidebarSectionOf,
 } from '../workspace/canvas-search.ts'
 import { flushTaskData, hasUnsavableChanges } from '../workspace/editor-requests.ts'
+import { keepLastFile, lastFileSearch } from '../workspace/last-file.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
@@ -23,8 +24,8 @@ export function sidebarSectionOf(search: CanvasSearch): SidebarSection {
   return search.sidebarPage || search.workspaceGroupId || shownTabIdOf(search) ? 'tasks' : 'files'
 }
 
-/** What each section of a project showed last, to come back to. */
-const lastShown = new Map<string, Partial<Record<SidebarSection, CanvasSearch>>>()
+/** What stood beside each project's Tasks last, to come back to. */
+const lastShownTasks = new Map<string, CanvasSearch>()
 /** The files that were looked at in each project, the newest last. */
 const recentFiles = new Map<string, readonly RecentFile[]>()
 
@@ -42,7 +43,8 @@ export function followShownSection(search: CanvasSearch): void {
   if (!workspace || search.projectId !== workspace.projectId) return
   const { layout, projectId } = workspace
   const section = sidebarSectionOf(search)
-  lastShown.set(projectId, { ...lastShown.get(projectId), [section]: search })
+  if (section === 'files') keepLastFile(projectId, search)
+  else lastShownTasks.set(projectId, search)
   const { previewFilePath: path, previewTitle: name } = search
   if (path && name) {
     recentFiles.set(projectId, rememberRecentPath(recentFilesOf(projectId), { kind: 'file', name, path }))
@@ -54,7 +56,7 @@ export function followShownSection(search: CanvasSearch): void {
 export async function showTasksSection(): Promise<void> {
   trackSurfaceUsed('sidebar_home')
   const workspace = getWorkspace()
-  const last = workspace && lastShown.get(workspace.projectId)?.tasks
+  const last = workspace && lastShownTasks.get(workspace.projectId)
   const tabId = last && shownTabIdOf(last)
   if (tabId && findTask(workspace.tabs, tabId)) await selectTask(tabId)
   else if (last?.sidebarPage) await showCanvas(last, 'Failed to show the Tasks.')
@@ -65,7 +67,7 @@ export async function showFilesSection(): Promise<void> {
   trackSurfaceUsed('sidebar_files')
   const workspace = getWorkspace()
   if (!workspace) return
-  const filePath = lastShown.get(workspace.projectId)?.files?.previewFilePath
+  const filePath = lastFileSearch(workspace.projectId, workspace.rootPath)?.previewFilePath
   if (filePath && !(await isFileMissing(filePath))) await openFilePreview(filePath)
   else await showNoFile(workspace.projectId)
 }

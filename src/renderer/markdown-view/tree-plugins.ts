@@ -1,5 +1,10 @@
 import type { Link, Nodes, Paragraph, PhrasingContent, Root } from 'mdast'
-import { fileUrlForPath, localFilePathFromHref, rewriteRelativeFileLink } from '../files/link-paths.ts'
+import {
+  fileUrlForPath,
+  lineOfLink,
+  localFilePathFromHref,
+  rewriteRelativeFileLink,
+} from '../files/link-paths.ts'
 import { readVisualizationParagraph, visualizationLinkFor } from './visualization-reference.ts'
 
 /** What the chat reads in a Markdown tree that Markdown itself doesn't. Each runs after the renderer's own plug-ins. */
@@ -78,7 +83,8 @@ export const rewriteFileLinks = (workspacePath: string | undefined) => () => {
       const path =
         localFilePathFromHref(node.url) ??
         (workspacePath === undefined ? undefined : rewriteRelativeFileLink(node.url, workspacePath))
-      if (path !== undefined) node.url = fileUrlForPath(path)
+      const line = lineOfLink(node.url)
+      if (path !== undefined) node.url = fileUrlForPath(path) + (line === undefined ? '' : `#L${line}`)
     })
 }
 

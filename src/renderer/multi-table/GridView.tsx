@@ -15,7 +15,7 @@ import { type CellPosition, fieldIndexOf, selectionBounds } from './grid-cells.t
 import { GridInput } from './grid-input.ts'
 import { cellElementOf } from './grid-targets.ts'
 import { ROW_VIRTUALIZATION_THRESHOLD } from './row-window.ts'
-import type { TableEditor } from './table-editor.ts'
+import { HIDDEN_RECORD, type TableEditor } from './table-editor.ts'
 import { useGridFocus, whileRowsAreMeasured } from './use-grid-focus.ts'
 
 export interface GridViewProps {
@@ -151,7 +151,7 @@ export function GridView(props: GridViewProps) {
             </button>
             {state.newRow?.place === 'hidden' && (
               <p className="text-muted-foreground" role="status">
-                The new record is there, but the search or filter hides it.
+                {HIDDEN_RECORD}
               </p>
             )}
           </div>
@@ -237,7 +237,8 @@ function useNewFieldInView(
 ): void {
   const known = useRef(fieldCount)
   useEffect(() => {
-    const isNew = fieldCount > known.current
+    // Whoever brings a whole list wants to see its beginning.
+    const isNew = fieldCount === known.current + 1
     known.current = fieldCount
     const scrollArea = scrollAreaRef.current
     if (!isNew || !isWanted || !scrollArea) return

@@ -24,11 +24,13 @@ import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
-import { isSameCell } from './grid-cells.ts'
+import { heldRows, isSameCell } from './grid-cells.ts'
+import { isCommandKey } from './grid-input.ts'
 import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
+import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
 import { useOutsidePresses } from './use-outside-presses.ts'
 import { useSelectionReport } from './use-selection-report.ts'
@@ -85,9 +87,14 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     () => (isGrid ? sortMultiTableRows(allRows, document.fields, sorts ?? []) : allRows),
     [allRows, document.fields, isGrid, sorts],
   )
-  const rows = useMemo(
+  const matching = useMemo(
     () => filterMultiTableRows(sorted, document.fields, search, conditions, conjunction),
     [conditions, conjunction, document.fields, search, sorted],
+  )
+  const isTyping = openCell !== undefined
+  const rows = useMemo(
+    () => (isTyping ? heldRows(editor.shown.rows, matching, allRows) : matching),
+    [allRows, editor, isTyping, matching],
   )
 
   const host = useRef(props)
@@ -96,7 +103,9 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     host.current = props
   })
   useLayoutEffect(() => editor.followDocument(document), [document, editor])
-  useLayoutEffect(() => editor.followShownCells({ fields: visible, rows }), [editor, rows, visible])
+  // Cards tell of fields that the view hides, too.
+  const shownFields = isGrid ? visible : ordered
+  useLayoutEffect(() => editor.followShownCells({ fields: shownFields, rows }), [editor, rows, shownFields])
   useLayoutEffect(() => () => editor.dispose(), [editor])
   useLayoutEffect(() => {
     if (active === false) editor.commitAndClearSelection()
@@ -134,7 +143,11 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   function followKey(event: KeyboardEvent) {
     if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
     const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
-    const isHandled = shortcut ? editor[shortcut]() : followRecordKey(event.key)
+    const isHandled = shortcut
+      ? editor[shortcut]()
+      : isCommandKey(event, 'f')
+        ? takeKeyboardToSearch(rootRef.current)
+        : followRecordKey(event.key)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()

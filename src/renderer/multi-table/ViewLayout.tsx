@@ -4,6 +4,7 @@ import type {
   MultiTableRow,
   MultiTableView,
 } from '../../shared/multi-table/index.ts'
+import { useStoreValue } from '../controls/value-store.ts'
 import { writeCells } from './cell-changes.ts'
 import { VIEW_LAYOUTS } from './editor-components.ts'
 import type { EditorState } from './editor-state.ts'
@@ -12,6 +13,10 @@ import { addRow, moveCard } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'
 import { VIEW_TYPE_LABELS } from './view-fields.ts'
 import { fillBoardColumn } from './views/kanban-groups.ts'
+import { RecordTitleInput } from './views/RecordTitleInput.tsx'
+
+/** The step that takes back a card's way together with the order that gave way to it. */
+const CARD_MOVED = 'card'
 
 interface ViewLayoutInput {
   editor: TableEditor
@@ -24,7 +29,20 @@ interface ViewLayoutInput {
 
 /** Every layout but the grid. */
 export function ViewLayout({ editor, ordered, rows, state, view, visible }: ViewLayoutInput) {
-  const shared = { onAddRow: editor.addRow, rows, view }
+  const openRowId = useStoreValue(editor.edit, edit => edit?.cell.rowId)
+  const addTo =
+    (change: (document: MultiTableDocument, cells: CellsByField, id: string) => MultiTableDocument) =>
+    (titleField: MultiTableField | undefined, cells: CellsByField = {}) =>
+      editor.addRowToFill((document, id) => change(document, cells, id), {
+        titleFieldId: titleField?.type === 'text' ? titleField.id : undefined,
+      })
+  const shared = {
+    openTitle:
+      openRowId === undefined ? undefined : { input: <RecordTitleInput editor={editor} />, rowId: openRowId },
+    onAddRow: addTo(addRow),
+    rows,
+    view,
+  }
   const { calendar: Calendar, gallery: Gallery, kanban: Kanban, list: List } = VIEW_LAYOUTS
   if (view.type === 'calendar')
     return <Calendar {...shared} fields={ordered} onAddField={type => editor.addField(type)} />
@@ -33,7 +51,7 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
   if (view.type !== 'kanban') return <ViewPlaceholder view={view} />
   const { rowDrag } = state
   const fill = (cells: CellsByField, change: (document: MultiTableDocument) => MultiTableDocument) =>
-    editor.change(document => fillBoardColumn(document, cells, change))
+    editor.change(document => fillBoardColumn(document, cells, change), CARD_MOVED)
   return (
     <Kanban
       {...shared}
@@ -41,7 +59,9 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
       fields={ordered}
       rowDropTarget={rowDrag?.target}
       onClearRowDragState={() => editor.set({ rowDrag: undefined })}
-      onAddRow={(cells = {}) => fill(cells, document => addRow(document, cells))}
+      onAddRow={addTo((document, cells, id) =>
+        fillBoardColumn(document, cells, current => addRow(current, cells, id)),
+      )}
       onMoveRow={(draggedId, targetId, side, fieldId, value) =>
         fill({ [fieldId]: value ?? '' }, document =>
           moveCard(document, draggedId, targetId, side, fieldId, value),
@@ -49,11 +69,15 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
       }
       onRowDragStart={(event, rowId) => {
         editor.clearCellSelection()
-        editor.changeActiveView(view => ({ ...view, sorts: undefined }))
+        editor.history.endStep()
+        editor.changeActiveView(view => ({ ...view, sorts: undefined }), CARD_MOVED)
         editor.set({ rowDrag: { rowId, rowIds: [rowId] } })
         event.dataTransfer.effectAllowed = 'move'
         event.dataTransfer.setData('application/x-multi-table-row-id', rowId)
         event.dataTransfer.setData('text/plain', rowId)
+      }}
+      onOpenTitle={(rowId, titleField) => {
+        if (titleField?.type === 'text') editor.openCell({ fieldId: titleField.id, rowId })
       }}
       onRowDropTargetChange={target => {
         const { rowDrag } = editor.state.get()

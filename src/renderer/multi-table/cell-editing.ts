@@ -1,3 +1,4 @@
+import type { MultiTableRow } from '../../shared/multi-table/index.ts'
 import type { EditableCellValue } from './editor-types.ts'
 import { type CellPosition, isSameCell } from './grid-cells.ts'
 
@@ -8,6 +9,8 @@ export interface CellEdit {
   /** Of a field that has options: with those that are made or deleted in the cell. */
   draftOptions?: readonly string[]
   originalOptions?: readonly string[]
+  /** All records as they were when it was opened. */
+  rows: readonly MultiTableRow[]
   /** The key that opened the cell. */
   typeAhead?: string
   /** Another one for each edit. */

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { type MultiTableField, parseLinkItems, serializeLinkItems } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import { formatCopiedTable, parsePastedTable, placePastedCells } from './clipboard-cells.ts'
+import {
+  addLeftCells,
+  formatCopiedTable,
+  parsePastedCells,
+  parsePastedTable,
+  placePastedCells,
+  repeatedCells,
+} from './clipboard-cells.ts'
 
 const field = (type: MultiTableField['type'], more: Partial<MultiTableField> = {}): MultiTableField => ({
   id: type,
@@ -43,6 +50,69 @@ test.each([
     lostCount: number === undefined ? 1 : 0,
     values: [number],
   })
+})
+
+test.each([
+  [
+    '\ufeffA\tB\r\nC\t\r\n',
+    [
+      ['A', 'B'],
+      ['C', ''],
+    ],
+  ],
+  ['"two\nlines"\t"a ""b"""\n"word"', [['two\nlines', 'a "b"'], ['"word"']]],
+  ['"open\nend', [['"open'], ['end']]],
+  ['5" pipe\t6"\n', [['5" pipe', '6"']]],
+  ['a\n\n', [['a'], ['']]],
+  ['', []],
+])('the plain text %j has the cells %j', (text, cells) => {
+  expect(parsePastedCells(text)).toEqual(cells)
+})
+
+test.each([
+  [
+    'one cell',
+    [['a']],
+    [2, 2],
+    [
+      ['a', 'a'],
+      ['a', 'a'],
+    ],
+  ],
+  [
+    'a line',
+    [['a', 'b']],
+    [2, 1],
+    [
+      ['a', 'b'],
+      ['a', 'b'],
+    ],
+  ],
+  ['two lines', [['a'], ['b']], [4, 1], [['a'], ['b'], ['a'], ['b']]],
+  ['what does not fit', [['a'], ['b']], [3, 1], [['a'], ['b']]],
+  ['lines of different length', [['a'], ['b', 'c']], [4, 1], [['a'], ['b', 'c']]],
+])('%s goes into the selected cells as often as there is room', (_, cells, [rows, fields], pasted) => {
+  const ends = { endFieldIndex: fields! + 4, endRowIndex: rows! + 4 }
+  expect(repeatedCells(cells, { ...ends, startFieldIndex: 5, startRowIndex: 5 })).toEqual(pasted)
+})
+
+test('what was pasted beyond the end gets records and columns when somebody wants them', () => {
+  const shown = { fields: [field('text')], rows: [{ cells: { text: 'since' }, id: '0' }] }
+  const cells = [['a', 'b'], ['c'], ['d', 'e']]
+  const start = { fieldId: 'text', rowId: '0' }
+  expect(placePastedCells(cells, start, shown).left).toEqual({ fields: 1, rows: 2 })
+  const grown = addLeftCells({ ...shown, title: '', version: 3, views: [] }, cells, start, shown)
+  const texts = grown.rows.map(row => grown.fields.map(({ id }) => row.cells[id]))
+  expect(texts).toEqual([
+    ['since', 'b'],
+    ['c', undefined],
+    ['d', 'e'],
+  ])
+})
+
+test('a tick is read in the words of a spreadsheet, and other words are lost', () => {
+  const { lostCount, values } = paste(field('boolean'), 'x', 'WAHR', 'No', 'later')
+  expect([values, lostCount]).toEqual([[true, true, false, undefined], 1])
 })
 
 test('a pasted address is a link, and a word is counted as lost', () => {

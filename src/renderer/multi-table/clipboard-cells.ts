@@ -3,13 +3,15 @@ import {
   cellOf,
   createPrefixedId,
   isLinkFieldType,
+  type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
   parseLinkItems,
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
 import { placeCells } from '../base/merged-cells.ts'
-import type { CellChange } from './cell-changes.ts'
+import { type CellChange, writeCells } from './cell-changes.ts'
+import { createField } from './field-changes.ts'
 import {
   type CellPosition,
   fieldIndexOf,
@@ -17,7 +19,8 @@ import {
   type SelectionBounds,
   type ShownCells,
 } from './grid-cells.ts'
-import { readPastedValue } from './pasted-values.ts'
+import { hasDecimalCommas, readPastedValue } from './pasted-values.ts'
+import { createdTimeCells } from './row-changes.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -62,10 +65,27 @@ export function readPastedCells(clipboard: Pick<DataTransfer, 'getData'>): CellT
   return parsePastedTable(clipboard.getData('text/html')) ?? parsePastedCells(clipboard.getData('text/plain'))
 }
 
-export function parsePastedCells(text: string): CellTexts {
-  const lines = text.replace(/\r\n?/g, '\n').split('\n')
-  if (lines.at(-1) === '') lines.pop()
-  return lines.map(line => line.split('\t'))
+export const parsePastedCells = (text: string): CellTexts => readCells(text, '\t')
+
+/**
+ * With a line break, a separator or a quote in it, other programs put a cell between quotes. Between tabs a quoted word
+ * is somebody's own.
+ */
+export function readCells(text: string, separator: string): CellTexts {
+  const plain = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
+  const end = `[${separator}\\n]|$`
+  const cell = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"(?=${end})|([^${separator}\\n]*))(${end})`, 'y')
+  const lines: CellTexts = []
+  let line: string[] = []
+  while (cell.lastIndex < plain.length || line.length > 0) {
+    const [, quoted, bare = '', last] = cell.exec(plain)!
+    const isWrapped = quoted !== undefined && (separator !== '\t' || /[\t\n"]/.test(quoted))
+    line.push(isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? bare : `"${quoted}"`)
+    if (last === separator) continue
+    lines.push(line)
+    line = []
+  }
+  return lines
 }
 
 /** Only for what is a table and nothing else: of a whole page its text is meant. */
@@ -125,21 +145,27 @@ function textOf(cell: HTMLElement): string {
         .trim()
 }
 
-/** One copied cell for every selected one. */
-export function filledCells(text: string, bounds: SelectionBounds): CellTexts {
-  const line = Array<string>(bounds.endFieldIndex - bounds.startFieldIndex + 1).fill(text)
-  return Array<string[]>(bounds.endRowIndex - bounds.startRowIndex + 1).fill(line)
+/** What was copied, as often as the selected cells have room for it: one cell fills them all, one line all lines. */
+export function repeatedCells(cells: CellTexts, bounds: SelectionBounds): CellTexts {
+  const width = cells[0]?.length ?? 0
+  if (width === 0 || cells.some(({ length }) => length !== width)) return cells
+  const rows = repeatedCount(cells.length, bounds.endRowIndex - bounds.startRowIndex + 1)
+  const columns = repeatedCount(width, bounds.endFieldIndex - bounds.startFieldIndex + 1)
+  const line = (texts: string[]) => Array.from({ length: columns }, (_, index) => texts[index % width]!)
+  return Array.from({ length: rows }, (_, index) => line(cells[index % cells.length]!))
 }
+
+const repeatedCount = (copied: number, selected: number) => (selected % copied === 0 ? selected : copied)
 
 export interface PastedCells {
   changes: CellChange[]
   /** How many texts no cell could hold. */
   lostCount: number
-  /** How many of the lines found a record. */
-  rowCount: number
+  /** How many lines found no record, and how many columns no field. */
+  left: { fields: number; rows: number }
 }
 
-/** Cells go to what is shown, from the start on to the right and down. What has no place there is dropped. */
+/** Cells go to what is shown, from the start on to the right and down. What has no place there is left over. */
 export function placePastedCells(
   cells: CellTexts,
   start: CellPosition,
@@ -147,17 +173,49 @@ export function placePastedCells(
 ): PastedCells {
   const firstRow = rowIndexOf(rows, start.rowId)
   const firstField = fieldIndexOf(fields, start.fieldId)
-  if (firstRow === -1 || firstField === -1) return { changes: [], lostCount: 0, rowCount: 0 }
+  if (firstRow === -1 || firstField === -1) return { changes: [], left: { fields: 0, rows: 0 }, lostCount: 0 }
   const lines = cells.slice(0, rows.length - firstRow)
+  const decimalCommas = fields
+    .slice(firstField)
+    .map(({ type }, index) => type === 'number' && hasDecimalCommas(cells.map(line => line[index] ?? '')))
   let lostCount = 0
   const changes = lines.flatMap((line, lineIndex) => {
     const { id: rowId } = rows[firstRow + lineIndex]!
     return line.slice(0, fields.length - firstField).map((text, index) => {
       const field = fields[firstField + index]!
-      const { isLost, value } = readPastedValue(field, text)
+      const { isLost, value } = readPastedValue(field, text, decimalCommas[index])
       if (isLost && field.source.kind !== 'system') lostCount++
       return { fieldId: field.id, rowId, value }
     })
   })
-  return { changes, lostCount, rowCount: lines.length }
+  const columnCount = cells.reduce((most, { length }) => Math.max(most, length), 0)
+  const left = {
+    fields: Math.max(0, columnCount - (fields.length - firstField)),
+    rows: cells.length - lines.length,
+  }
+  return { changes, left, lostCount }
+}
+
+/** Records and columns of text for what was left over. What found a place stays as it is by now. */
+export function addLeftCells(
+  document: MultiTableDocument,
+  cells: CellTexts,
+  start: CellPosition,
+  { fields, rows }: ShownCells,
+): MultiTableDocument {
+  const { left } = placePastedCells(cells, start, { fields, rows })
+  const newFields = Array.from({ length: left.fields }, () => createField('text'))
+  const newRows = Array.from({ length: left.rows }, () => ({
+    cells: createdTimeCells(document.fields),
+    id: createPrefixedId('row'),
+  }))
+  const added = new Set([...newFields, ...newRows].map(({ id }) => id))
+  const { changes } = placePastedCells(cells, start, {
+    fields: [...fields, ...newFields],
+    rows: [...rows, ...newRows],
+  })
+  return writeCells(
+    { ...document, fields: [...document.fields, ...newFields], rows: [...document.rows, ...newRows] },
+    changes.filter(({ fieldId, rowId }) => added.has(fieldId) || added.has(rowId)),
+  )
 }

@@ -22,6 +22,13 @@ export interface RowDrag {
   point?: Point
 }
 
+export interface NewRow {
+  id: string
+  place: 'awaited' | 'hidden' | 'shown'
+  /** Where it has no row of its own: the field that is typed into, if it has one for that. */
+  card?: { titleFieldId: string | undefined }
+}
+
 /** What an editor shows of its table. None of it is stored, so that a table opens with nothing selected. */
 export interface EditorState {
   activeViewId: string
@@ -30,8 +37,8 @@ export interface EditorState {
   selectedColumnId?: string
   /** A selection of cells and checked records never stand together. */
   checkedRows: Readonly<Record<string, true>>
-  /** The last record that somebody asked for to fill it. Its first cell takes the keyboard as soon as it is shown. */
-  newRow?: { id: string; place: 'awaited' | 'hidden' | 'shown' }
+  /** The last record that somebody asked for to fill it. As soon as it is shown, it takes the keyboard. */
+  newRow?: NewRow
   /** Another number whenever the active cell is to take the keyboard. */
   focusRequest: number
   columnSizing: ColumnSizing

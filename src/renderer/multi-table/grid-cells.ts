@@ -46,6 +46,20 @@ export function rowIndexOf(rows: readonly MultiTableRow[], rowId: string): numbe
   return indices.get(rowId) ?? -1
 }
 
+/**
+ * The records of a view while a cell is open. Whatever others change meanwhile, those that were shown stay where they
+ * are: who goes on typing must not find another one under the keys. What is new comes last until the edit ends.
+ */
+export function heldRows(
+  before: readonly MultiTableRow[],
+  now: MultiTableRow[],
+  all: readonly MultiTableRow[],
+): MultiTableRow[] {
+  if (before === now) return now
+  const added = now.filter(({ id }) => rowIndexOf(before, id) === -1)
+  return [...before.map(row => all[rowIndexOf(all, row.id)] ?? row), ...added]
+}
+
 export function fieldIndexOf(fields: readonly MultiTableField[], fieldId: string): number {
   return fields.findIndex(({ id }) => id === fieldId)
 }

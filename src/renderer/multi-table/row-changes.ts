@@ -3,9 +3,11 @@ import {
   type MultiTableCellValue,
   type MultiTableDocument,
   type MultiTableField,
+  type MultiTableRow,
 } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
 import type { CellsByField } from './editor-types.ts'
+import { rowIndexOf } from './grid-cells.ts'
 import { moveBeside, moveRowBlock, type VerticalSide } from './reorder.ts'
 
 /** What every new record holds from the start: the time at which it is made. */
@@ -37,6 +39,25 @@ export function insertRow(
   if (index === -1) return document
   const row = { cells: createdTimeCells(document.fields), id: createPrefixedId('row') }
   return { ...document, rows: document.rows.toSpliced(place === 'above' ? index : index + 1, 0, row) }
+}
+
+/** The table with a record of its former ones, behind the one that it stood behind. */
+export function withRecord(
+  document: MultiTableDocument,
+  id: string,
+  former: readonly MultiTableRow[],
+): MultiTableDocument {
+  const formerPlace = rowIndexOf(former, id)
+  if (formerPlace === -1 || rowIndexOf(document.rows, id) !== -1) return document
+  const isStillThere = (row: MultiTableRow) => rowIndexOf(document.rows, row.id) !== -1
+  const previous = former.slice(0, formerPlace).findLast(isStillThere)
+  const place = previous ? rowIndexOf(document.rows, previous.id) + 1 : 0
+  const row = { cells: createdTimeCells(document.fields), id }
+  const cells = Object.entries(former[formerPlace]!.cells)
+  return writeCells(
+    { ...document, rows: document.rows.toSpliced(place, 0, row) },
+    cells.map(([fieldId, value]) => ({ fieldId, rowId: id, value })),
+  )
 }
 
 export function deleteRows(document: MultiTableDocument, ids: readonly string[]): MultiTableDocument {

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { copyCells } from './copy-paste.ts'
 import type { OpenCell } from './editor-types.ts'
+import { heldRows } from './grid-cells.ts'
 import { TableEditor } from './table-editor.ts'
 import { withoutStep } from './table-history.ts'
+
+type Row = MultiTableDocument['rows'][number]
 
 /** An editor whose host draws it again after every change. */
 function openEditor() {
@@ -78,6 +81,22 @@ test('what a host had to store of an open cell is one step with its end, and goe
   expect(texts()[0]).toBe('dr')
 })
 
+test('a cell is filled into those below it, or from the one above', () => {
+  const { editor, texts, type } = openEditor()
+  const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
+  type('row-blank', 'a')
+  editor.selectCell(cell('row-blank-2'))
+  editor.fillDown()
+  expect(texts()).toEqual(['a', 'a', ''])
+  type('row-blank', 'b')
+  editor.selectCell(cell('row-blank-3'))
+  editor.extendRange(cell('row-blank'))
+  editor.fillDown()
+  expect(texts()).toEqual(['b', 'b', 'b'])
+  editor.undo()
+  expect(texts()).toEqual(['b', 'a', ''])
+})
+
 test('the active cell stays on its record, and goes to the next one when that is gone', () => {
   const { editor, host } = openEditor()
   const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
@@ -110,4 +129,34 @@ test('words that are marked in a cell are copied as long as it is the selected o
     } as never)
   })
   expect(copied).toEqual([false, true])
+})
+
+test('whoever types in a cell keeps it, whatever others do to its record', () => {
+  const { editor, host } = openEditor()
+  const change = (rows: MultiTableDocument['rows']) => {
+    host.document = { ...host.document, rows }
+    const shown = heldRows(
+      editor.shown.rows,
+      rows.filter(({ cells }) => !cells.hidden),
+      rows,
+    )
+    editor.followDocument(host.document)
+    editor.followShownCells({ fields: host.document.fields, rows: shown })
+    return shown.map(({ id }) => id)
+  }
+  const [first, second, third] = host.document.rows as [Row, Row, Row]
+  editor.openCell({ fieldId: 'field-text', rowId: second.id }, 'one')
+  const places = [first.id, second.id, third.id, 'new']
+  const added = { cells: {}, id: 'new' }
+  expect(change([added, third, second, first])).toEqual(places)
+  expect(change([added, third, { ...second, cells: { hidden: true } }, first])).toEqual(places)
+  expect(change([added, third, first])).toEqual(places)
+  editor.changeDraft(editor.edit.get()!.id, { value: 'one word' })
+  editor.commitEdit()
+  expect(host.document.rows).toEqual([
+    added,
+    third,
+    first,
+    { ...second, cells: { 'field-text': 'one word' } },
+  ])
 })

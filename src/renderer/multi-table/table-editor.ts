@@ -8,16 +8,18 @@ import {
   type MultiTableField,
   type MultiTableFieldChange,
   type MultiTableFieldType,
+  type MultiTableRow,
   type MultiTableView,
   type MultiTableViewType,
 } from '../../shared/multi-table/index.ts'
+import { toast } from '../controls/toast.tsx'
 import { ValueStore } from '../controls/value-store.ts'
 import { type CellChange, isSameValue, writeCells } from './cell-changes.ts'
 import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
 import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
 import { CELL_KINDS } from './editor-components.ts'
-import { type EditorState, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
-import type { CellsByField, EditableCellValue, OpenCell } from './editor-types.ts'
+import { type EditorState, type NewRow, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
+import type { EditableCellValue, OpenCell } from './editor-types.ts'
 import { addField, insertField } from './field-changes.ts'
 import {
   type CellPosition,
@@ -28,7 +30,7 @@ import {
   type ShownCells,
   selectionBounds,
 } from './grid-cells.ts'
-import { addRow, deleteRows, insertRow } from './row-changes.ts'
+import { addRow, deleteRows, insertRow, withRecord } from './row-changes.ts'
 import { TableHistory } from './table-history.ts'
 import { addView, deleteView } from './view-changes.ts'
 import { activeViewOf, changeView } from './view-fields.ts'
@@ -42,6 +44,8 @@ export interface TableHost {
   /** Something else stands in the open cell. The table hears of it only at the end of the edit. */
   onCellTyped?: () => void
 }
+
+export const HIDDEN_RECORD = 'The new record is there, but the search or filter hides it.'
 
 /**
  * One open editor: what is selected and edited in it, and the changes that it asks its host for. It keeps no table of
@@ -130,6 +134,7 @@ export class TableEditor {
       draftValue: draftOf(field, value, typed),
       options: field.options,
       originalValue: value,
+      rows: this.host.document.rows,
       typeAhead: typed,
     })
     if (edit === current) return
@@ -320,6 +325,21 @@ export class TableEditor {
     this.change(document => writeCells(document, changes))
   }
 
+  /** The first of the selected records is copied into the others; into a single one, the record above it. */
+  fillDown(): void {
+    const { fields, rows } = this.shown
+    const bounds = selectionBounds(this.state.get().cellRange, this.shown)
+    if (!bounds) return
+    const { endFieldIndex, endRowIndex, startFieldIndex, startRowIndex } = bounds
+    const from = startRowIndex === endRowIndex ? startRowIndex - 1 : startRowIndex
+    const first = rows[from]
+    if (!first) return
+    const filled = fields.slice(startFieldIndex, endFieldIndex + 1)
+    const changeRow = ({ id }: MultiTableRow) =>
+      filled.map(field => ({ fieldId: field.id, rowId: id, value: cellOf(first, field.id) }))
+    this.updateCells(rows.slice(from + 1, endRowIndex + 1).flatMap(changeRow))
+  }
+
   emptySelectedCells(): void {
     const bounds = selectionBounds(this.state.get().cellRange, this.shown)
     if (!bounds) return
@@ -330,16 +350,16 @@ export class TableEditor {
     )
   }
 
-  readonly addRow = (cells?: CellsByField): void => {
-    this.change(document => addRow(document, cells))
-  }
-
   /** Whoever asks for a new record goes on to fill it. */
-  addRowToFill(): void {
+  addRowToFill(
+    add: (document: MultiTableDocument, id: string) => MultiTableDocument = (document, id) =>
+      addRow(document, {}, id),
+    card?: NewRow['card'],
+  ): void {
     const id = createPrefixedId('row')
     this.commitAndClearSelection()
-    this.set({ newRow: { id, place: 'awaited' } })
-    this.change(document => addRow(document, {}, id))
+    this.set({ newRow: { card, id, place: 'awaited' } })
+    this.change(document => add(document, id))
   }
 
   insertRow(besideId: string, place: 'above' | 'below'): void {
@@ -448,11 +468,15 @@ export class TableEditor {
   }
 
   #goToNewRow({ fields, rows }: ShownCells): void {
-    const { id, place } = this.state.get().newRow ?? {}
+    const { card, id, place } = this.state.get().newRow ?? {}
     if (id === undefined || place !== 'awaited' || rowIndexOf(this.host.document.rows, id) === -1) return
     const isShown = rowIndexOf(rows, id) !== -1
-    this.set({ newRow: { id, place: isShown ? 'shown' : 'hidden' } })
-    if (isShown && fields[0]) this.selectAndFocusCell({ fieldId: fields[0].id, rowId: id })
+    this.set({ newRow: { card, id, place: isShown ? 'shown' : 'hidden' } })
+    // Between the cards there is no room to say so.
+    if (!isShown && card) toast(HIDDEN_RECORD)
+    if (!isShown) return
+    if (card?.titleFieldId !== undefined) this.openCell({ fieldId: card.titleFieldId, rowId: id })
+    else if (!card && fields[0]) this.selectAndFocusCell({ fieldId: fields[0].id, rowId: id })
   }
 
   /** The active cell stays on its record while that is shown; else what came into its place gets it. */
@@ -461,7 +485,11 @@ export class TableEditor {
     this.shown = shown
     this.#goToNewRow(shown)
     const edit = this.edit.get()
-    if (edit && !isShown(edit.cell, shown)) this.commitEdit()
+    if (edit && !isShown(edit.cell, shown)) {
+      // Others have taken its column away. The rest of the word must not go into the next one.
+      this.commitEdit()
+      this.clearCellSelection()
+    }
     const { activeCell } = this.state.get()
     if (!activeCell || isShown(activeCell, shown)) return
     const row = sameOrNext(activeCell.rowId, before.rows, shown.rows)
@@ -491,12 +519,15 @@ function draftOf(field: MultiTableField, value: EditableCellValue, typed?: strin
 
 const stepOf = ({ id }: CellEdit) => `cell ${id}`
 
-/** An edit that changed nothing leaves what others have written there meanwhile. */
+/**
+ * An edit that changed nothing leaves what others have written there meanwhile. One that did brings back the record that
+ * they have deleted.
+ */
 function storeEdit(document: MultiTableDocument, edit: CellEdit): MultiTableDocument {
-  const { cell, draftOptions, draftValue, originalOptions, originalValue } = edit
+  const { cell, draftOptions, draftValue, originalOptions, originalValue, rows } = edit
   const written = isSameValue(draftValue, originalValue)
     ? document
-    : writeCells(document, [{ ...cell, value: draftValue }])
+    : writeCells(withRecord(document, cell.rowId, rows), [{ ...cell, value: draftValue }])
   if (!draftOptions || sameOptionLists(draftOptions, originalOptions)) return written
   return changeMultiTableField(written, cell.fieldId, { options: [...draftOptions] }).document
 }

@@ -32,6 +32,8 @@ export interface FileRowProps extends Omit<TreeItemState, 'level'> {
   agentStatus: AgentSessionStatus | undefined
   /** The file is the one on screen. */
   isCurrent: boolean
+  /** The next paste takes it away. */
+  isCut: boolean
   isLast: boolean
   isLoading: boolean
   isMenuOpen: boolean
@@ -47,6 +49,7 @@ export interface FileRowProps extends Omit<TreeItemState, 'level'> {
 export const FileRow = memo(function FileRow({
   agentStatus,
   isCurrent,
+  isCut,
   isLast,
   isLoading,
   isMenuOpen,
@@ -85,6 +88,7 @@ export const FileRow = memo(function FileRow({
         (isMenuOpen || isSelected) && sidebarRowMarkedClass,
         isCurrent && sidebarRowSelectedClass,
         isDropTarget && sidebarDropTargetClass,
+        isCut && 'opacity-50',
         gapHitAreaClass({ coversFollowingGap: !isLast, coversPrecedingGap: false }),
       )}
       data-sidebar-tree-drop-target={isDropTarget ? 'direct' : undefined}

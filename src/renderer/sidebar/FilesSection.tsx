@@ -49,7 +49,7 @@ export function FilesSection({
   )
   const message = problem ?? (failures.has(rootPath) ? 'Unable to read this project folder.' : undefined)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: dragging and the keys for copies; the rows have their own
+    // biome-ignore lint/a11y/noStaticElementInteractions: dragging and the keys for copies and moves; the rows have their own
     <div
       className="group/files flex min-h-0 grow flex-col gap-2 outline-none"
       data-edit-history="none"
@@ -203,8 +203,13 @@ function dropFiles(event: DragEvent, panel: FilesPanel): void {
 }
 
 function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
+  if (event.key === 'Escape') panel.endCut()
   const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
   if (!isPlain || (event.target as Element).matches('input, textarea, [contenteditable]')) return
   const key = shortcutKey(event)
-  if ((key === 'c' && panel.copy()) || (key === 'v' && panel.paste())) event.preventDefault()
+  const isDone =
+    (key === 'c' && panel.copy()) ||
+    (key === 'x' && panel.copy({ isCut: true })) ||
+    (key === 'v' && panel.paste())
+  if (isDone) event.preventDefault()
 }

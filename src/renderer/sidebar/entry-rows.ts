@@ -24,7 +24,8 @@ export function entryRows(
   const add = (listing: Listing, level: number, parentId?: string) => {
     listing.forEach((entry, index) => {
       const id = options.idOf(entry, parentId)
-      const row: EntryRow = { entry, id, level, position: index + 1, setSize: listing.length }
+      const { length: setSize } = listing
+      const row: EntryRow = { entry, id, level, name: entry.name, position: index + 1, setSize }
       rows.push(row)
       if (entry.kind === 'file') return
       row.isExpanded = options.isOpen(id)

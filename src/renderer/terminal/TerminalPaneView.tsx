@@ -131,8 +131,8 @@ function PaneAction({
   )
 }
 
-/** Where the address under the pointer leads, and how to get there. */
-function LinkHint({ url, x, y }: PointedLink) {
+/** Where the link under the pointer leads, and how to get there. */
+function LinkHint({ target, x, y }: PointedLink) {
   const isLow = y > 0.5
   return (
     <div
@@ -145,7 +145,7 @@ function LinkHint({ url, x, y }: PointedLink) {
       }}
     >
       <span className="line-clamp-3 break-all" dir="ltr">
-        {url}
+        {target}
       </span>
       <span className="text-muted-foreground">{isMac ? '⌘-click' : 'Ctrl-click'} to open</span>
     </div>

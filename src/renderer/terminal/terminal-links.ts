@@ -1,11 +1,15 @@
 import { WebLinksAddon } from '@xterm/addon-web-links'
 import type { Terminal } from '@xterm/xterm'
+import { ipc } from '../base/ipc.ts'
 import { isMac } from '../controls/is-mac.ts'
+import { openLocalFile } from '../files/open-link.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
+import { terminalFileLinks } from './terminal-file-links.ts'
 
-/** An address under the pointer. */
+/** An address, or a file of the project, under the pointer. */
 export interface PointedLink {
   /** Where a click leads. A program may have printed any other text over it. */
-  url: string
+  target: string
   /** The pointer's place in the terminal, in parts of its size. */
   x: number
   y: number
@@ -23,21 +27,34 @@ export function openTerminalLinks(
   terminal: Terminal,
   pointed: (link: PointedLink | undefined) => void,
 ): void {
-  const activate = ({ button, ctrlKey, detail, metaKey }: MouseEvent, url: string) => {
-    const isMeant = button === 0 && detail < 2 && (isMac ? metaKey : ctrlKey)
-    if (!isMeant) return
-    // The pointer doesn't leave a terminal that gives way to the page.
-    pointed(undefined)
-    window.open(url, '_blank', 'noreferrer')
-  }
-  const hover = ({ clientX, clientY }: MouseEvent, url: string) => {
+  const whenMeant =
+    (open: (target: string) => void) =>
+    ({ button, ctrlKey, detail, metaKey }: MouseEvent, target: string) => {
+      const isMeant = button === 0 && detail < 2 && (isMac ? metaKey : ctrlKey)
+      if (!isMeant) return
+      // The pointer doesn't leave a terminal that gives way to the page.
+      pointed(undefined)
+      open(target)
+    }
+  const activate = whenMeant(url => void window.open(url, '_blank', 'noreferrer'))
+  const show = ({ clientX, clientY }: MouseEvent, target: string) => {
     const { height, left, top, width } = terminal.element!.getBoundingClientRect()
-    // As the web reads it: letters that only look alike show, and nothing turns the direction of the text.
-    const shown = URL.parse(url)?.href ?? url
-    pointed({ url: shown, x: (clientX - left) / width, y: (clientY - top) / height })
+    pointed({ target, x: (clientX - left) / width, y: (clientY - top) / height })
   }
+  // As the web reads it: letters that only look alike show, and nothing turns the direction of the text.
+  const hover = (event: MouseEvent, url: string) => show(event, URL.parse(url)?.href ?? url)
   const leave = () => pointed(undefined)
   // Those that a program marks as links; the others are found by their form.
   terminal.options.linkHandler = { activate, hover, leave }
   terminal.loadAddon(new WebLinksAddon(activate, { hover, leave, urlRegex: WEB_ADDRESS }))
+  terminal.registerLinkProvider(
+    terminalFileLinks(terminal, {
+      activate: whenMeant(openLocalFile),
+      findFile: async filePath =>
+        (await ipc.client.workspace.isWorkspaceFilePathContained({ filePath })).path,
+      hover: show,
+      leave,
+      rootPath: () => getWorkspace()?.rootPath,
+    }),
+  )
 }

@@ -4,6 +4,7 @@ import {
   CodeXmlIcon,
   FileIcon,
   FileTextIcon,
+  ImageOffIcon,
   LinkIcon,
   type LucideIcon,
   PlayIcon,
@@ -11,7 +12,7 @@ import {
   ShapesIcon,
   TextIcon,
 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type AttachmentKind, attachmentKind } from '../messages/attachment-kind.ts'
 import type { FilePart } from '../messages/types.ts'
 
@@ -29,10 +30,25 @@ const OUTLINES: Partial<Record<AttachmentKind, LucideIcon>> = {
 }
 
 /** What a file is, at the size of a chip's icon. */
-export function AttachmentIcon({ file }: { file: FilePart }) {
+export function AttachmentIcon({ file, onBroken }: { file: FilePart; onBroken?: () => void }) {
+  const [brokenUrl, setBrokenUrl] = useState<string>()
   const kind = attachmentKind(file.filename, file.mediaType)
   const thumbnail = 'size-5 shrink-0 rounded-sm object-cover'
-  if (kind === 'image') return <img alt="" className={thumbnail} src={file.url} />
+  if (kind === 'image') {
+    return file.url === brokenUrl ? (
+      <ImageOffIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+    ) : (
+      <img
+        alt=""
+        className={thumbnail}
+        src={file.url}
+        onError={() => {
+          setBrokenUrl(file.url)
+          onBroken?.()
+        }}
+      />
+    )
+  }
   if (kind === 'video') {
     return (
       <span aria-hidden className="relative flex shrink-0 items-center justify-center">

@@ -1,27 +1,47 @@
 import { ArrowDownIcon } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
+import { useComposerBridge } from '../composer/index.ts'
+import { FindBar } from './FindBar.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
+import { useFindKey } from './use-find-key.ts'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
 import './conversation.css'
 
-export interface ConversationViewProps extends MessageListProps {
+export interface ConversationViewProps extends Omit<MessageListProps, 'drawsAll'> {
+  /** The conversation with its message box, whose keys also lead through what was said. */
+  chat: RefObject<HTMLElement | null>
   conversationId: string
   /** Messages wait to be sent by themselves. */
   hasQueue: boolean
+  /** It is the Task in front, not a chat beside one. */
+  isInFront: boolean
 }
 
 /** Close behind the agent: the newest line must not wait under the edge. */
 const FOLLOWING = { damping: 0.5, mass: 1, stiffness: 0.2 }
 
 /** The transcript. It follows what is written while the user is at its end, and else stays where he reads. */
-export function ConversationView({ conversationId, hasQueue, ...list }: ConversationViewProps) {
+export function ConversationView({
+  chat,
+  conversationId,
+  hasQueue,
+  isInFront,
+  ...list
+}: ConversationViewProps) {
   const scroll = useStickToBottom({ initial: 'instant', resize: FOLLOWING })
   useScrollMemory(conversationId, list.isStreaming, scroll)
   useFollowNewTurn(list.isStreaming, hasQueue, scroll)
+  usePageKeys(chat, scroll)
+  const find = useFindKey(chat, isInFront)
+  const composer = useComposerBridge()
+  const closeFind = () => {
+    find.close()
+    composer.current?.focus()
+  }
   const isEmpty = list.messages.length === 0
   return (
     <div className="relative min-h-0 flex-1">
@@ -40,12 +60,13 @@ export function ConversationView({ conversationId, hasQueue, ...list }: Conversa
             <EmptyChat />
           ) : (
             <FollowContext value={scroll.state}>
-              <MessageList {...list} scroller={scroll.scrollRef} />
+              <MessageList {...list} drawsAll={find.request > 0} scroller={scroll.scrollRef} />
             </FollowContext>
           )}
         </div>
       </div>
       <div className="chat-fade" />
+      {find.request > 0 && !isEmpty && <FindBar request={find.request} scroll={scroll} onClose={closeFind} />}
       {!scroll.isAtBottom && !isEmpty && (
         <ScrollToLatestButton isStreaming={list.isStreaming} scroll={scroll} />
       )}
@@ -61,6 +82,28 @@ function EmptyChat() {
       </div>
     </div>
   )
+}
+
+const PAGE = 0.9
+
+/** Page keys go through the transcript from the message box, too, unless that has pages of its own. */
+function usePageKeys(chat: RefObject<HTMLElement | null>, scroll: StickToBottomInstance): void {
+  const { scrollRef, stopScroll } = scroll
+  useEffect(() => {
+    const root = chat.current
+    const turnPage = (event: KeyboardEvent) => {
+      const { altKey, ctrlKey, key, metaKey, shiftKey, target } = event
+      if ((key !== 'PageUp' && key !== 'PageDown') || altKey || ctrlKey || metaKey || shiftKey) return
+      if (!(target instanceof HTMLTextAreaElement) || target.scrollHeight > target.clientHeight) return
+      event.preventDefault()
+      // At the end it goes on following the agent.
+      if (key === 'PageUp') stopScroll()
+      const { clientHeight } = scrollRef.current!
+      scrollRef.current!.scrollBy({ top: (key === 'PageUp' ? -PAGE : PAGE) * clientHeight })
+    }
+    root?.addEventListener('keydown', turnPage)
+    return () => root?.removeEventListener('keydown', turnPage)
+  }, [chat, scrollRef, stopScroll])
 }
 
 /** What the user sends he wants to see; what was sent from the queue doesn't take him away from where he reads. */

@@ -111,7 +111,15 @@ function RetryButton({ countAfter, message, onRegenerate }: Required<RetryProps>
   }
   return (
     <>
-      <ActionButton ref={button} icon={RotateCwIcon} label="Retry" onClick={ask} />
+      {message.parts.some(part => part.type === 'data-run-failure') ? (
+        // The way on after a failure, which nobody should have to look for.
+        <Button ref={button} className="mx-1.5" size="sm" variant="outline" onClick={ask}>
+          <RotateCwIcon />
+          Retry
+        </Button>
+      ) : (
+        <ActionButton ref={button} icon={RotateCwIcon} label="Retry" onClick={ask} />
+      )}
       {later > 0 && (
         <Popover open onOpenChange={isOpen => !isOpen && setLater(0)}>
           <PopoverAnchor virtualRef={button as RefObject<HTMLButtonElement>} />

@@ -1,8 +1,7 @@
-import { AttachmentIcon } from '../composer/AttachmentIcon.tsx'
 import { ImageAssetMenu } from '../composer/ImageAssetMenu.tsx'
 import { isArtifactFilePart } from '../messages/message-parts.ts'
 import type { ChatMessage } from '../messages/types.ts'
-import { PictureButton } from './PictureButton.tsx'
+import { FileLabel, PictureButton } from './PictureButton.tsx'
 
 /** What the user sent along with the words. */
 export function MessageAttachments({ message }: { message: ChatMessage }) {
@@ -17,13 +16,7 @@ export function MessageAttachments({ message }: { message: ChatMessage }) {
               <PictureButton className="h-24 max-w-48 rounded-lg border object-cover" file={file} />
             </ImageAssetMenu>
           ) : (
-            <span
-              className="flex h-7 max-w-48 items-center gap-1.5 rounded-lg border px-2"
-              title={file.filename}
-            >
-              <AttachmentIcon file={file} />
-              <span className="truncate">{file.filename || 'File'}</span>
-            </span>
+            <FileLabel file={file} />
           )}
         </li>
       ))}

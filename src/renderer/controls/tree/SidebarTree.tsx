@@ -1,7 +1,10 @@
 import { type ComponentProps, type KeyboardEvent, type MouseEvent, useRef } from 'react'
+import { shortcutKey } from '../../../shared/shortcut-key.ts'
 import { cn } from '../cn.ts'
+import { scrollerOf } from '../scroller-of.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
 import { useFocusAfterRemoval } from './use-focus-after-removal.ts'
+import { useNameSearch } from './use-name-search.ts'
 
 export interface TreeRow {
   id: string
@@ -9,6 +12,8 @@ export interface TreeRow {
   level: number
   /** Only rows that can be opened have it. */
   isExpanded?: boolean
+  /** Its first letters lead to the row. */
+  name: string
 }
 
 /** Its children draw the rows; each row carries `rowAttribute` with its id. */
@@ -49,6 +54,7 @@ export function SidebarTree({
 }: SidebarTreeProps) {
   const anchorId = useRef<string>(undefined)
   const { expectRemoval, noteFocus, tree } = useFocusAfterRemoval(rows, rowAttribute)
+  const searchName = useNameSearch(rows)
 
   /** The row in which something happened, unless it was one of the row's own buttons or its title field. */
   function rowOf(event: MouseEvent): TreeRow | undefined {
@@ -91,15 +97,34 @@ export function SidebarTree({
     const index = rows.findIndex(row => row.id === id)
     const row = rows[index]
     if (!row) return
-    const focus = (target: TreeRow | undefined) => {
+    const focus = (target: TreeRow | undefined, isRange = event.shiftKey) => {
       if (!target) return
       onReveal?.(target.id)
       const selector = `[${rowAttribute}="${CSS.escape(target.id)}"]`
       event.currentTarget.querySelector<HTMLElement>(selector)?.focus()
-      if (event.shiftKey) {
+      if (isRange) {
         anchorId.current ??= row.id
         select(target.id, { range: true, toggle: false })
       } else anchorId.current = target.id
+    }
+    const focusPage = (direction: 1 | -1) => {
+      const height = scrollerOf(event.currentTarget)?.clientHeight ?? 0
+      const page = Math.max(1, Math.floor(height / (event.target as HTMLElement).offsetHeight) - 2)
+      focus(rows[Math.min(rows.length - 1, Math.max(0, index + direction * page))])
+    }
+    if ((event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && shortcutKey(event) === 'a') {
+      event.preventDefault()
+      onSelect({ anchorId: row.id, change: 'modified', selectedIds: rows.map(({ id }) => id) })
+      return
+    }
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey
+    const named = isCommand ? undefined : searchName(event.key, index)
+    if (named !== undefined) {
+      event.preventDefault()
+      const found = rows[named]
+      // Shift only makes a capital here.
+      if (found) focus(found, false)
+      return
     }
     // A Mac's keyboard has no other key for it.
     const isDeletion = event.key === 'Backspace' && event.metaKey
@@ -115,6 +140,12 @@ export function SidebarTree({
         break
       case 'End':
         focus(rows.at(-1))
+        break
+      case 'PageDown':
+        focusPage(1)
+        break
+      case 'PageUp':
+        focusPage(-1)
         break
       case 'ArrowRight':
         if (row.isExpanded === false) onToggle(row.id)

@@ -28,10 +28,11 @@ export function parseDateInput(
     number,
     number?,
   ]
-  if (c === undefined) return format === 'day-first' ? dayOf(thisYear, b, a) : dayOf(thisYear, a, b)
+  // Nobody who writes dots puts the month first.
+  const isDayFirst = format === 'day-first' || /^\d+\./.test(day)
+  if (c === undefined) return isDayFirst ? dayOf(thisYear, b, a) : dayOf(thisYear, a, b)
   if (numbers[1]!.length === 4) return dayOf(a, b, c)
-  const isDayFirst = format === 'day-first' || format === 'iso' || format === 'year-first'
-  return isDayFirst ? dayOf(c, b, a) : dayOf(c, a, b)
+  return isDayFirst || format === 'iso' || format === 'year-first' ? dayOf(c, b, a) : dayOf(c, a, b)
 }
 
 /** The time at the end of what was typed, as HH:MM. */

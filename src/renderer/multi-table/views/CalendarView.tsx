@@ -12,7 +12,8 @@ const SHOWN_RECORDS = 4
 
 const monthFromNow = (date: Date, step: number) => new Date(date.getFullYear(), date.getMonth() + step, 1)
 
-export function CalendarView({ fields, onAddField, onAddRow, rows, view }: CalendarViewProps) {
+export function CalendarView(props: CalendarViewProps) {
+  const { fields, onAddField, onAddRow, openTitle, rows, view } = props
   const [month, setMonth] = useState(() => monthFromNow(new Date(), 0))
   const dateField = calendarDateField(fields, view)
   const records = useMemo(() => dateField && rowsByDay(rows, dateField), [dateField, rows])
@@ -65,6 +66,7 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
         <div className="grid flex-1 auto-rows-fr grid-cols-7 gap-px bg-border">
           {days.map(({ date, key }) => {
             const dayRecords = records?.get(key) ?? []
+            const isOpen = dayRecords.some(({ id }) => id === openTitle?.rowId)
             return (
               <section
                 key={key}
@@ -89,12 +91,13 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
                     size="icon-xs"
                     title={`Add record on ${key}`}
                     variant="ghost"
-                    onClick={() => onAddRow({ [dateField.id]: key })}
+                    onClick={() => onAddRow(titleField, { [dateField.id]: key })}
                   >
                     <PlusIcon />
                   </Button>
                 </div>
                 {dayRecords.slice(0, SHOWN_RECORDS).map(row => {
+                  if (row.id === openTitle?.rowId) return null
                   const title = recordTitle(row, titleField)
                   return (
                     <div
@@ -106,6 +109,11 @@ export function CalendarView({ fields, onAddField, onAddRow, rows, view }: Calen
                     </div>
                   )
                 })}
+                {isOpen && (
+                  <div className="rounded-sm bg-muted px-1.5 text-foreground text-xs leading-5">
+                    {openTitle?.input}
+                  </div>
+                )}
                 {dayRecords.length > SHOWN_RECORDS && (
                   <p className="px-1.5 text-muted-foreground text-xs">
                     {dayRecords.length - SHOWN_RECORDS} more

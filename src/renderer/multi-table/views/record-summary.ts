@@ -11,7 +11,7 @@ import {
 /** How a record is told in a few words, wherever it has no row of its own. */
 
 const SUMMARY_LIMIT = 4
-const UNTITLED = 'New page'
+export const UNTITLED = 'New page'
 
 export function titleFieldOf(
   fields: readonly MultiTableField[],

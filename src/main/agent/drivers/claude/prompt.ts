@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import { readPictureSizes } from '../../../files/picture-sizes.ts'
 import { attachedFilesNote } from '../conversation-prompt.ts'
 import type { ResolvedAttachments } from '../driver.ts'
 
@@ -12,22 +13,24 @@ const IMAGE_TYPES: Record<string, 'image/png' | 'image/jpeg' | 'image/gif' | 'im
   '.webp': 'image/webp',
 }
 
+/** The provider refuses larger ones, and with them every later message of the session. */
+const MAX_IMAGE_BASE64 = 5 * 1024 * 1024
+const MAX_IMAGE_SIDE = 8000
+
 type UserContent = Exclude<SDKUserMessage['message']['content'], string>
 
-/** Images and PDFs travel with the message; any other file, and images of other kinds, Claude opens by its path. */
+/**
+ * Images and PDFs travel with the message. Any other file Claude opens by its path, as it does images that the provider
+ * would refuse: those too large for it, of other kinds, or damaged.
+ */
 export async function userMessage(
   text: string,
   attachments: ResolvedAttachments,
   uuid: SDKUserMessage['uuid'],
 ): Promise<SDKUserMessage> {
   const { imagePaths = [], pdfPaths = [] } = attachments
-  const isShown = (file: string) => path.extname(file).toLowerCase() in IMAGE_TYPES
   const blocks = await Promise.all([
-    ...imagePaths.filter(isShown).map(async (file): Promise<UserContent[number]> => {
-      const mediaType = IMAGE_TYPES[path.extname(file).toLowerCase()] ?? 'image/png'
-      const data = await readFile(file, 'base64')
-      return { type: 'image', source: { type: 'base64', media_type: mediaType, data } }
-    }),
+    ...imagePaths.map(imageBlock),
     ...pdfPaths.map(async (file): Promise<UserContent[number]> => {
       const data = await readFile(file, 'base64')
       return { type: 'document', source: { type: 'base64', media_type: 'application/pdf', data } }
@@ -37,9 +40,21 @@ export async function userMessage(
     type: 'user',
     message: {
       role: 'user',
-      content: [...blocks, { type: 'text', text: text + attachedFilesNote(attachments) }],
+      content: [
+        ...blocks.filter(block => block !== undefined),
+        { type: 'text', text: text + attachedFilesNote(attachments) },
+      ],
     },
     parent_tool_use_id: null,
     uuid,
   }
+}
+
+async function imageBlock(file: string): Promise<UserContent[number] | undefined> {
+  const mediaType = IMAGE_TYPES[path.extname(file).toLowerCase()]
+  const [size] = await readPictureSizes([async () => file])
+  if (!mediaType || !size || Math.max(size.height, size.width) > MAX_IMAGE_SIDE) return undefined
+  const data = await readFile(file, 'base64')
+  if (data.length > MAX_IMAGE_BASE64) return undefined
+  return { type: 'image', source: { type: 'base64', media_type: mediaType, data } }
 }

@@ -1,0 +1,95 @@
+import type { IBufferCellPosition, ILink, ILinkProvider, Terminal } from '@xterm/xterm'
+import { resolvePath } from '../../shared/file-paths.ts'
+
+/** Programs print more on a line than anybody clicks, and each name is looked for on the disk. */
+const MOST_NAMES = 20
+/** A line that fills the whole screen holds data, not names. */
+const MOST_ROWS = 20
+
+/** What could name a file: with a folder or an ending, and perhaps with the line that an error is about. */
+const NAME = /(?:[A-Za-z]:)?[^\s"'`()[\]{}<>|:;,=]+(?::\d+(?::\d+)?)?/g
+
+export interface NamedPath {
+  /** As it stands in the text, with its line. */
+  end: number
+  path: string
+  start: number
+}
+
+export function pathsIn(text: string): NamedPath[] {
+  return [...text.matchAll(NAME)].flatMap(({ 0: match, index }) => {
+    // A full stop ends the sentence, not the name.
+    const name = match.replace(/[.!?]+$/, '')
+    const path = name.replace(/:\d+(?::\d+)?$/, '')
+    const isPath = /[\\/]|.\.\w/.test(path) && /\w/.test(path) && !path.startsWith('//')
+    return isPath ? [{ end: index + name.length, path, start: index }] : []
+  })
+}
+
+/** The whole line that a row of the screen belongs to, and where each of its characters stands. */
+function lineAt(
+  terminal: Terminal,
+  row: number,
+): { places: IBufferCellPosition[]; text: string } | undefined {
+  const { active } = terminal.buffer
+  let first = row
+  while (active.getLine(first)?.isWrapped) first--
+  const places: IBufferCellPosition[] = []
+  let text = ''
+  for (let y = first; y === first || active.getLine(y)?.isWrapped; y++) {
+    const line = active.getLine(y)
+    if (!line || y - first >= MOST_ROWS) return undefined
+    for (let x = 0; x < line.length; x++) {
+      const cell = line.getCell(x)
+      // The second half of a wide character.
+      if (!cell || cell.getWidth() === 0) continue
+      const characters = cell.getChars() || ' '
+      text += characters
+      for (const _unit of characters.split('')) places.push({ x: x + 1, y: y + 1 })
+    }
+  }
+  return { places, text }
+}
+
+/** Files that programs name, such as those with errors in them, open like addresses do. */
+export function terminalFileLinks(
+  terminal: Terminal,
+  options: {
+    activate: (event: MouseEvent, path: string) => void
+    /** The file as the disk spells it, if the project has it. */
+    findFile: (path: string) => Promise<string | undefined>
+    hover: (event: MouseEvent, path: string) => void
+    leave: () => void
+    rootPath: () => string | undefined
+  },
+): ILinkProvider {
+  const linkOf = async (
+    { end, path, start }: NamedPath,
+    places: readonly IBufferCellPosition[],
+    root: string,
+  ): Promise<ILink[]> => {
+    const file = await options.findFile(resolvePath(root, path))
+    if (file === undefined) return []
+    return [
+      {
+        activate: event => options.activate(event, file),
+        hover: event => options.hover(event, file),
+        leave: options.leave,
+        range: { end: places[end - 1]!, start: places[start]! },
+        text: path,
+      },
+    ]
+  }
+  return {
+    provideLinks(row, callback) {
+      const root = options.rootPath()
+      const line = lineAt(terminal, row - 1)
+      if (!root || !line) return callback(undefined)
+      const named = pathsIn(line.text).slice(0, MOST_NAMES)
+      Promise.all(named.map(name => linkOf(name, line.places, root))).then(
+        links => callback(links.flat()),
+        () => callback(undefined),
+      )
+    },
+  }
+}
