@@ -254,6 +254,12 @@ test('cards are typed one after the other, and each is a step', async () => {
       { Name: 'Ben', Stage: 'Open' },
       { Name: 'Cleo', Stage: 'Open' },
     ])
+  await open.getByText('Cleo').dblclick()
+  await keyboard.type('patra')
+  await keyboard.press('Enter')
+  await expect.poll(cards).toEqual(['Ben', 'Cleopatra'])
+  await keyboard.press('Control+z')
+  await expect.poll(cards).toEqual(['Ben', 'Cleo'])
   await page.getByRole('button', { name: 'Search records' }).click()
   await keyboard.type('an')
   await expect.poll(cards).toEqual([])
