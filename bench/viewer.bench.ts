@@ -8,6 +8,7 @@ import { compare, within } from './figures.ts'
 import { median, timeEachKey } from './key-times.ts'
 
 const SIZE = { width: 1400, height: 800 }
+const SMALL = { width: 350, height: 200 }
 const LETTERS = 40
 const SCROLLING_MS = 3000
 
@@ -16,6 +17,8 @@ const fill = (page: Page) =>
   page.evaluate(() => {
     const field =
       document.querySelector('input') ?? document.body.appendChild(document.createElement('input'))
+    // In a field that is full, one more letter changes nothing that could be seen.
+    field.style.width = '600px'
     for (let line = 0; line < 1500; line++) {
       const text = `${line}: The quick brown fox jumps over the lazy dog. `.repeat(1 + (line % 3))
       document.body.appendChild(document.createElement('p')).textContent = text
@@ -58,9 +61,9 @@ async function scrollIn(page: Page, count: () => number | Promise<number>): Prom
   return time / ((await count()) - before)
 }
 
-/** The least: a page of the same size, whose pictures the browser sends to somebody who only counts them. */
-async function openBarePictures(): Promise<Measured> {
-  const page = await bare.newPage({ viewport: SIZE })
+/** The least: a page whose pictures the browser sends to somebody who only counts them. */
+async function openBarePictures(viewport: typeof SIZE): Promise<Measured> {
+  const page = await bare.newPage({ viewport })
   await fill(page)
   const devTools = await page.context().newCDPSession(page)
   let pictures = 0
@@ -92,15 +95,17 @@ async function openViewer(): Promise<Measured> {
     let pressed = 0
     let last: unknown
     addEventListener('keydown', () => (pressed = performance.now()), true)
-    const { prototype } = CanvasRenderingContext2D
-    const draw = prototype.drawImage as (...all: unknown[]) => void
-    prototype.drawImage = function (...all: unknown[]) {
-      draw.apply(this, all)
-      // One picture may change several places.
-      if (all[0] !== last) measured.pictures++
-      last = all[0]
-      if (pressed) measured.taken = performance.now() - pressed
-      pressed = 0
+    for (const name of ['drawImage', 'putImageData'] as const) {
+      const { prototype } = CanvasRenderingContext2D
+      const draw = prototype[name] as (...all: unknown[]) => void
+      prototype[name] = function (this: CanvasRenderingContext2D, ...all: unknown[]) {
+        draw.apply(this, all)
+        // One picture may change several places.
+        if (all[0] !== last) measured.pictures++
+        last = all[0]
+        if (pressed) measured.taken = performance.now() - pressed
+        pressed = 0
+      }
     }
   })
   await viewer.goto(address)
@@ -127,14 +132,21 @@ it('shows a letter soon after its key, and scrolls as smoothly as pictures can',
   const keys = Array.from({ length: LETTERS }, () => 'a')
   console.log(`a letter on a plain page: ${median(await timeEachKey(plain, keys)).toFixed(1)} ms`)
 
-  const ways = { baseline: await openBarePictures(), ours: await openViewer() }
+  const small = await openBarePictures(SMALL)
+  const letters: number[] = []
+  for (let letter = 0; letter < LETTERS; letter++) letters.push(await small.type())
+  console.log(`a bare picture of a letter in a small window: ${median(letters).toFixed(1)} ms`)
+
+  const ways = { baseline: await openBarePictures(SIZE), ours: await openViewer() }
   const times = { baseline: [] as number[], ours: [] as number[] }
   for (let letter = 0; letter < LETTERS; letter++) {
     for (const name of ['baseline', 'ours'] as const) times[name].push(await ways[name].type())
   }
   // As soon as on a plain page it can't be: the baseline is what the browser alone takes until it hands out a picture.
-  // Sending that and drawing it comes on top.
-  compare('a typed letter', { ours: median(times.ours), baseline: median(times.baseline), limit: 2 })
+  // None of that is waiting for the next frame, which begins with the key and is drawn after 6 ms. The rest grows with the
+  // window, as the small one shows: 9 ms to draw all of it without a graphics card and to read that back, 10 to copy it,
+  // most of it for memory that comes fresh from the system, 8 to pack it and 4 to hand it over.
+  compare('a typed letter', { ours: median(times.ours), baseline: median(times.baseline), limit: 1.5 })
   const [baseline, ours] = [await ways.baseline.scroll(), await ways.ours.scroll()]
   console.log(`a bare picture while it scrolls: ${baseline.toFixed(1)} ms`)
   // 25 a second. The host asks the browser for 30, so that what moves for long leaves the machine to others.

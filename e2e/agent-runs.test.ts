@@ -1,26 +1,17 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AgentRunEvent, AgentStreamRequest } from '../src/shared/agent-tools/agent-run.ts'
-import { type Application, startApplication } from './support/application.ts'
-import { makeHome } from './support/project.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
+import { shareApplication } from './support/shared-application.ts'
 
-const started: Application[] = []
-afterEach(async () => {
-  for (const application of started.splice(0)) await application.dispose()
-})
+const shared = shareApplication({ scriptedAgent: true })
 
-/** The application with an open project and an agent that plays the given scenarios. */
+/** An open project and an agent that plays the given scenarios. */
 async function startWithAgent(scenarios: object[]) {
-  const home = makeHome()
-  const project = path.join(home, 'project')
-  const script = path.join(home, 'agent.json')
-  writeFileSync(script, JSON.stringify({ scenarios }))
-  const application = startApplication({ home, project, env: { CORVANA_SCRIPTED_AGENT: script } })
-  started.push(application)
-  const client = await takeRpcPort(await application.window())
+  const { application, folder, page } = await shared.open({ scenarios })
+  const client = await takeRpcPort(page)
   const request = (content: string): AgentStreamRequest => ({
     driverId: 'codex',
     messages: [{ role: 'user', content }],
@@ -28,13 +19,13 @@ async function startWithAgent(scenarios: object[]) {
     runId: randomUUID(),
     session: { id: 'agent-1' },
     toolSurface: 'workspace',
-    workspacePath: project,
+    workspacePath: folder,
   })
-  return { agent: client.agent, home, request }
+  return { agent: client.agent, application, request }
 }
 
 test('a run streams to the page, calls it back and is recorded', async () => {
-  const { agent, home, request } = await startWithAgent([
+  const { agent, application, request } = await startWithAgent([
     {
       name: 'list',
       steps: [
@@ -61,10 +52,17 @@ test('a run streams to the page, calls it back and is recorded', async () => {
   const text = events.flatMap(event => (event.type === 'text-delta' ? [event.text] : [])).join('')
   expect(text).toBe('None. {"groups":[],"tasks":[]}')
   expect(events.at(-1)).toEqual({ type: 'done' })
-  const usage = path.join(home, 'user-data', 'agent-usage.json')
+  const usage = path.join(application.userData, 'agent-usage.json')
   await expect
     .poll(() => JSON.parse(readFileSync(usage, 'utf8')).records)
-    .toMatchObject([{ conversationId: 'agent-1', runId: run.runId, status: 'completed', totalTokens: 2 }])
+    .toContainEqual(
+      expect.objectContaining({
+        conversationId: 'agent-1',
+        runId: run.runId,
+        status: 'completed',
+        totalTokens: 2,
+      }),
+    )
 })
 
 test('Stop ends a run that floods or hangs, and the next message of the conversation is answered', async () => {
@@ -90,9 +88,9 @@ test('Stop ends a run that floods or hangs, and the next message of the conversa
 })
 
 test('a run for another folder is refused with the sentence for the user', async () => {
-  const { agent, home, request } = await startWithAgent([])
+  const { agent, application, request } = await startWithAgent([])
   const elsewhere = async () => {
-    const stream = await agent.stream({ ...request('Hello'), workspacePath: home })
+    const stream = await agent.stream({ ...request('Hello'), workspacePath: application.home })
     await stream.next()
   }
   await expect(elsewhere()).rejects.toMatchObject({

@@ -1,12 +1,11 @@
 import { rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { ConversationSaveRequest } from '../src/shared/conversation.ts'
-import { type Application, startApplication } from './support/application.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
+import { shareApplication } from './support/shared-application.ts'
 
-let application: Application
-afterEach(() => application.dispose())
+const shared = shareApplication()
 
 function chat(projectPath: string, id: string, revision: number, text: string): ConversationSaveRequest {
   const time = '2026-01-01T00:00:00.000Z'
@@ -25,15 +24,13 @@ function chat(projectPath: string, id: string, revision: number, text: string): 
 }
 
 test('the application is killed while three chats save: each has its old or its new text', async () => {
-  application = startApplication()
-  const { home } = application
-  const project = path.join(home, 'project')
+  let { application, folder: project, page } = await shared.open()
   const confirmed = new Map([
     ['one', 0],
     ['two', 0],
     ['three', 0],
   ])
-  let client = await takeRpcPort(await application.window())
+  let client = await takeRpcPort(page)
   for (let round = 1; round <= 3; round++) {
     await client.canvasStorage.openProject({ rootPath: project })
     const { conversations } = client
@@ -54,8 +51,8 @@ test('the application is killed while three chats save: each has its old or its 
     })
     await application.kill()
 
-    application = startApplication({ home })
-    client = await takeRpcPort(await application.window())
+    ;({ application, page } = await shared.startAgain())
+    client = await takeRpcPort(page)
     const stored = await client.conversations.list({ projectPath: project })
     expect(stored.map(({ id }) => id).sort()).toEqual(['one', 'three', 'two'])
     for (const { id, messages, revision } of stored) {
@@ -68,10 +65,9 @@ test('the application is killed while three chats save: each has its old or its 
 })
 
 test('what is saved while the folder is away comes back when the project is opened in its new place', async () => {
-  application = startApplication()
-  const client = await takeRpcPort(await application.window())
-  const project = path.join(application.home, 'project')
-  const moved = path.join(application.home, 'moved')
+  const { folder: project, page } = await shared.open()
+  const client = await takeRpcPort(page)
+  const moved = path.join(project, '../moved')
   await client.canvasStorage.openProject({ rootPath: project })
   await client.conversations.save(chat(project, 'one', 1, 'first'))
   await rename(project, moved)

@@ -5,28 +5,26 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { RouterClient } from '@orpc/server'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { RpcRouter } from '../src/main/rpc/rpc-router.ts'
 import type { WorkspaceSyncEvent } from '../src/shared/workspace-tree.ts'
-import { type Application, startApplication } from './support/application.ts'
-import { makeHome } from './support/project.ts'
+import type { Application } from './support/application.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
+import { type Opened, shareApplication } from './support/shared-application.ts'
 
+const shared = shareApplication()
 let application: Application
 let page: Page
 let files: RouterClient<RpcRouter>['workspace']
 let projects: RouterClient<RpcRouter>['canvasStorage']
 let rootPath: string
-beforeAll(async () => {
-  const home = makeHome()
-  rootPath = path.join(home, 'atlas')
-  await start(home)
+// One project serves all tests.
+beforeEach(async () => {
+  if (!application?.isRunning) await follow(await shared.open())
 })
-afterAll(() => application.dispose())
 
-async function start(home: string): Promise<void> {
-  application = startApplication({ home, project: rootPath })
-  page = await application.window()
+async function follow(opened: Opened): Promise<void> {
+  ;({ application, folder: rootPath, page } = opened)
   const client = await takeRpcPort(page)
   files = client.workspace
   projects = client.canvasStorage
@@ -205,10 +203,9 @@ test('a copy that was cut off is gone once the project is opened again', async (
   files.copyWorkspaceEntry({ entryPath: at('big'), rootPath, targetDirectoryPath: rootPath }).catch(() => {})
   const unfinished = () => readdirSync(rootPath).filter(name => name.endsWith('.tmp'))
   await vi.waitFor(() => expect(unfinished()).toHaveLength(1), { interval: 5, timeout: 5000 })
-  const { home } = application
   await application.kill()
   expect([unfinished().length, existsSync(at('big copy'))]).toEqual([1, false])
-  await start(home)
+  await follow(await shared.startAgain())
   await projects.openProject({ rootPath })
   await expect.poll(unfinished).toEqual([])
   expect(visible('big')).toHaveLength(5000)

@@ -128,6 +128,20 @@ test('ports carry everything in order, whichever side made them, and tell when t
     port1.postMessage(new Uint8Array(100_000).fill(7))
     await all
     const bytes = back.pop() as Uint8Array
+    // Once the port is known, texts may take another way than the rest.
+    const mixed = Array.from({ length: 500 }, (_, index) => (index % 7 < 5 ? `${index}` : index))
+    const mixedBack: unknown[] = []
+    await new Promise<void>(resolve => {
+      port1.onmessage = ({ data }) => mixedBack.push(data) === mixed.length && resolve()
+      const [half, pause] = [mixed.length / 2, () => new Promise(next => setTimeout(next))]
+      for (const value of mixed.slice(0, half)) port1.postMessage(value)
+      void (async () => {
+        for (const value of mixed.slice(half)) {
+          port1.postMessage(value)
+          if (typeof value === 'number') await pause()
+        }
+      })()
+    })
     const fromMain = new Promise<unknown[]>(resolve => {
       window.addEventListener('message', ({ data, ports: [port] }) => {
         if (data !== 'to page') return
@@ -138,11 +152,17 @@ test('ports carry everything in order, whichever side made them, and tell when t
     port1.close()
     return {
       inOrder: back.every((value, index) => value === index),
+      mixedInOrder: mixedBack.every((value, index) => value === mixed[index]),
       bytes: bytes.at(-1),
       words: await fromMain,
     }
   })
-  expect(heard).toEqual({ inOrder: true, bytes: 7, words: ['sent before the page had it', 'sent after'] })
+  expect(heard).toEqual({
+    inOrder: true,
+    mixedInOrder: true,
+    bytes: 7,
+    words: ['sent before the page had it', 'sent after'],
+  })
 })
 
 test('a chosen file has its path', async () => {

@@ -2,29 +2,28 @@ import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { RouterClient } from '@orpc/server'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { RpcRouter } from '../src/main/rpc/rpc-router.ts'
-import { type Application, startApplication } from './support/application.ts'
-import { makeHome } from './support/project.ts'
+import type { Application } from './support/application.ts'
 import { takeRpcPort } from './support/rpc-client.ts'
+import { shareApplication } from './support/shared-application.ts'
 
 const PNG =
   'iVBORw0KGgoAAAANSUhEUgAAAAIAAAADCAIAAAA2iEnWAAAAEElEQVR4nGP4z8AARAwQCgAf7gP9i18U1AAAAABJRU5ErkJggg=='
 
+const shared = shareApplication()
 let application: Application
 let page: Page
 let rpc: RouterClient<RpcRouter>
 let folder: string
 let projectId: string
-beforeAll(async () => {
-  const home = makeHome()
-  folder = path.join(home, 'atlas')
-  application = startApplication({ home, project: folder })
-  page = await application.window()
+// One project serves all tests.
+beforeEach(async () => {
+  if (application?.isRunning) return
+  ;({ application, folder, page } = await shared.open())
   rpc = await takeRpcPort(page)
   projectId = (await rpc.canvasStorage.openProject({ rootPath: folder })).id
 })
-afterAll(() => application.dispose())
 
 const assetAddress = (ref: string) => `corvana-asset://preview/${ref}/file`
 

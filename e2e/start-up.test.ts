@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import type {} from '../src/shared/bridge-api.ts'
 import { type Application, type StartOptions, startApplication } from './support/application.ts'
+import { hangMainPage } from './support/hang.ts'
 
 const started: Application[] = []
 afterEach(async () => {
@@ -162,12 +163,8 @@ test.each<[string, (application: Application) => Promise<unknown>]>([
   [
     'while its page hangs',
     async application => {
-      const page = await application.window()
-      await page.evaluate(() => {
-        setTimeout(() => {
-          for (;;);
-        })
-      })
+      await application.window()
+      await hangMainPage(application)
     },
   ],
 ])('a quit %s, asked for twice, leaves nothing', async (_when, prepare) => {

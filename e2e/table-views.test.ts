@@ -67,6 +67,20 @@ test('records are searched and narrowed, also by fields that are hidden', async 
   await keyboard.press('Escape')
   await expect.poll(() => names(page)).toHaveLength(4)
 
+  // By keyboard alone: to the record that is found, and on from there among all of them.
+  const focused = page.locator('[data-multi-table-cell]:focus')
+  await focused.waitFor()
+  await keyboard.press('Enter')
+  await keyboard.press('Control+f')
+  await keyboard.type('cleo')
+  await expect.poll(() => names(page)).toEqual(['Cleo'])
+  await keyboard.press('Enter')
+  await focused.getByText('Cleo').waitFor()
+  await keyboard.press('Control+f')
+  await keyboard.press('Escape')
+  await expect.poll(() => names(page)).toHaveLength(4)
+  await focused.getByText('Cleo').waitFor()
+
   const filterByCount = async () => {
     await page.getByRole('button', { name: 'Select the Count column' }).hover()
     await page.getByRole('button', { name: 'Count property menu' }).click()

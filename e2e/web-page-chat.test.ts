@@ -10,6 +10,7 @@ let page: Page
 
 const site = new Site((request, response) => {
   const { pathname } = new URL(request.url ?? '', site.origin)
+  if (pathname === '/never') return
   response.setHeader('content-type', 'text/html')
   if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; Max-Age=86400')
   response.end(`<title>About ${pathname}</title><main><h1>Ships of ${pathname}</h1>
@@ -125,7 +126,9 @@ test('what the user has left, or deselected, is not offered any more', async () 
   const hanging = await visit('/hanging')
   hanging
     .evaluate(() => {
-      for (const end = Date.now() + 30_000; Date.now() < end; );
+      const request = new XMLHttpRequest()
+      request.open('GET', '/never', false)
+      request.send()
     })
     // It ends with its Task.
     .catch(() => undefined)

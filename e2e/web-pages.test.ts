@@ -603,7 +603,12 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await application.main(({ BrowserWindow }) => {
     const views = BrowserWindow.getAllWindows()[0]!.contentView.children as Electron.WebContentsView[]
     const shown = views.find(view => view.getVisible())!
-    return shown.webContents.executeJavaScript('void setTimeout(() => { for (;;); })')
+    // It hangs like in an endless loop, but leaves the processor to others.
+    return shown.webContents.executeJavaScript(`void setTimeout(() => {
+      const request = new XMLHttpRequest()
+      request.open('GET', '/never', false)
+      request.send()
+    })`)
   })
   await reload.click()
   await expect.poll(loads, { timeout: 30_000 }).toBe(3)

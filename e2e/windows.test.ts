@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type {} from '../src/shared/bridge-api.ts'
 import { type Application, startApplication } from './support/application.ts'
+import { hangMainPage } from './support/hang.ts'
 import { makeHome } from './support/project.ts'
 
 /** The windows as the main process keeps them. One application serves all tests; the last two end it. */
@@ -328,21 +329,17 @@ test('a page that hangs is loaded anew without its Task, and holds up no quit', 
   const record = path.join(project, '.corvana/workspace.json')
   await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).activeTabId).toBeTruthy()
   const title = await page.locator('[role=treeitem][aria-selected=true]').getAttribute('aria-label')
-  const hang = 'setTimeout(() => { while (true); })'
   // Only now, as above.
   await application.main(({ dialog }) => {
     dialog.showMessageBox = (async () => ({ response: 1, checkboxChecked: false })) as never
   })
-  await page.evaluate(hang)
+  await hangMainPage(application)
   // The driver gives up on a page that has crashed, so the main process asks.
-  const run = (script: string) =>
-    application.main(
-      ({ BrowserWindow }, script) => BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript(script),
-      script,
+  const text = () =>
+    application.main(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]?.webContents.executeJavaScript('document.body.innerText'),
     )
-  await expect
-    .poll(() => run('document.body.innerText').catch(() => ''), { timeout: 40_000 })
-    .toContain(`“${title}” isn't open`)
-  await run(hang)
+  await expect.poll(() => text().catch(() => ''), { timeout: 40_000 }).toContain(`“${title}” isn't open`)
+  await hangMainPage(application)
   expect(await application.quit()).toBe(0)
 })

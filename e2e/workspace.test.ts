@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { WindowEvents } from '../src/renderer/base/window-events.ts'
 import type { WorkspaceRecord } from '../src/shared/workspace-record.ts'
 import { type Application, startApplication } from './support/application.ts'
+import type { ProjectContent } from './support/project.ts'
 import { shareApplication } from './support/shared-application.ts'
 
 const shared = shareApplication()
@@ -31,8 +32,8 @@ async function openFolder(page: Page, folder: string): Promise<string> {
   return folder
 }
 
-async function start(): Promise<{ folder: string; page: Page }> {
-  const opened = await shared.open()
+async function start(content?: ProjectContent): Promise<{ folder: string; page: Page }> {
+  const opened = await shared.open(content)
   application = opened.application
   return opened
 }
@@ -128,48 +129,39 @@ test('the Tasks come back as they were, and a project that is gone is said to be
   await again.reload()
   await expect.poll(() => titles(again)).toHaveLength(5)
   expect(await again.locator('html').getAttribute('data-loading-screen')).toBe('Restoring your session')
-  await application.quit()
 
   renameSync(folder, `${folder}-moved`)
-  application = startApplication({ home: application.home })
-  const last = await application.window()
-  const problem = last.getByRole('region', { name: 'Home' }).getByRole('alert')
+  await again.reload()
+  const problem = again.getByRole('region', { name: 'Home' }).getByRole('alert')
   await problem
     .getByText('The last project could not be restored. Choose a project folder or reopen a recent project.')
     .waitFor()
   renameSync(`${folder}-moved`, folder)
   await problem.getByRole('button', { name: 'Retry' }).click()
-  await expect.poll(() => titles(last)).toHaveLength(5)
+  await expect.poll(() => titles(again)).toHaveLength(5)
 })
 
 test('what a newer version has saved says so, and stays as it is', async () => {
-  const { folder, page } = await start()
-  await create(page, 'New Chat')
-  await expect.poll(() => record(folder).tabs).toHaveLength(1)
-  const conversation = path.join(
-    folder,
-    '.corvana/sessions/conversations',
-    `agent-${idOf(folder, 'New Chat 1')}.json`,
-  )
-  await application.quit()
-  mkdirSync(path.dirname(conversation), { recursive: true })
-  writeFileSync(conversation, '{"schemaVersion":2}')
-
-  application = startApplication({ home: application.home })
-  const again = await application.window()
-  await again.getByText('This conversation was saved by a newer version of Corvana.').waitFor()
+  const chat = { id: 'agent-1700000000000-0', kind: 'agent' as const, title: 'New Chat 1' }
+  const name = `.corvana/sessions/conversations/agent-${chat.id}.json`
+  const content = { activeTabId: chat.id, files: { [name]: '{"schemaVersion":2}' }, tabs: [chat] }
+  const { folder, page } = await start(content)
+  await page.getByText('This conversation was saved by a newer version of Corvana.').waitFor()
   const newer = JSON.stringify({ ...record(folder), schemaVersion: 2 })
   writeFileSync(recordFile(folder), newer)
-  await create(again, 'New Chat')
-  await again.getByText('This workspace was saved by a newer version of Corvana.').waitFor()
-  await application.kill()
+  await create(page, 'New Chat')
+  await page.getByText('This workspace was saved by a newer version of Corvana.').waitFor()
 
-  application = startApplication({ home: application.home })
-  const home = (await application.window()).getByRole('region', { name: 'Home' })
+  // Its changes can't be saved, so it is asked whether to leave.
+  await application.main(({ dialog }) => {
+    dialog.showMessageBoxSync = () => 1
+  })
+  await page.reload()
+  const home = page.getByRole('region', { name: 'Home' })
   await home.getByText('This workspace was saved by a newer version of Corvana.').waitFor()
   await home.getByRole('button', { name: /^atlas/ }).click()
   await home.getByText('“atlas” was saved by a newer version of Corvana.').waitFor()
-  expect(readFileSync(conversation, 'utf8')).toBe('{"schemaVersion":2}')
+  expect(readFileSync(path.join(folder, name), 'utf8')).toBe('{"schemaVersion":2}')
   expect(readFileSync(recordFile(folder), 'utf8')).toBe(newer)
 })
 

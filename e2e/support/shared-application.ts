@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, test } from 'vitest'
 import { type Application, finishOnboarding, openAtStart, startApplication } from './application.ts'
 import { makeHome, type ProjectContent } from './project.ts'
+import { giveBackRpcPort } from './rpc-client.ts'
 
 export interface SharedOptions {
   /** Agents play the scenarios of the open project (src/main/agent/drivers/scripted.ts). */
@@ -111,6 +112,8 @@ export class SharedApplication {
 async function beginAnew(application: Application, prepare: () => void): Promise<void> {
   const page = await application.window()
   await application.main(({ restore }) => restore())
+  await application.hearRequests(false)
+  await giveBackRpcPort(page)
   await page.emulateMedia({ colorScheme: null, reducedMotion: null })
   await page.mouse.move(0, 0)
   const session = await page.context().newCDPSession(page)

@@ -1,7 +1,8 @@
 import {
-  appendFileSync,
+  closeSync,
   existsSync,
   mkdirSync,
+  openSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -23,6 +24,8 @@ const OVERTAKEN_BYTES = 4_000_000
  */
 export class KeptStorage {
   readonly #file: string
+  /** Stays open: the application's process does nothing else while it writes, and closing takes the longest. */
+  #journal: number | undefined
   readonly #pages = new Set<DevToolsSession>()
   #teller: DevToolsSession | undefined
   #isCleared = false
@@ -93,6 +96,7 @@ export class KeptStorage {
 
   /** The browser has written everything itself. */
   end(): void {
+    this.#closeJournal()
     rmSync(this.#file, { force: true })
   }
 
@@ -100,7 +104,10 @@ export class KeptStorage {
     this.#take(change)
     try {
       if (this.#overtaken > OVERTAKEN_BYTES) this.#writeAnew()
-      else appendFileSync(this.#file, lineOf(change), { mode: 0o600 })
+      else {
+        this.#journal ??= openSync(this.#file, 'a', 0o600)
+        writeFileSync(this.#journal, lineOf(change))
+      }
     } catch (error) {
       console.warn('What a page has stored could not be kept for the case of a crash:', error)
     }
@@ -117,7 +124,13 @@ export class KeptStorage {
     this.#values.set(key, value)
   }
 
+  #closeJournal(): void {
+    if (this.#journal !== undefined) closeSync(this.#journal)
+    this.#journal = undefined
+  }
+
   #writeAnew(): void {
+    this.#closeJournal()
     const changes: Change[] = [...this.#values].map(changeOf)
     if (this.#isCleared) changes.unshift([])
     mkdirSync(path.dirname(this.#file), { recursive: true })

@@ -1,3 +1,4 @@
+import { type OpenPorts, pagePortsScript, preloadPortsScript } from './page-ports.ts'
 import { createValueCodec } from './value-codec.ts'
 
 /*
@@ -228,6 +229,8 @@ interface PreloadSetup {
   /** Known to the preload's world alone: a page's function of that name would be told what isn't meant for it. */
   askName: string
   linkName: string
+  /** Pages of the web find their browser as it is. */
+  isOurs: boolean
   /** The preload runs in the frames of the page as well. */
   inFrames: boolean
   up: string
@@ -247,6 +250,7 @@ function installPreloadWorld(
   setup: PreloadSetup,
   createLink: typeof createWorldLink,
   createCodec: typeof createValueCodec,
+  openPorts: OpenPorts,
   preload: Preload | undefined,
 ) {
   const scope = window as unknown as Record<string, (text: string) => void>
@@ -403,27 +407,11 @@ function installPreloadWorld(
     up(['leaving', false])
   })
 
-  const ports = new Map<number, MessagePort>()
-  let lastPort = 0
-  const take = (port: MessagePort, id: number) => {
-    ports.set(id, port)
-    port.onmessage = event => up(['port', id, event.data, event.ports.map(adopt)])
-    port.addEventListener('close', () => {
-      if (ports.delete(id)) up(['close', id])
-    })
-  }
-  // Numbers given here are odd and those given by Node even, so the two never meet.
-  const adopt = (port: MessagePort): number => {
-    const id = ++lastPort * 2 + 1
-    take(port, id)
-    return id
-  }
-  const give = (ids: number[]): MessagePort[] =>
-    ids.map(id => {
-      const channel = new MessageChannel()
-      take(channel.port1, id)
-      return channel.port2
-    })
+  const ports = openPorts({
+    takesShortWay: setup.isOurs,
+    received: (id, data, ports) => up(['port', id, data, ports]),
+    closed: id => up(['close', id]),
+  })
 
   type Listener = (event: unknown, ...args: unknown[]) => void
   const listeners = new Map<string, Listener[]>()
@@ -468,7 +456,7 @@ function installPreloadWorld(
       })
     },
     postMessage: (channel: string, message: unknown, transfer: MessagePort[] = []) =>
-      up(['post', channel, message, transfer.map(adopt)]),
+      up(['post', channel, message, transfer.map(ports.adopt)]),
   }
 
   // While the page stands still for the host, its own listeners hear nothing: what comes then is told afterwards.
@@ -494,9 +482,10 @@ function installPreloadWorld(
     else receiveAll()
   }
   const receiveBatch = (text: string) => {
-    for (const message of codec.decode(text) as DownMessage[]) {
+    const messages = codec.decode(text) as DownMessage[]
+    for (const message of messages) {
       try {
-        receive(message)
+        receive(message, messages.length === 1)
       } catch (error) {
         // One listener's failure must not keep the later messages from theirs.
         setTimeout(() => {
@@ -505,11 +494,11 @@ function installPreloadWorld(
       }
     }
   }
-  const receive = (message: DownMessage) => {
+  const receive = (message: DownMessage, isAlone: boolean) => {
     switch (message[0]) {
       case 'event': {
         const [, channel, args, portIds] = message
-        const event = { sender: ipcRenderer, ports: give(portIds) }
+        const event = { sender: ipcRenderer, ports: ports.give(portIds) }
         for (const listener of listeners.get(channel) ?? []) listener(event, ...args)
         return
       }
@@ -522,13 +511,10 @@ function installPreloadWorld(
         calls.delete(message[1])
         return
       case 'port':
-        ports.get(message[1])?.postMessage(message[2], give(message[3]))
+        ports.post(message[1], message[2], message[3], isAlone)
         return
-      case 'close': {
-        const port = ports.get(message[1])
-        ports.delete(message[1])
-        port?.close()
-      }
+      case 'close':
+        ports.close(message[1])
     }
   }
   if (!preload) return
@@ -568,7 +554,9 @@ export function pageScripts(setup: Omit<PreloadSetup, 'up' | 'down'>, preloadSou
     page:
       preloadSource === undefined
         ? undefined
-        : `(${installPageWorld})(${JSON.stringify(setup.linkName)}, ${setup.inFrames}, ${createWorldLink})`,
-    preload: `(${installPreloadWorld})(${full}, ${createWorldLink}, ${createValueCodec}, ${preload})`,
+        : `(${installPageWorld})(${JSON.stringify(setup.linkName)}, ${setup.inFrames}, ${createWorldLink});
+          ${setup.isOurs ? pagePortsScript(setup.linkName) : ''}`,
+    preload: `(${installPreloadWorld})(${full}, ${createWorldLink}, ${createValueCodec},
+      ${preloadPortsScript(setup.linkName)}, ${preload})`,
   }
 }

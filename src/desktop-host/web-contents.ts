@@ -142,10 +142,12 @@ export class WebContents extends EventEmitter {
 
   async #prepare(session: DevToolsSession): Promise<void> {
     const { preload, additionalArguments = [] } = this.#preferences
+    const isOurs = this.session.handlers !== undefined
     const scripts = pageScripts(
       {
         askName,
         inFrames: this.#preferences.nodeIntegrationInSubFrames === true,
+        isOurs,
         linkName,
         process: {
           argv: [process.execPath, ...additionalArguments],
@@ -158,7 +160,6 @@ export class WebContents extends EventEmitter {
     )
     const start = (source: string, worldName?: string) =>
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName })
-    const isOurs = this.session.handlers !== undefined
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { ShownPictures } from './changed-rows.ts'
 import type { Told } from './messages.ts'
 
-const [WIDTH, HEIGHT] = [50, 40]
+const [WIDTH, HEIGHT] = [200, 60]
 type Change = [x: number, y: number, value: number]
 
 /** The points of a picture, one byte of colour after the other. */
@@ -51,13 +51,13 @@ const layers = (...pages: number[]) => {
 
 test.each<[what: string, bytes: number, changes: Change[], rows: number]>([
   ['a letter', 3, [[20, 10, 5]], 1],
-  ['a letter of a transparent window', 4, [[49, 39, 5]], 1],
+  ['a letter of a transparent window', 4, [[199, 59, 5]], 1],
   [
     'two places far from each other',
     3,
     [
       [0, 0, 5],
-      [30, 35, 250],
+      [30, 55, 250],
     ],
     2,
   ],
@@ -70,6 +70,17 @@ test.each<[what: string, bytes: number, changes: Change[], rows: number]>([
     ],
     4,
   ],
+  [
+    'a wide change',
+    3,
+    [
+      [1, 4, 5],
+      [198, 11, 6],
+      [1, 17, 5],
+      [1, 24, 5],
+    ],
+    21,
+  ],
 ])('of %s the viewer gets no more than that', (_what, bytes, changes, wantedRows) => {
   const shown = new ShownPictures()
   shown.withoutKnown(layers(1))
@@ -79,15 +90,19 @@ test.each<[what: string, bytes: number, changes: Change[], rows: number]>([
     Extract<Told, { type: 'picture' }>,
     Buffer,
   ]
-  const { x, width, runs } = changed!
+  const { x, width, runs, isBare } = changed!
   expect(runs.reduce((sum, run) => sum + run[1], 0)).toBe(wantedRows)
   // What the viewer's page does with it makes the new picture of the old one.
-  const length = part.readUInt32BE(33)
-  const rows = inflateSync(part.subarray(41, 41 + length))
+  const length = isBare ? 0 : part.readUInt32BE(33)
+  const points = isBare ? part : inflateSync(part.subarray(41, 41 + length))
+  const size = isBare ? 4 : bytes
   let from = 0
   for (const [top, height] of runs) {
-    for (let y = top; y < top + height; y++, from += width * bytes + 1)
-      rows.copy(before, (y * WIDTH + x) * bytes, from + 1, from + 1 + width * bytes)
+    for (let y = top; y < top + height; y++) {
+      if (!isBare) from++
+      for (let column = x; column < x + width; column++, from += size)
+        points.copy(before, (y * WIDTH + column) * bytes, from, from + bytes)
+    }
   }
   expect(before.equals(after)).toBe(true)
 })

@@ -1,3 +1,4 @@
+import { MessageChannel } from 'node:worker_threads'
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
 import type { ChangedRows, Told } from './messages.ts'
 
@@ -6,13 +7,19 @@ import type { ChangedRows, Told } from './messages.ts'
  * the viewer's page would need for all of it, and hardly anything of a slow connection.
  */
 
-interface Pixels {
+/** A picture as the browser has packed it. */
+interface Written {
   width: number
   height: number
   /** Of one point. */
   bytes: number
-  /** The rows, four bytes in each number. */
-  rows: Int32Array
+  /** The rows, each after a byte that says how it was written. */
+  rows: Buffer
+}
+
+interface Pixels extends Written {
+  /** The points of each row, four bytes in each number. */
+  points: Int32Array
   /** The same memory. */
   data: Buffer
 }
@@ -22,6 +29,8 @@ const BEGIN = Buffer.from('89504e470d0a1a0a', 'hex')
 const [PLAIN, ADDED] = [0, 2]
 /** Rows between two changes that are sent along. */
 const MAX_GAP = 8
+/** A letter and its caret are sent as they are, which the viewer's page shows at once. */
+const MAX_BARE_POINTS = 4096
 
 /** Leaves out of pictures what the viewer shows already. */
 export class ShownPictures {
@@ -39,11 +48,14 @@ export class ShownPictures {
     if (told.type !== 'picture' || told.hasPreviews || !picture) return [told, picture]
     if (!this.#placed.has(told.page)) return [told, picture]
     const before = this.#shown.get(told.page)
-    const after = unpack(picture)
-    if (after) this.#shown.set(told.page, after)
+    const written = unpack(picture)
+    if (before && written && isSameSize(before, written)) {
+      const changed = takeOver(before, written)
+      return changed ? [{ ...told, changed }, cutOut(before, changed)] : [told, picture]
+    }
+    if (written) this.#shown.set(told.page, pixelsOf(written))
     else this.#shown.delete(told.page)
-    const changed = before && after && changesBetween(before, after)
-    return changed ? [{ ...told, changed }, packChanges(after, changed)] : [told, picture]
+    return [told, picture]
   }
 
   /** Another page looks, or the same one after a while in which it missed something. */
@@ -54,10 +66,19 @@ export class ShownPictures {
   }
 }
 
-const rowLength = ({ rows, height }: Pixels): number => rows.length / height
+const { port1: nowhere } = new MessageChannel()
+nowhere.close()
+/**
+ * The next picture takes the same memory. Left to the garbage collector, it would come fresh from the system each time,
+ * which takes longer than all the rest.
+ */
+const giveBack = (bytes: Buffer) => nowhere.postMessage(undefined, [bytes.buffer as ArrayBuffer])
+
+const isSameSize = (one: Written, other: Written) =>
+  one.width === other.width && one.height === other.height && one.bytes === other.bytes
 
 /** What a PNG holds; undefined if it is packed in a way that the browser doesn't use for these pictures. */
-function unpack(picture: Buffer): Pixels | undefined {
+function unpack(picture: Buffer): Written | undefined {
   if (!picture.subarray(0, BEGIN.length).equals(BEGIN)) return undefined
   const packed: Buffer[] = []
   for (let at = BEGIN.length; at < picture.length; ) {
@@ -70,61 +91,97 @@ function unpack(picture: Buffer): Pixels | undefined {
   const [depth, colours, , , interlaced] = picture.subarray(24, 29)
   const bytes = colours === 2 ? 3 : colours === 6 ? 4 : 0
   if (depth !== 8 || !bytes || interlaced) return undefined
-
-  const length = Math.ceil((width * bytes) / 4)
-  const rows = new Int32Array(length * height)
-  const data = Buffer.from(rows.buffer)
-  const written = inflateSync(Buffer.concat(packed))
+  const length = width * bytes + 1
+  // In one piece, which is no part of the memory that small buffers share.
+  const rows = inflateSync(Buffer.concat(packed), { chunkSize: Math.max(65_536, length * height + 1) })
   for (let y = 0; y < height; y++) {
-    const from = y * (width * bytes + 1)
-    const way = written[from]
+    const way = rows[y * length]
     if (way !== PLAIN && way !== ADDED) return undefined
-    written.copy(data, y * length * 4, from + 1, from + 1 + width * bytes)
-    if (way === PLAIN || y === 0) continue
-    for (let at = y * length; at < (y + 1) * length; at++) {
-      const [added, above] = [rows[at]!, rows[at - length]!]
-      // Four bytes at once, none of which carries over into the next.
-      rows[at] = ((added & 0x7f7f7f7f) + (above & 0x7f7f7f7f)) ^ ((added ^ above) & 0x80808080)
-    }
   }
-  return { width, height, bytes, rows, data }
+  return { width, height, bytes, rows }
 }
 
-/** Where two pictures differ; undefined if that is nowhere, or nearly everywhere. */
-function changesBetween(before: Pixels, after: Pixels): ChangedRows | undefined {
-  const { width, height, bytes } = after
-  if (width !== before.width || height !== before.height || bytes !== before.bytes) return undefined
-  const length = rowLength(after)
+function pixelsOf(written: Written): Pixels {
+  const { width, height, bytes } = written
+  const points = new Int32Array(Math.ceil((width * bytes) / 4) * height)
+  const pixels = { ...written, rows: Buffer.alloc(0), points, data: Buffer.from(points.buffer) }
+  takeOver(pixels, written)
+  return pixels
+}
+
+/** Makes the new picture of the one before, and tells where they differ; undefined if that is nowhere, or nearly everywhere. */
+function takeOver(pixels: Pixels, written: Written): ChangedRows | undefined {
+  const { width, height, bytes, points, rows: before } = pixels
+  const { rows } = written
+  const length = points.length / height
+  const row = new Int32Array(length)
+  const rowData = Buffer.from(row.buffer)
   const runs: [y: number, height: number][] = []
-  let [left, right, count] = [length, -1, 0]
+  let [left, right, count, lastChanged] = [length, -1, 0, -2]
   for (let y = 0; y < height; y++) {
-    const [start, end] = [y * length, (y + 1) * length]
-    if (before.data.compare(after.data, start * 4, end * 4, start * 4, end * 4) === 0) continue
-    const differs = (column: number) => before.rows[start + column] !== after.rows[start + column]
-    let column = 0
-    while (column < left && !differs(column)) column++
-    left = column
-    for (column = length - 1; column > right && !differs(column); ) column--
-    right = column
+    const [from, to] = [y * (width * bytes + 1), (y + 1) * (width * bytes + 1)]
+    // What it adds to a row that is the same makes the same.
+    const isAboveSame = lastChanged < y - 1
+    if (isAboveSame && before.length > 0 && before.compare(rows, from, to, from, to) === 0) continue
+    rows.copy(rowData, 0, from + 1, to)
+    const isAdded = rows[from] === ADDED && y > 0
+    for (let column = 0, at = y * length; column < length; column++, at++) {
+      let value = row[column]!
+      if (isAdded) {
+        const above = points[at - length]!
+        // Four bytes at once, none of which carries over into the next.
+        value = ((value & 0x7f7f7f7f) + (above & 0x7f7f7f7f)) ^ ((value ^ above) & 0x80808080)
+      }
+      if (value === points[at]) continue
+      points[at] = value
+      lastChanged = y
+      if (column < left) left = column
+      if (column > right) right = column
+    }
+    if (lastChanged !== y) continue
+    count++
     const last = runs.at(-1)
     if (last && y - last[0] - last[1] <= MAX_GAP) last[1] = y + 1 - last[0]
     else runs.push([y, 1])
-    if (++count > height / 2) return undefined
   }
-  if (count === 0) return undefined
+  pixels.rows = rows
+  if (before.length > 0) giveBack(before)
+  if (count === 0 || count > height / 2) return undefined
   const x = Math.floor((left * 4) / bytes)
-  return { x, runs, width: Math.min(width, Math.ceil(((right + 1) * 4) / bytes)) - x }
+  const end = Math.min(width, Math.ceil(((right + 1) * 4) / bytes))
+  const isBare = (end - x) * heightOf(runs) <= MAX_BARE_POINTS
+  return { x, width: end - x, runs, isBare }
+}
+
+const heightOf = (runs: ChangedRows['runs']) => runs.reduce((sum, run) => sum + run[1], 0)
+
+const cutOut = (pixels: Pixels, changed: ChangedRows): Buffer =>
+  changed.isBare ? barePoints(pixels, changed) : packChanges(pixels, changed)
+
+/** The changed rows one after the other, each point with its four bytes. */
+function barePoints({ bytes, data, points, height }: Pixels, { x, width, runs }: ChangedRows): Buffer {
+  const bare = Buffer.alloc(width * heightOf(runs) * 4, 0xff)
+  const length = (points.length / height) * 4
+  let to = 0
+  for (const [top, count] of runs) {
+    for (let y = top; y < top + count; y++) {
+      for (let at = y * length + x * bytes, point = 0; point < width; point++, at += bytes, to += 4)
+        data.copy(bare, to, at, at + bytes)
+    }
+  }
+  return bare
 }
 
 /** A picture of the changed rows alone, one below the other. */
 function packChanges(pixels: Pixels, { x, width, runs }: ChangedRows): Buffer {
   const { bytes, data } = pixels
-  const height = runs.reduce((sum, run) => sum + run[1], 0)
+  const length = (pixels.points.length / pixels.height) * 4
+  const height = heightOf(runs)
   const rows = Buffer.alloc((width * bytes + 1) * height)
   let at = 0
   for (const [top, count] of runs) {
     for (let y = top; y < top + count; y++) {
-      const from = y * rowLength(pixels) * 4 + x * bytes
+      const from = y * length + x * bytes
       data.copy(rows, at + 1, from, from + width * bytes)
       at += width * bytes + 1
     }

@@ -84,6 +84,8 @@ export interface ChangedRows {
   x: number
   width: number
   runs: [y: number, height: number][]
+  /** Not packed: red, green, blue and opacity of one point after the other. */
+  isBare: boolean
 }
 
 /** What the viewer's page is told. */

@@ -7,7 +7,7 @@ import type { Done, Told } from './messages.ts'
 export function createConnection(
   farewell: number,
   hear: (told: Told) => void,
-  draw: (told: Extract<Told, { type: 'picture' }>, picture: Blob) => void,
+  draw: (told: Extract<Told, { type: 'picture' }>, picture: ArrayBuffer) => void,
   onOpen: () => void,
 ) {
   /** Shorter cuts pass unnoticed: what is done meanwhile is told afterwards. */
@@ -54,6 +54,7 @@ export function createConnection(
     if (!answer) return 'cut'
     if (!answer.ok) return answer.status === 409 ? 'taken' : 'refused'
     const opened = new WebSocket(`ws://${location.host}${place}`, key)
+    opened.binaryType = 'arraybuffer'
     let end: End = 'cut'
     let picture: Extract<Told, { type: 'picture' }>
     let lastHeard = Date.now()

@@ -3,8 +3,8 @@ import type { ChangedRows, PictureKind } from './messages.ts'
 /** Draws the pictures of pages. Runs in the viewer's page. */
 export function createDrawing() {
   interface Drawn {
-    /** Done once the pictures before are drawn. */
-    last: Promise<void>
+    /** Done once the pictures before are drawn; there while some are not. */
+    last?: Promise<void>
     /** The pixels of the preview that came last: the next one changes only what differs from it. */
     preview?: ImageData
   }
@@ -73,21 +73,36 @@ export function createDrawing() {
     }
   }
 
-  return (canvas: HTMLCanvasElement, kind: PictureKind, picture: Blob): Promise<void> => {
-    const state = drawn.get(canvas) ?? { last: Promise.resolve() }
+  const drawBare = (canvas: HTMLCanvasElement, points: ArrayBuffer, { x, width, runs }: ChangedRows) => {
+    const context = canvas.getContext('2d')!
+    const image = new ImageData(new Uint8ClampedArray(points), width)
+    let from = 0
+    for (const [y, height] of runs) {
+      context.putImageData(image, x, y - from, 0, from, width, height)
+      from += height
+    }
+  }
+
+  return async (canvas: HTMLCanvasElement, kind: PictureKind, picture: ArrayBuffer): Promise<void> => {
+    const state: Drawn = drawn.get(canvas) ?? {}
     drawn.set(canvas, state)
     const before = state.last
-    const unpacking = createImageBitmap(picture)
+    const { changed } = kind
+    if (changed?.isBare && !before) return drawBare(canvas, picture, changed)
+    const unpacking = changed?.isBare ? undefined : createImageBitmap(new Blob([picture]))
     const draw = async () => {
       const image = await unpacking
       // A small picture may be ready before the large one that came first.
       await before
-      if (kind.changed) drawChanges(canvas, image, kind.changed)
+      if (!image) return drawBare(canvas, picture, changed!)
+      if (changed) drawChanges(canvas, image, changed)
       else if (!kind.isPreview || !drawPreview(canvas, image, state)) drawWhole(canvas, image, kind.density)
       image.close()
     }
     // One that can't be unpacked holds up no other.
-    state.last = draw().catch(() => {})
-    return state.last
+    const last = draw().catch(() => {})
+    state.last = last
+    await last
+    if (state.last === last) state.last = undefined
   }
 }

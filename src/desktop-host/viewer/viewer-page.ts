@@ -74,7 +74,7 @@ function showWindows(
     }
   }
 
-  const draw = async (told: Extract<Told, { type: 'picture' }>, picture: Blob) => {
+  const draw = async (told: Extract<Told, { type: 'picture' }>, picture: ArrayBuffer) => {
     const { page, number } = told
     const canvas = shown.get(page)?.picture
     if (canvas) await drawOn(canvas, told, picture)

@@ -2,6 +2,7 @@ import { createORPCClient } from '@orpc/client'
 import { RPCLink } from '@orpc/client/message-port'
 import type { RouterClient } from '@orpc/server'
 import type { RpcRouter } from '../../main/rpc/rpc-router.ts'
+import { noteRequest } from './request-left.ts'
 
 /** The page's one typed client of the main process. */
 export class RendererIpcManager {
@@ -15,7 +16,13 @@ export class RendererIpcManager {
     const { port1, port2 } = new MessageChannel()
     this.clientPort = port1
     this.serverPort = port2
-    this.rpcLink = new RPCLink({ port: port1 })
+    const postMessage = (message: unknown) => {
+      port1.postMessage(message)
+      noteRequest()
+    }
+    this.rpcLink = new RPCLink({
+      port: { addEventListener: port1.addEventListener.bind(port1), postMessage },
+    })
     this.client = createORPCClient(this.rpcLink)
   }
 

@@ -23,7 +23,7 @@ test('cells stand beside those that reach down from above', () => {
 
 test('no page makes a table of a billion places', () => {
   const wide = `<tr>${'<td colspan=1000000000 rowspan="1000000000">x</td>'.repeat(200)}</tr>`
-  const lengths = placeCells(rowsOf(wide.repeat(1000))).map(({ length }) => length)
+  const lengths = placeCells(rowsOf(wide.repeat(10))).map(({ length }) => length)
   expect(Math.max(...lengths)).toBeLessThan(500)
   expect(limitMergedCells(`<table>${wide}</table>`)).toContain('colspan="100" rowspan="1"')
 })

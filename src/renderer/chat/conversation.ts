@@ -8,6 +8,7 @@ import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { driverReadiness } from '../agents/agent-readiness-controller.ts'
 import { trackConversationRegenerated } from '../base/analytics.ts'
 import { settled } from '../base/beside-typing.ts'
+import { requestLeft } from '../base/request-left.ts'
 import { toast } from '../controls/toast.tsx'
 import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { ChatAgent } from './chat-agent.ts'
@@ -282,23 +283,24 @@ export class Conversation implements ChatController {
     ]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     if (this.#snapshot.get().messages === before) return isStarted
+    if (this.#run?.isAsked) await requestLeft()
     if (isQueued !== false) this.#sent.keep(message, before.length)
     options.onTaken?.()
     if (!before.some(message => message.role === 'user')) {
-      this.#afterRequest(() => {
+      this.#afterDrawing(() => {
         this.#setup.begun?.(promptText)
         void this.#findTitle(sent, promptText, target.driverId)
       })
     }
     const isSent = await isStarted
-    if (isSent) this.#afterRequest(() => this.#keeper?.sent())
+    if (isSent) this.#afterDrawing(() => this.#keeper?.sent())
     // Whoever sent it has it back.
     else this.#sent.letGo()
     return isSent
   }
 
-  /** What is drawn keeps the page busy, and what was asked has to leave it first. */
-  #afterRequest(work: () => void): void {
+  /** Nobody looks at what this does, and the answer may come any moment. */
+  #afterDrawing(work: () => void): void {
     void settled(16).then(work)
   }
 
@@ -386,7 +388,7 @@ export class Conversation implements ChatController {
     // Who was ready when last asked gets the message meanwhile.
     const isExpected = !isAgentReady && driverReadiness(driverId).state === 'ready'
     if (isExpected) void run.stream(request, answer)
-    this.#afterRequest(() => {
+    void requestLeft().then(() => {
       this.#snapshot.tell()
       if (this.#run === run) this.#setup.tellStatus('running')
     })

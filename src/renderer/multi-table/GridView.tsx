@@ -237,7 +237,8 @@ function useNewFieldInView(
 ): void {
   const known = useRef(fieldCount)
   useEffect(() => {
-    const isNew = fieldCount > known.current
+    // Whoever brings a whole list wants to see its beginning.
+    const isNew = fieldCount === known.current + 1
     known.current = fieldCount
     const scrollArea = scrollAreaRef.current
     if (!isNew || !isWanted || !scrollArea) return

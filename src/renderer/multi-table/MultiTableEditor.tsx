@@ -25,10 +25,12 @@ import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { heldRows, isSameCell } from './grid-cells.ts'
+import { isCommandKey } from './grid-input.ts'
 import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
+import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
 import { useOutsidePresses } from './use-outside-presses.ts'
 import { useSelectionReport } from './use-selection-report.ts'
@@ -141,7 +143,11 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   function followKey(event: KeyboardEvent) {
     if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
     const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
-    const isHandled = shortcut ? editor[shortcut]() : followRecordKey(event.key)
+    const isHandled = shortcut
+      ? editor[shortcut]()
+      : isCommandKey(event, 'f')
+        ? takeKeyboardToSearch(rootRef.current)
+        : followRecordKey(event.key)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()

@@ -19,7 +19,7 @@ import {
   type SelectionBounds,
   type ShownCells,
 } from './grid-cells.ts'
-import { readPastedValue } from './pasted-values.ts'
+import { hasDecimalCommas, readPastedValue } from './pasted-values.ts'
 import { createdTimeCells } from './row-changes.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
@@ -65,20 +65,23 @@ export function readPastedCells(clipboard: Pick<DataTransfer, 'getData'>): CellT
   return parsePastedTable(clipboard.getData('text/html')) ?? parsePastedCells(clipboard.getData('text/plain'))
 }
 
-/** A cell and what ends it. With a line break, a tab or a quote in it, other programs put it between quotes. */
-const PLAIN_CELL = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\n]|$)|([^\t\n]*))(\t|\n|$)/y
+export const parsePastedCells = (text: string): CellTexts => readCells(text, '\t')
 
-export function parsePastedCells(text: string): CellTexts {
+/**
+ * With a line break, a separator or a quote in it, other programs put a cell between quotes. Between tabs a quoted word
+ * is somebody's own.
+ */
+export function readCells(text: string, separator: string): CellTexts {
   const plain = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
+  const end = `[${separator}\\n]|$`
+  const cell = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"(?=${end})|([^${separator}\\n]*))(${end})`, 'y')
   const lines: CellTexts = []
   let line: string[] = []
-  PLAIN_CELL.lastIndex = 0
-  while (PLAIN_CELL.lastIndex < plain.length || line.length > 0) {
-    const [, quoted, bare = '', end] = PLAIN_CELL.exec(plain)!
-    // A quoted word alone is somebody's own.
-    const isWrapped = quoted !== undefined && /[\t\n"]/.test(quoted)
+  while (cell.lastIndex < plain.length || line.length > 0) {
+    const [, quoted, bare = '', last] = cell.exec(plain)!
+    const isWrapped = quoted !== undefined && (separator !== '\t' || /[\t\n"]/.test(quoted))
     line.push(isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? bare : `"${quoted}"`)
-    if (end === '\t') continue
+    if (last === separator) continue
     lines.push(line)
     line = []
   }
@@ -142,11 +145,17 @@ function textOf(cell: HTMLElement): string {
         .trim()
 }
 
-/** One copied cell for every selected one. */
-export function filledCells(text: string, bounds: SelectionBounds): CellTexts {
-  const line = Array<string>(bounds.endFieldIndex - bounds.startFieldIndex + 1).fill(text)
-  return Array<string[]>(bounds.endRowIndex - bounds.startRowIndex + 1).fill(line)
+/** What was copied, as often as the selected cells have room for it: one cell fills them all, one line all lines. */
+export function repeatedCells(cells: CellTexts, bounds: SelectionBounds): CellTexts {
+  const width = cells[0]?.length ?? 0
+  if (width === 0 || cells.some(({ length }) => length !== width)) return cells
+  const rows = repeatedCount(cells.length, bounds.endRowIndex - bounds.startRowIndex + 1)
+  const columns = repeatedCount(width, bounds.endFieldIndex - bounds.startFieldIndex + 1)
+  const line = (texts: string[]) => Array.from({ length: columns }, (_, index) => texts[index % width]!)
+  return Array.from({ length: rows }, (_, index) => line(cells[index % cells.length]!))
 }
+
+const repeatedCount = (copied: number, selected: number) => (selected % copied === 0 ? selected : copied)
 
 export interface PastedCells {
   changes: CellChange[]
@@ -166,12 +175,15 @@ export function placePastedCells(
   const firstField = fieldIndexOf(fields, start.fieldId)
   if (firstRow === -1 || firstField === -1) return { changes: [], left: { fields: 0, rows: 0 }, lostCount: 0 }
   const lines = cells.slice(0, rows.length - firstRow)
+  const decimalCommas = fields
+    .slice(firstField)
+    .map(({ type }, index) => type === 'number' && hasDecimalCommas(cells.map(line => line[index] ?? '')))
   let lostCount = 0
   const changes = lines.flatMap((line, lineIndex) => {
     const { id: rowId } = rows[firstRow + lineIndex]!
     return line.slice(0, fields.length - firstField).map((text, index) => {
       const field = fields[firstField + index]!
-      const { isLost, value } = readPastedValue(field, text)
+      const { isLost, value } = readPastedValue(field, text, decimalCommas[index])
       if (isLost && field.source.kind !== 'system') lostCount++
       return { fieldId: field.id, rowId, value }
     })

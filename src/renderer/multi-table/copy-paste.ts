@@ -1,17 +1,20 @@
+import type { MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
+import { addFiles } from './cells/file-drop.ts'
 import {
   addLeftCells,
   copiedCells,
-  filledCells,
   formatCopiedCells,
   formatCopiedTable,
   placePastedCells,
   readPastedCells,
+  repeatedCells,
 } from './clipboard-cells.ts'
 import { countCells, firstCellOf, isSameCell, selectionBounds } from './grid-cells.ts'
 import { hasTextSelectionInside } from './grid-input.ts'
 import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
+import { isNewTable, readSeparatedCells, tableFromList } from './pasted-list.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** False when nothing in the grid was copied. */
@@ -34,36 +37,63 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
 
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const { activeCell, cellRange } = editor.state.get()
-  if (isInteractiveGridTarget(event.target) || !activeCell || !event.clipboardData) return
-  const copied = readPastedCells(event.clipboardData)
+  const { clipboardData, target } = event
+  if (isInteractiveGridTarget(target) || !activeCell || !clipboardData) return
+  // Spreadsheets put a picture of the cells beside their text.
+  const files = clipboardData.getData('text/plain') === '' ? [...clipboardData.files] : []
+  if (files.length > 0 && editor.fieldOf(activeCell)?.type === 'files') {
+    event.preventDefault()
+    void addFiles(editor, activeCell, files)
+    return
+  }
+  const copied = readPastedCells(clipboardData)
   const bounds = selectionBounds(cellRange, editor.shown)
-  const isFill = bounds && countCells(bounds) > 1 && copied.length === 1 && copied[0]!.length === 1
-  const cells = isFill ? filledCells(copied[0]![0]!, bounds) : copied
-  const start = isFill ? firstCellOf(bounds, editor.shown) : activeCell
+  const cells = bounds ? repeatedCells(copied, bounds) : copied
+  const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
   const { changes, left, lostCount } = placePastedCells(cells, start, editor.shown)
-  let isChanged = false
+  const { shown } = editor
+  const isNew = copied.length > 1 && isNewTable(editor.host.document)
+  let after: MultiTableDocument | undefined
   editor.change(document => {
     const changed = writeCells(document, changes)
-    isChanged = changed !== document
+    if (changed !== document) after = changed
     return changed
   })
-  if (isChanged) event.preventDefault()
+  if (after) event.preventDefault()
+
+  // A spreadsheet's own copy has its columns.
+  const isText =
+    copied.every(({ length }) => length === 1) && !/<table/i.test(clipboardData.getData('text/html'))
+  const separated = isText ? readSeparatedCells(clipboardData.getData('text/plain')) : undefined
   const sentences = [
     left.rows > 0 && `Pasted ${cells.length - left.rows} of ${cells.length} rows.`,
     left.fields > 0 && `${countOf(left.fields, 'column')} found no place.`,
     lostCount > 0 && `${countOf(lostCount, 'value')} could not be read.`,
-  ].filter(sentence => sentence !== false)
+    separated && 'It looks like CSV.',
+  ].filter(sentence => typeof sentence === 'string')
   if (sentences.length === 0) return
-  const { shown } = editor
-  const addRest = () => {
-    editor.change(document => addLeftCells(document, cells, start, shown))
-    editor.focusActiveCell()
+  const table = (target as Element).closest('[data-multi-table-editor]')
+  const takeList = () => {
+    // Closed since.
+    if (!table?.isConnected) return
+    editor.change(document => {
+      const list = separated ?? cells
+      if (isNew && hasSameContent(document, after)) return tableFromList(document, list)
+      const split = separated && placePastedCells(separated, start, shown).changes
+      return addLeftCells(split ? writeCells(document, split) : document, list, start, shown)
+    })
+    // It may be another one once the list is drawn.
+    requestAnimationFrame(() => editor.focusActiveCell())
   }
-  const hasRest = left.rows > 0 || left.fields > 0
-  toast(
-    sentences.join(' '),
-    hasRest ? { action: { label: 'Add the rest', onClick: addRest }, duration: 15_000 } : {},
-  )
+  const isOffered = left.rows > 0 || left.fields > 0 || separated || isNew
+  const label = separated ? 'Split into columns' : 'Add the rest'
+  toast(sentences.join(' '), isOffered ? { action: { label, onClick: takeList }, duration: 15_000 } : {})
+}
+
+/** A host may have written and read the table in the meantime. */
+function hasSameContent(one: MultiTableDocument, other: MultiTableDocument | undefined): boolean {
+  const contentOf = (document?: MultiTableDocument) => JSON.stringify([document?.fields, document?.rows])
+  return one === other || contentOf(one) === contentOf(other)
 }
 
 const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

@@ -4,6 +4,7 @@ import { isInlineEditableType } from './editor-components.ts'
 import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
+import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
@@ -13,9 +14,9 @@ function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boole
   return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
 }
 
-/** The page would mark its own texts. */
-function isSelectAllKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
-  return !altKey && (ctrlKey || metaKey) && key.toLowerCase() === 'a'
+export function isCommandKey(event: KeyboardEvent, letter: string): boolean {
+  const { altKey, ctrlKey, key, metaKey, shiftKey } = event
+  return !altKey && !shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === letter
 }
 
 /** An input method, or a dead key, is about to compose the first letter. */
@@ -33,7 +34,7 @@ export class GridInput {
     this.#editor = editor
   }
 
-  /** Tab and Escape end every edit, whatever its editor does with keys. */
+  /** Tab, Escape and a search end every edit, whatever its editor does with keys. */
   readonly handleEditorKey = (event: KeyboardEvent): void => {
     const edit = this.#editor.edit.get()
     if (!edit || event.nativeEvent.isComposing || !isInteractiveGridTarget(event.target)) return
@@ -41,7 +42,10 @@ export class GridInput {
     if (!isInCell && !isInCellPopup(event.target)) return
     if (event.key === 'Tab') this.#editor.commitAndStep(edit.cell, { fields: event.shiftKey ? -1 : 1 })
     else if (event.key === 'Escape') this.#cancel(edit.cell)
-    else return
+    else if (isCommandKey(event, 'f')) {
+      this.#editor.commitEdit()
+      takeKeyboardToSearch(event.currentTarget.closest('[data-multi-table-editor]'))
+    } else return
     consume(event)
   }
 
@@ -80,7 +84,9 @@ export class GridInput {
     const reached = this.#cellByKey(event, from)
     if (reached && shiftKey) editor.extendRange(reached)
     else if (reached) editor.selectAndFocusCell(reached)
-    else if (isSelectAllKey(event)) editor.selectAllCells(cell)
+    // The page would mark its own texts.
+    else if (isCommandKey(event, 'a')) editor.selectAllCells(cell)
+    else if (isCommandKey(event, 'd')) editor.fillDown()
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ') editor.selectCell(cell)

@@ -31,13 +31,12 @@ function typedAddress(text: string): string | undefined {
   return isAddress ? normalizeLinkUrl(address) : undefined
 }
 
-const READERS: Readonly<Record<MultiTableFieldType, PasteReader>> = {
+const READERS: Readonly<Record<Exclude<MultiTableFieldType, 'number'>, PasteReader>> = {
   boolean: readTick,
   date: (text, field) => readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT),
   files: asAttachments,
   link: asAttachments,
   'multi-select': text => text.split(','),
-  number: readAmount,
   person: asText,
   select: asText,
   superlink: asAttachments,
@@ -45,9 +44,13 @@ const READERS: Readonly<Record<MultiTableFieldType, PasteReader>> = {
 }
 
 /** `isLost`: there is a text, but none that this cell can hold. It becomes empty. */
-export function readPastedValue(field: MultiTableField, copied: string): { isLost: boolean; value: unknown } {
+export function readPastedValue(
+  field: MultiTableField,
+  copied: string,
+  decimalCommas = false,
+): { isLost: boolean; value: unknown } {
   const text = FIELD_TYPES[field.type].attachments ? copied : withoutList(copied)
-  const value = READERS[field.type](text, field)
+  const value = field.type === 'number' ? readAmount(text, decimalCommas) : READERS[field.type](text, field)
   return { isLost: text.trim() !== '' && coerceCellValue(field, value) === undefined, value }
 }
 
@@ -70,14 +73,20 @@ const MAX_AMOUNT_LENGTH = 60
 const AMOUNT = /^([-+−]?)\s*(\p{Sc}|[A-Z]{3})?\s*([-+−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)\s*(\p{Sc}|[A-Z]{3}|%)?$/u
 const GROUPED = /^([1-9]\d{0,2}(?:([.,'’\s])\d{3})(?:\2\d{3})*)(?:([.,])(\d+))?$/
 
-function readAmount(text: string): number | string | undefined {
+/** "1.234" is more than a thousand where other amounts of the column are written like "2,50". */
+export function hasDecimalCommas(column: readonly string[]): boolean {
+  return column.some(text => /^[^,]*\d,\d\d?\D*$/.test(text))
+}
+
+function readAmount(text: string, decimalCommas: boolean): number | string | undefined {
   const trimmed = text.trim()
   if (trimmed === '') return undefined
   // As programs write them.
-  if (Number.isFinite(Number(trimmed)) || trimmed.length > MAX_AMOUNT_LENGTH) return trimmed
+  const isPlain = !decimalCommas && Number.isFinite(Number(trimmed))
+  if (isPlain || trimmed.length > MAX_AMOUNT_LENGTH) return trimmed
   const [, sign, currency, innerSign, digits = '', unit] = AMOUNT.exec(trimmed) ?? []
   const isMoney = currency !== undefined || (unit !== undefined && unit !== '%')
-  const number = readDigits(digits.trim(), isMoney)
+  const number = readDigits(digits.trim(), isMoney || decimalCommas)
   return /[-−]/.test(`${sign}${innerSign}`) ? -number : number
 }
 

@@ -33,7 +33,13 @@ export function useGridFocus(
     const scrollArea = scrollAreaRef.current
     const isAsked = answeredRequest.current !== focusRequest
     answeredRequest.current = focusRequest
-    if (!scrollArea || !activeCell) return
+    if (!scrollArea) return
+    if (!activeCell) {
+      // The last record is gone, and what did that may be taken back.
+      const isLost = isInGrid.current && document.activeElement === document.body
+      if (isLost) scrollArea.closest<HTMLElement>('[data-multi-table-editor]')?.focus({ preventScroll: true })
+      return
+    }
     const cell = elementOf(scrollArea, activeCell)
     if (openCell) {
       // Some kinds of cells need more room than their column to be edited in.

@@ -80,7 +80,8 @@ it('stores a title as it is typed, and the old one when the user gives it up', a
   open('a', 'Note')
   const target = { id: 'Note', kind: 'tab' as const }
   dispatchTitleDraftEvent('corvana:workspace-title-draft', { target, title: 'Spring pl' })
-  await vi.waitFor(() => expect(written()).toEqual(['a: Spring pl']))
+  // While somebody types, a second passes between two writes.
+  await vi.waitFor(() => expect(written()).toEqual(['a: Spring pl']), 3000)
   dispatchTitleDraftEvent('corvana:workspace-title-cancel', { target })
   await workspaceSaved()
   expect([written().at(-1), getWorkspace()?.tabs[0]?.title]).toEqual(['a: Note', 'Note'])

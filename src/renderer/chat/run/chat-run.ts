@@ -96,6 +96,8 @@ export class ChatRun {
   #agentFree = Promise.resolve()
   /** There while Tasks are made that the answer has announced. */
   #finishing: Promise<void> | undefined
+  /** The main process was asked for it. */
+  isAsked = false
   /** The agent has taken it up. */
   isTaken = false
   #isOver = false
@@ -137,6 +139,7 @@ export class ChatRun {
     try {
       // Stopped before it was asked for.
       this.#control.signal.throwIfAborted()
+      this.isAsked = true
       const answer = client.agent.stream(
         {
           ...request,

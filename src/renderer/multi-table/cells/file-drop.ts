@@ -34,7 +34,7 @@ export function fileDropEvents(editor: TableEditor) {
   }
 }
 
-async function addFiles(editor: TableEditor, cell: CellPosition, files: File[]): Promise<void> {
+export async function addFiles(editor: TableEditor, cell: CellPosition, files: File[]): Promise<void> {
   try {
     const items = await readFiles(files)
     editor.commitEdit()
@@ -44,7 +44,7 @@ async function addFiles(editor: TableEditor, cell: CellPosition, files: File[]):
       return writeCells(document, [{ ...cell, value: cellWithFiles(cellOf(row, cell.fieldId), items) }])
     })
   } catch (cause) {
-    console.warn('Dropped files could not be put into a cell.', cause)
+    console.warn('Files could not be put into a cell.', cause)
     toast.error('File upload failed', { description: errorMessage(cause, 'The file could not be read.') })
   }
 }

@@ -14,41 +14,43 @@ export const MARKDOWN_TEXT_CELL: CellKind = {
   isTypedOver: true,
 }
 
-/** A cell is as high as its text: one that goes on for hundreds of pages would hold up the whole page. */
-const MAX_SHOWN_LENGTH = 50_000
+/** More than the lines hold that a cell shows of a long text. One record must not fill the window. */
+const MAX_SHOWN_LENGTH = 5000
 
 function MarkdownTextDisplay({ value }: CellDisplayProps) {
   const whole = typeof value === 'string' ? value : ''
-  const text = whole.length > MAX_SHOWN_LENGTH ? `${whole.slice(0, MAX_SHOWN_LENGTH)}…` : whole
+  const text = whole.slice(0, MAX_SHOWN_LENGTH)
   const blocks = useMemo(() => parseMarkdownSubset(text), [text])
   return (
-    <div className={cn(cellTextClass, 'wrap-anywhere')} data-multi-table-cell-display="">
-      {blocks.length === 0 && '\u00a0'}
-      {blocks.map((block, index) => {
-        // Blocks have no identity of their own: each is drawn anew from its text.
-        const key = `${index}`
-        if (block.type === 'paragraph') {
+    <div className={cellTextClass} data-multi-table-cell-display="">
+      <div className="wrap-anywhere line-clamp-10">
+        {blocks.length === 0 && '\u00a0'}
+        {blocks.map((block, index) => {
+          // Blocks have no identity of their own: each is drawn anew from its text.
+          const key = `${index}`
+          if (block.type === 'paragraph') {
+            return (
+              <p key={key} className="whitespace-pre-wrap">
+                <InlineMarkdown text={block.text} />
+              </p>
+            )
+          }
+          const List = block.type === 'ordered-list' ? 'ol' : 'ul'
           return (
-            <p key={key} className="whitespace-pre-wrap">
-              <InlineMarkdown text={block.text} />
-            </p>
+            <List
+              key={key}
+              className={cn('list-inside', block.type === 'ordered-list' ? 'list-decimal' : 'list-disc')}
+            >
+              {block.items.map((item, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: as above
+                <li key={place}>
+                  <InlineMarkdown text={item} />
+                </li>
+              ))}
+            </List>
           )
-        }
-        const List = block.type === 'ordered-list' ? 'ol' : 'ul'
-        return (
-          <List
-            key={key}
-            className={cn('list-inside', block.type === 'ordered-list' ? 'list-decimal' : 'list-disc')}
-          >
-            {block.items.map((item, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: as above
-              <li key={place}>
-                <InlineMarkdown text={item} />
-              </li>
-            ))}
-          </List>
-        )
-      })}
+        })}
+      </div>
     </div>
   )
 }

@@ -8,6 +8,23 @@ export interface SearchBoxProps {
   onSearch: (search: string) => void
 }
 
+/** False when the table has no search. */
+export function takeKeyboardToSearch(table: Element | null): boolean {
+  const input = table?.querySelector<HTMLInputElement>('[data-multi-table-search]')
+  input?.select()
+  return Boolean(input)
+}
+
+/** As soon as the records are there that the search leaves. */
+function takeKeyboardToRecords(from: Element): void {
+  const table = from.closest<HTMLElement>('[data-multi-table-editor]')
+  requestAnimationFrame(() => {
+    const cell = table?.querySelector<HTMLElement>('[data-multi-table-cell][tabindex="0"]')
+    const place = cell ?? table
+    place?.focus({ preventScroll: place === table })
+  })
+}
+
 /** A button that unfolds into an input, and stays unfolded while something is searched for. */
 export function SearchBox({ onSearch, search }: SearchBoxProps) {
   const [isOpen, setIsOpen] = useState(false)
@@ -51,14 +68,18 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
         spellCheck={false}
         tabIndex={isExpanded ? undefined : -1}
         value={search}
+        data-multi-table-search=""
         onBlur={() => setIsOpen(false)}
+        onFocus={() => setIsOpen(true)}
         onChange={event => onSearch(event.target.value)}
         onKeyDown={event => {
-          if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+          const isEscape = event.key === 'Escape'
+          if ((!isEscape && event.key !== 'Enter') || event.nativeEvent.isComposing) return
           event.preventDefault()
           event.stopPropagation()
-          onSearch('')
+          if (isEscape) onSearch('')
           event.currentTarget.blur()
+          takeKeyboardToRecords(event.currentTarget)
         }}
       />
       {search !== '' && (

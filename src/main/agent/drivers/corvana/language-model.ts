@@ -25,27 +25,38 @@ export function loadKit(): Promise<Kit> {
   return kit
 }
 
-/** One of the cloud's models, by the road that it is reached on. */
+type ServedModel = ReturnType<ReturnType<Kit['createAnthropic']>['languageModel']>
+
+/** The one that was asked last. A new one works out first how it will check what the service answers. */
+const latest = new WeakMap<ModelCloud, { key: string; served: ServedModel }>()
+
+/** One of the cloud's models, by the road that it is reached on, for one user. */
 export function languageModel(
   kit: Kit,
   { model, protocol }: CloudModels[number],
-  fetch: Fetch,
+  { cloud, userId }: { cloud: ModelCloud; userId: string },
   middleware: LanguageModelMiddleware,
 ): LanguageModel {
-  const settings = { baseURL: `${cloudAddress('api')}/v1`, fetch: fetch as typeof globalThis.fetch }
+  const baseURL = `${cloudAddress('api')}/v1`
+  const key = JSON.stringify([baseURL, model, protocol, userId])
+  const known = latest.get(cloud)
+  if (known?.key === key) return kit.wrapLanguageModel({ middleware, model: known.served })
+  const settings = { baseURL, fetch: requestsOf(userId, cloud) as typeof globalThis.fetch }
   const provider =
     protocol === 'anthropic-messages'
       ? // Without a token it would look for a key of the user's own; the requests bring theirs.
         kit.createAnthropic({ ...settings, authToken: 'per-request' })
       : kit.createOpenAICompatible({ ...settings, includeUsage: true, name: 'corvana' })
-  return kit.wrapLanguageModel({ middleware, model: provider.languageModel(model) })
+  const served = provider.languageModel(model)
+  latest.set(cloud, { key, served })
+  return kit.wrapLanguageModel({ middleware, model: served })
 }
 
 /**
  * Requests in the name of one user. A token ends after minutes, a run may take hours: each request has one that still
  * holds, and one more try with another when the cloud refuses it.
  */
-export function requestsOf(userId: string, { authorization, fetch }: ModelCloud): Fetch {
+function requestsOf(userId: string, { authorization, fetch }: ModelCloud): Fetch {
   return async (address, options) => {
     const send = async (refused?: string) => {
       const { token, userId: sender } = await authorization.get({ refused })

@@ -11,7 +11,7 @@ import type { DriverRunRequest } from '../driver.ts'
 import { buildManagedSystemPrompt } from '../system-prompt.ts'
 import { ToolBridge } from '../tool-bridge.ts'
 import { BROKEN_OFF, failureEvent } from './failure.ts'
-import { type Kit, languageModel, loadKit, requestsOf } from './language-model.ts'
+import { type Kit, languageModel, loadKit } from './language-model.ts'
 import { retryUntilFirstWord } from './retries.ts'
 
 /** An agent that calls tools without end would use up the user's credits. */
@@ -67,7 +67,7 @@ export async function playRun(
       ...(model.protocol === 'anthropic-messages' && { maxOutputTokens: MAX_OUTPUT_TOKENS }),
       maxRetries: 0,
       messages: messages.map(({ content, role }) => ({ content, role })),
-      model: languageModel(kit, model, requestsOf(scope.auth.userId, cloud), retries),
+      model: languageModel(kit, model, { cloud, userId: scope.auth.userId }, retries),
       onError: () => {}, // It comes as a part of the stream, too.
       prepareStep: ({ messages }) => ({ messages: withLastRemembered(messages) }),
       stopWhen: kit.stepCountIs(MAX_STEPS),
