@@ -39,9 +39,9 @@ export function WorkspaceCloseDialogWindow() {
           </AlertDialogTitle>
           {/* By keyboard it may be another one than the user has in mind. */}
           {targetName && (
-            <p className="truncate font-medium text-sm" dir="auto" title={targetName}>
+            <div className="truncate font-medium text-sm" dir="auto" title={targetName}>
               {targetName}
-            </p>
+            </div>
           )}
           <AlertDialogDescription>{description}</AlertDialogDescription>
         </AlertDialogHeader>
