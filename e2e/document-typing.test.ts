@@ -71,7 +71,10 @@ test.each([
   const frame = (await page.locator('.workspace-document-editor:visible').boundingBox())!
   await editor.locator('.bn-block-outer').last().waitFor()
   await page.mouse.click(frame.x + frame.width - 40, frame.y + frame.height - 30)
-  await page.keyboard.type('New')
+  await page.keyboard.type('N')
+  const { x, y, height } = (await editor.boundingBox())!
+  await page.mouse.click(x + 200, y + height + 20)
+  await page.keyboard.type('ew')
   await saved.toBe(`# Plan\n\n${after}`)
 })
 
