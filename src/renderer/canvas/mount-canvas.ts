@@ -5,6 +5,7 @@ import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
+import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { exportFramesWhole } from './fills/frame-export.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
@@ -18,6 +19,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   registerCanvasSession(editor, session)
   exportFramesWhole(editor)
   copyShapesAsTheyAre(editor)
+  deselectBeforeDeletion(editor)
   keepEnterFromOtherShapes(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)
