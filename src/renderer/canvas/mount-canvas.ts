@@ -10,6 +10,7 @@ import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { exportFramesWhole } from './fills/frame-export.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
 /** Connects a canvas that has just been put on the page. The answered function ends it. */
@@ -40,6 +41,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     installLockAwareSelection(editor),
     followKeyboardFocus(editor),
     followWheel(editor),
+    restWhileNothingHappens(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
     },
