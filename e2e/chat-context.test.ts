@@ -203,7 +203,7 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   writeFileSync(path.join(home, 'agent.json.go'), '.')
   await page.getByText('Scripted agent needs your confirmation in the conversation.').waitFor()
   expect(await dialog.count()).toBe(0)
-  await task(/^scenario:work/).click()
+  await page.getByRole('button', { name: 'Show' }).click()
   await dialog.getByText('How many?').waitFor()
   await dialog.getByRole('button', { name: 'Allow' }).click()
   await dialog.getByText('Complete all required fields.').waitFor()

@@ -37,9 +37,12 @@ async function open(options: { reducedMotion?: 'reduce'; theme?: string } = {}) 
 function seriousFaults(within = 'body'): Promise<string[]> {
   return page.evaluate(
     async ([source, selector]) => {
+      const scope = globalThis as unknown as { axe?: typeof axe }
       // biome-ignore lint/security/noGlobalEval: the check comes as a script for pages
-      globalThis.eval(source)
-      const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run(selector)
+      if (!scope.axe) globalThis.eval(source)
+      // What is fine, or names a place in the page, isn't told anywhere.
+      const options = { elementRef: false, resultTypes: ['violations' as const], selectors: false }
+      const { violations } = await scope.axe!.run(selector, options)
       return violations
         .filter(({ impact }) => impact === 'serious' || impact === 'critical')
         .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))

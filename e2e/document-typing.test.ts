@@ -71,7 +71,10 @@ test.each([
   const frame = (await page.locator('.workspace-document-editor:visible').boundingBox())!
   await editor.locator('.bn-block-outer').last().waitFor()
   await page.mouse.click(frame.x + frame.width - 40, frame.y + frame.height - 30)
-  await page.keyboard.type('New')
+  await page.keyboard.type('N')
+  const { x, y, height } = (await editor.boundingBox())!
+  await page.mouse.click(x + 200, y + height + 20)
+  await page.keyboard.type('ew')
   await saved.toBe(`# Plan\n\n${after}`)
 })
 
@@ -128,6 +131,17 @@ test('typing goes on below what was added, and no single key removes a table', a
   await saved.toContain('multitable')
 })
 
+test('the keyboard selects past a table', async () => {
+  const { editor, page, saved } = await openFile(
+    '# Plan\n\nOne.\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\nEnd.\n',
+  )
+  await editor.getByText('One.').click()
+  await page.keyboard.press('Home')
+  for (let line = 0; line < 8; line++) await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.type('New')
+  await saved.toBe('# Plan\n\nNew\n')
+})
+
 test('a refused file says why, and its place stays for another one', async () => {
   const { editor, folder, page, saved } = await openFile('# Plan\n\nOne.\n')
   await clickAtEndOf(page, editor.getByText('One.'))
@@ -149,6 +163,34 @@ test('a refused file says why, and its place stays for another one', async () =>
   await editor.locator('img').waitFor()
   await page.keyboard.type('New')
   await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[a\.gif\]\(asset:\S+\)\n\nNew\n$/)
+})
+
+test('sound, films and PDFs are taken by what is in them, not by what they are called', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n')
+  await clickAtEndOf(page, editor.getByText('One.'))
+  await page.keyboard.press('Enter')
+  const paste = (name: string, type: string, content: number[]) =>
+    page.evaluate(
+      ([name, type, content]) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.items.add(new File([new Uint8Array(content)], name, { type }))
+        const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
+        document.activeElement!.dispatchEvent(paste)
+      },
+      [name, type, content] as const,
+    )
+  const bytes = (text: string) => [...Buffer.from(text, 'latin1')]
+  const types = { 'a.mp3': 'audio/mpeg', 'a.mp4': 'video/mp4', 'a.pdf': 'application/pdf' }
+  for (const [name, type] of Object.entries(types)) {
+    await paste(name, type, bytes('Only words.'))
+    await page.getByText(`“${name}” could not be added.`).waitFor()
+  }
+  const sound =
+    'RIFF\x2c\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x08\0\0\0'
+  await paste('b.wav', 'audio/wav', bytes(`${sound}${'\x80'.repeat(8)}`))
+  await saved.toMatch(/b\.wav.*asset:|asset:.*b\.wav/)
+  await paste('b.pdf', 'application/pdf', bytes('%PDF-1.4\n'))
+  await saved.toMatch(/b\.pdf.*asset:|asset:.*b\.pdf/)
 })
 
 test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {

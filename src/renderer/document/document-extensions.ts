@@ -15,14 +15,17 @@ import { headingEnter } from './headings/heading-keys.ts'
 import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
-import { lastingNesting } from './lists/nesting.ts'
+import { lastingNesting, leaveNestedList } from './lists/nesting.ts'
 import { longDocument } from './long-document.ts'
 import { highlightKey } from './menus/highlight-key.ts'
+import { lastingMenu } from './menus/lasting-menu.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { quietTableHandles } from './table/quiet-handles.ts'
+import { tableEdges } from './table/table-edges.ts'
+import { tableKeys } from './table/table-keys.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
 import { uniqueIds } from './unique-ids.ts'
@@ -46,7 +49,9 @@ export const documentExtensions = (): Extension[] => [
   foundTitles(),
   headingEnter(),
   highlightKey(),
+  lastingMenu(),
   lastingNesting(),
+  leaveNestedList(),
   linksFollowedOnce(),
   longDocument(),
   quietTableHandles(),
@@ -55,6 +60,8 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  tableEdges(),
+  tableKeys(),
   textVersion(),
   typedLinks(),
   uniqueIds(),

@@ -10,6 +10,7 @@ import { deleteFromTitle } from './headings/protected-title.ts'
 import { isInTitle } from './headings/title-info.ts'
 import { htmlToBlocks } from './markdown/html-reader.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
+import { deleteOverTable } from './table/table-edges.ts'
 import { lineBelow } from './write-below.ts'
 
 type PasteHandler = NonNullable<BlockNoteEditorOptions<never, never, never>['pasteHandler']>
@@ -22,6 +23,7 @@ export function handleDocumentPaste(
   { defaultPasteHandler, event }: PasteContext,
 ): boolean | undefined {
   const data = event.clipboardData
+  editor.transact(deleteOverTable)
   const { selection, tr } = editor.prosemirrorState
   const isOverTitle = deleteFromTitle(tr) !== undefined
   const isTitle = isOverTitle || isInTitle(selection)
@@ -179,7 +181,7 @@ function pasteLines(editor: DocumentEditor, text: string): void {
 
 /** A page's own marks say more than what its text looks like. */
 function hasMarks(html: string): boolean {
-  return /<(?:a|code|em|h[1-6]|img|li|strong|table)\b/i.test(html)
+  return /<(?:a|code|em|h[1-6]|img|li|strong|table)\b|mso-list:/i.test(html)
 }
 
 const BLOCK_MARK =

@@ -6,11 +6,18 @@ import { blocksIn, changedRange, isTextChange } from './changed-blocks.ts'
 
 const key = new PluginKey<DecorationSet>('nestedBlocks')
 
+/** From here on a text counts as one line of a machine's rather than as somebody's paragraph. */
+const LONG_TEXT = 50_000
+
 /** Callouts are drawn as one box with what is in them, and toggles hide it. */
 function marksOf(block: Node, position: number): Decoration[] {
-  const type = block.firstChild!.type.name
+  const content = block.firstChild!
+  const type = content.type.name
   const end = position + block.nodeSize
   if (type === 'callout') return [Decoration.node(position, end, { class: 'document-callout-block' })]
+  if (content.isTextblock && content.content.size > LONG_TEXT) {
+    return [Decoration.node(position, end, { class: 'document-long-text' })]
+  }
   if (type !== 'toggleListItem' || block.childCount < 2) return []
   const group = position + 1 + block.firstChild!.nodeSize
   return [Decoration.node(group, end - 1, { class: 'document-toggle-children' })]
@@ -47,7 +54,8 @@ export const nestedBlocks = createExtension(() => ({
           if (!transaction.docChanged) return drawn
           const { doc, mapping } = transaction
           const mapped = drawn.map(mapping, doc)
-          if (isTextChange(transaction, before.doc)) return mapped
+          const isLonger = doc.content.size - before.doc.content.size > LONG_TEXT
+          if (!isLonger && isTextChange(transaction, before.doc)) return mapped
           const { from, to } = changedRange(transaction)
           return update(mapped, doc, from, to)
         },

@@ -15,6 +15,9 @@ import { VIEW_TYPE_LABELS } from './view-fields.ts'
 import { fillBoardColumn } from './views/kanban-groups.ts'
 import { RecordTitleInput } from './views/RecordTitleInput.tsx'
 
+/** The step that takes back a card's way together with the order that gave way to it. */
+const CARD_MOVED = 'card'
+
 interface ViewLayoutInput {
   editor: TableEditor
   ordered: MultiTableField[]
@@ -48,7 +51,7 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
   if (view.type !== 'kanban') return <ViewPlaceholder view={view} />
   const { rowDrag } = state
   const fill = (cells: CellsByField, change: (document: MultiTableDocument) => MultiTableDocument) =>
-    editor.change(document => fillBoardColumn(document, cells, change))
+    editor.change(document => fillBoardColumn(document, cells, change), CARD_MOVED)
   return (
     <Kanban
       {...shared}
@@ -66,11 +69,15 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
       }
       onRowDragStart={(event, rowId) => {
         editor.clearCellSelection()
-        editor.changeActiveView(view => ({ ...view, sorts: undefined }))
+        editor.history.endStep()
+        editor.changeActiveView(view => ({ ...view, sorts: undefined }), CARD_MOVED)
         editor.set({ rowDrag: { rowId, rowIds: [rowId] } })
         event.dataTransfer.effectAllowed = 'move'
         event.dataTransfer.setData('application/x-multi-table-row-id', rowId)
         event.dataTransfer.setData('text/plain', rowId)
+      }}
+      onOpenTitle={(rowId, titleField) => {
+        if (titleField?.type === 'text') editor.openCell({ fieldId: titleField.id, rowId })
       }}
       onRowDropTargetChange={target => {
         const { rowDrag } = editor.state.get()

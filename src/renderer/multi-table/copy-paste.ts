@@ -52,7 +52,7 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
   const { changes, left, lostCount } = placePastedCells(cells, start, editor.shown)
   const { shown } = editor
-  const isNew = isNewTable(editor.host.document)
+  const isNew = copied.length > 1 && isNewTable(editor.host.document)
   let after: MultiTableDocument | undefined
   editor.change(document => {
     const changed = writeCells(document, changes)
@@ -61,8 +61,10 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   })
   if (after) event.preventDefault()
 
-  const isOneColumn = copied.length > 1 && copied.every(({ length }) => length === 1)
-  const separated = isOneColumn ? readSeparatedCells(clipboardData.getData('text/plain')) : undefined
+  // A spreadsheet's own copy has its columns.
+  const isText =
+    copied.every(({ length }) => length === 1) && !/<table/i.test(clipboardData.getData('text/html'))
+  const separated = isText ? readSeparatedCells(clipboardData.getData('text/plain')) : undefined
   const sentences = [
     left.rows > 0 && `Pasted ${cells.length - left.rows} of ${cells.length} rows.`,
     left.fields > 0 && `${countOf(left.fields, 'column')} found no place.`,
@@ -70,7 +72,10 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     separated && 'It looks like CSV.',
   ].filter(sentence => typeof sentence === 'string')
   if (sentences.length === 0) return
+  const table = (target as Element).closest('[data-multi-table-editor]')
   const takeList = () => {
+    // Closed since.
+    if (!table?.isConnected) return
     editor.change(document => {
       const list = separated ?? cells
       if (isNew && hasSameContent(document, after)) return tableFromList(document, list)

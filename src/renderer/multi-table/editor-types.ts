@@ -173,6 +173,7 @@ export interface KanbanViewProps extends ViewLayoutProps {
     fieldId: string,
     value: MultiTableCellValue | undefined,
   ) => void
+  onOpenTitle: (rowId: string, titleField: MultiTableField | undefined) => void
   onRowDragStart: (event: DragEvent, rowId: string) => void
   onRowDropTargetChange: (target: RowDropTarget | undefined) => void
   /** The value is read by the field's type. A text that is no option of a Select field becomes one. */

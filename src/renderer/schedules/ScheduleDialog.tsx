@@ -36,12 +36,21 @@ export interface ScheduleDialogProps {
   /** Without one it is closed. */
   draft: ScheduleDraft | undefined
   isEditing: boolean
+  onCancel: () => void
   onChange: (draft: ScheduleDraft) => void
+  /** By Escape or a click beside it: what was written isn't given up yet. */
   onClose: () => void
   onSave: () => void
 }
 
-export function ScheduleDialog({ draft: given, isEditing, onChange, onClose, onSave }: ScheduleDialogProps) {
+export function ScheduleDialog({
+  draft: given,
+  isEditing,
+  onCancel,
+  onChange,
+  onClose,
+  onSave,
+}: ScheduleDialogProps) {
   // It stays as it was while it fades out.
   const [draft, setDraft] = useState(given)
   if (given && given !== draft) setDraft(given)
@@ -61,6 +70,13 @@ export function ScheduleDialog({ draft: given, isEditing, onChange, onClose, onS
               event.preventDefault()
               if (!isScheduledTaskDraftInvalid(draft)) onSave()
             }}
+            onKeyDown={event => {
+              // Enter alone begins a new line of the instructions.
+              if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
+                event.preventDefault()
+                event.currentTarget.requestSubmit()
+              }
+            }}
           >
             <Fields
               draft={draft}
@@ -68,7 +84,7 @@ export function ScheduleDialog({ draft: given, isEditing, onChange, onClose, onS
               change={fields => onChange({ ...draft, ...fields })}
             />
             <DialogFooter>
-              <Button variant="outline" onClick={onClose}>
+              <Button variant="outline" onClick={onCancel}>
                 Cancel
               </Button>
               <Button disabled={isScheduledTaskDraftInvalid(draft)} type="submit">

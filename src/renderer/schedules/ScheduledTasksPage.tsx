@@ -7,10 +7,11 @@ import {
   PlusIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
+import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -51,6 +52,13 @@ import {
 const CHANGE_FAILED = 'Could not save scheduled task'
 const TITLE_PROMPT_LIMIT = 16_384
 
+interface ScheduleForm {
+  /** What stood in it when it was opened. */
+  beginning: string
+  draft: ScheduleDraft
+  editedId?: string
+}
+
 export interface ScheduledTaskActions {
   edit: (task: ScheduledTaskRecord) => void
   toggle: (task: ScheduledTaskRecord) => void
@@ -79,15 +87,28 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
   const [selectedId, select] = useState<string>()
   const [shown, setShown] = useState(SCHEDULED_STATUS_GROUPS)
   const [revealed, setRevealed] = useState(0)
-  const [form, setForm] = useState<{ draft: ScheduleDraft; editedId?: string }>()
+  const [form, setForm] = useState<ScheduleForm>()
+  /** Closed without a decision: it comes back when the same form is opened again. */
+  const leftForm = useRef<ScheduleForm>(undefined)
+  const openForm = (draft: ScheduleDraft, editedId?: string) => {
+    const beginning = JSON.stringify({ draft, editedId })
+    const left = leftForm.current
+    setForm(left?.beginning === beginning ? left : { beginning, draft, editedId })
+  }
+  const closeForm = (left?: ScheduleForm) => {
+    leftForm.current = left
+    setForm(undefined)
+  }
 
-  const takeFocus = useCallback(() => {
-    const taskId = takePendingScheduledTaskFocus(projectId)
-    if (taskId === undefined) return
+  const reveal = useCallback((taskId: string) => {
     select(taskId)
     setShown(SCHEDULED_STATUS_GROUPS)
     setRevealed(count => count + 1)
-  }, [projectId])
+  }, [])
+  const takeFocus = useCallback(() => {
+    const taskId = takePendingScheduledTaskFocus(projectId)
+    if (taskId !== undefined) reveal(taskId)
+  }, [projectId, reveal])
   useEffect(() => {
     takeFocus()
     return onWindowEvent('corvana:open-scheduled-task', () => setTimeout(takeFocus))
@@ -109,12 +130,21 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     }
   }
   const actions: ScheduledTaskActions = {
-    edit: task => setForm({ draft: draftOfTask(task), editedId: task.id }),
-    remove: ({ id }) =>
-      void save(changeScheduledTasks(projectId, tasks => tasks.filter(task => task.id !== id))),
+    edit: task => openForm(draftOfTask(task), task.id),
+    remove: async removed => {
+      const others = (tasks: ScheduledTaskRecord[]) => tasks.filter(({ id }) => id !== removed.id)
+      if (!(await save(changeScheduledTasks(projectId, others)))) return
+      const withRemoved = (tasks: ScheduledTaskRecord[]) => [...others(tasks), removed]
+      const bringBack = async () => {
+        if (await save(changeScheduledTasks(projectId, withRemoved))) reveal(removed.id)
+      }
+      toast.info(`“${removed.title}” was deleted.`, {
+        action: { label: 'Undo', onClick: () => void bringBack() },
+      })
+    },
     toggle: ({ id }) => void save(changeScheduledTask(projectId, id, task => toggledTask(task))),
   }
-  const create = () => setForm({ draft: newScheduleDraft() })
+  const create = () => openForm(newScheduleDraft())
 
   const saveForm = async () => {
     if (!form || !titleOfDraft(form.draft)) return
@@ -138,55 +168,69 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     }
     if (!(await save(changeScheduledTasks(projectId, change)))) return
     select(id)
-    setForm(undefined)
+    closeForm()
     if (titleMark) void findTitle(projectId, id, titleMark, draft.instructions.trim(), workspacePath)
   }
 
   return (
-    <section aria-label="Scheduled" className="flex min-h-0 flex-1" data-testid="scheduled-page">
-      <section aria-label="Scheduled tasks" className="flex w-72 shrink-0 flex-col border-r">
-        <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-2 pl-(--workspace-header-inset)">
-          <h1 className="min-w-0 flex-1 truncate px-1.5 font-medium">Scheduled</h1>
-          {tasks.length > 0 && <StatusFilter shown={shown} onChange={setShown} />}
-          <Button
-            aria-label="New schedule"
-            size="icon-sm"
-            title="New schedule"
-            variant="ghost"
-            onClick={create}
-          >
-            <PlusIcon />
-          </Button>
-        </header>
-        {tasks.length > 0 && (
-          <ScheduledTaskList
-            key={revealed}
-            actions={actions}
-            selectedId={selected?.id}
-            showsAll={revealed > 0}
-            tasks={visible}
-            onSelect={select}
-          />
-        )}
-      </section>
-      <section aria-label="Scheduled task details" className="flex min-w-0 flex-1 flex-col">
-        {selected ? (
-          <>
-            <TaskHeader actions={actions} task={selected} />
-            <ScheduledChat key={selected.id} projectId={projectId} task={selected} />
-          </>
-        ) : (
-          <>
-            <div className="draglayer h-(--workspace-header-height) shrink-0" />
-            {tasks.length === 0 && <FirstTask onCreate={create} />}
-          </>
-        )}
-      </section>
+    <section
+      aria-label="Scheduled"
+      className="@container flex min-h-0 flex-1 flex-col"
+      data-testid="scheduled-page"
+    >
+      {/* Where the two don't fit beside each other, the task stands under the list. */}
+      <div className="flex min-h-0 flex-1 @max-2xl:flex-col">
+        <section
+          aria-label="Scheduled tasks"
+          className={cn(
+            'flex w-72 shrink-0 flex-col border-r @max-2xl:w-full @max-2xl:border-r-0 @max-2xl:border-b',
+            tasks.length > 0 && '@max-2xl:h-1/3',
+          )}
+        >
+          <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-2 pl-(--workspace-header-inset) @max-2xl:pr-[calc(var(--window-controls-width)+0.5rem)]">
+            <h1 className="min-w-0 flex-1 truncate px-1.5 font-medium">Scheduled</h1>
+            {tasks.length > 0 && <StatusFilter shown={shown} onChange={setShown} />}
+            <Button
+              aria-label="New schedule"
+              size="icon-sm"
+              title="New schedule"
+              variant="ghost"
+              onClick={create}
+            >
+              <PlusIcon />
+            </Button>
+          </header>
+          {tasks.length > 0 && (
+            <ScheduledTaskList
+              key={revealed}
+              actions={actions}
+              selectedId={selected?.id}
+              showsAll={revealed > 0}
+              tasks={visible}
+              onSelect={select}
+            />
+          )}
+        </section>
+        <section aria-label="Scheduled task details" className="flex min-h-0 min-w-0 flex-1 flex-col">
+          {selected ? (
+            <>
+              <TaskHeader actions={actions} task={selected} />
+              <ScheduledChat key={selected.id} projectId={projectId} task={selected} />
+            </>
+          ) : (
+            <>
+              <div className="draglayer h-(--workspace-header-height) shrink-0 @max-2xl:hidden" />
+              {tasks.length === 0 && <FirstTask onCreate={create} />}
+            </>
+          )}
+        </section>
+      </div>
       <ScheduleDialog
         draft={form?.draft}
         isEditing={form?.editedId !== undefined}
         onChange={draft => setForm(form => form && { ...form, draft })}
-        onClose={() => setForm(undefined)}
+        onCancel={() => closeForm()}
+        onClose={() => closeForm(form)}
         onSave={() => void saveForm()}
       />
     </section>
@@ -231,7 +275,7 @@ function TaskHeader({ actions, task }: { actions: ScheduledTaskActions; task: Sc
     { icon: <Trash2Icon />, label: 'Delete task', onClick: actions.remove },
   ]
   return (
-    <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-4">
+    <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-4 @max-2xl:pr-2">
       <h2 className="min-w-0 flex-1 truncate font-medium" title={task.title}>
         {task.title}
       </h2>

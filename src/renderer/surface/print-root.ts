@@ -7,7 +7,10 @@ export interface PrintRoot {
   remove: () => void
 }
 
-/** The text without what is there to edit it, as wide as the paper, and nothing cut in two that belongs together. */
+/**
+ * The text without what is there to edit it, as wide as the paper, and nothing cut in two that belongs together. Boxes that
+ * stretch take the browser three times as long to bring onto pages, and leave single last lines on the next one.
+ */
 const DOCUMENT_STYLE = `
   [data-workspace-print-root] * { animation: none !important; transition: none !important; }
   [data-workspace-print-root] :is(.workspace-document-editor, .bn-root, .bn-editor) { width: 100% !important; max-width: none !important; height: auto !important; margin: 0 !important; padding: 0 !important; overflow: visible !important; background: #fff !important; }
@@ -15,6 +18,8 @@ const DOCUMENT_STYLE = `
   [data-workspace-print-root] [data-placeholder]::after { content: none !important; }
   [data-workspace-print-root] .bn-heading-section-collapsed { display: block !important; }
   [data-workspace-print-root] .bn-block-outer { content-visibility: visible !important; }
+  [data-workspace-print-root] .bn-block-outer:not(.document-callout-block) > .bn-block,
+  [data-workspace-print-root] .bn-block-content:is([data-content-type='heading'], [data-content-type='paragraph']) { display: block; }
   [data-workspace-print-root] :is(img, video, figure, blockquote, pre, tr, .corvana-code-block-preview) { break-inside: avoid; }
   [data-workspace-print-root] :is(pre, pre *) { white-space: pre-wrap !important; overflow-wrap: anywhere; overflow: visible !important; }
   [data-workspace-print-root] .corvana-code-block-preview { overflow: visible !important; }

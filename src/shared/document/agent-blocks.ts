@@ -88,12 +88,12 @@ export function findBlockByIdOrIndex<Block extends AgentBlock>(
 export function replaceBlockInTree<Block extends AgentBlock>(
   blocks: readonly Block[],
   old: Block,
-  changed: Block,
+  ...changed: Block[]
 ): Block[] {
-  return blocks.map(block => {
+  return blocks.flatMap(block => {
     if (block === old) return changed
     if (!block.children?.length) return block
-    const children = replaceBlockInTree(block.children, old, changed)
+    const children = replaceBlockInTree(block.children, old, ...changed)
     return children.every((child, index) => child === block.children![index]) ? block : { ...block, children }
   })
 }

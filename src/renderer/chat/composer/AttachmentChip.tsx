@@ -17,12 +17,19 @@ export interface AttachmentChipProps {
 
 /** A file of a message that isn't sent yet. A picture shows itself. */
 export function AttachmentChip({ file, name, onRemove }: AttachmentChipProps) {
+  const [isBroken, setBroken] = useState(false)
   const kind = attachmentKind(name, file?.mediaType ?? '')
-  const isPicture = file !== undefined && kind === 'image'
+  const isPicture = file !== undefined && kind === 'image' && !isBroken
   const chip = (
     <Chip
       data-agent-attachment-kind={kind}
-      icon={file ? <AttachmentIcon file={file} /> : <Spinner aria-label="Preparing attachment" />}
+      icon={
+        file ? (
+          <AttachmentIcon file={file} onBroken={() => setBroken(true)} />
+        ) : (
+          <Spinner aria-label="Preparing attachment" />
+        )
+      }
       label={name}
       open={
         isPicture

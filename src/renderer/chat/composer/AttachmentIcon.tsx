@@ -30,7 +30,7 @@ const OUTLINES: Partial<Record<AttachmentKind, LucideIcon>> = {
 }
 
 /** What a file is, at the size of a chip's icon. */
-export function AttachmentIcon({ file }: { file: FilePart }) {
+export function AttachmentIcon({ file, onBroken }: { file: FilePart; onBroken?: () => void }) {
   const [brokenUrl, setBrokenUrl] = useState<string>()
   const kind = attachmentKind(file.filename, file.mediaType)
   const thumbnail = 'size-5 shrink-0 rounded-sm object-cover'
@@ -38,7 +38,15 @@ export function AttachmentIcon({ file }: { file: FilePart }) {
     return file.url === brokenUrl ? (
       <ImageOffIcon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
     ) : (
-      <img alt="" className={thumbnail} src={file.url} onError={() => setBrokenUrl(file.url)} />
+      <img
+        alt=""
+        className={thumbnail}
+        src={file.url}
+        onError={() => {
+          setBrokenUrl(file.url)
+          onBroken?.()
+        }}
+      />
     )
   }
   if (kind === 'video') {

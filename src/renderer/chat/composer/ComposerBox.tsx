@@ -22,7 +22,13 @@ import { Chip } from './Chip.tsx'
 import { ContextStrip } from './ContextStrip.tsx'
 import { useComposerContext } from './composer-context.tsx'
 import { type ComposerDraft, isEmptyDraft } from './composer-draft.ts'
-import { isAttachShortcut, recallsPrompt, removesLast, sentPrompts } from './composer-keys.ts'
+import {
+  isAttachShortcut,
+  recallsPrompt,
+  removesLast,
+  sentPrompts,
+  takesBackRecall,
+} from './composer-keys.ts'
 import { ReasoningEffortPicker } from './ReasoningEffortPicker.tsx'
 import { SendButton } from './SendButton.tsx'
 import { SuggestionMenu, suggestionId } from './SuggestionMenu.tsx'
@@ -114,6 +120,7 @@ export function ComposerBox(props: ComposerBoxProps) {
     // While an input method composes a word, its keys are its own.
     if (event.nativeEvent.isComposing) return
     if (suggestions.takeKey(event)) event.preventDefault()
+    else if (takesBackRecall(event) && draft.showDraft()) event.preventDefault()
     else if (event.key === 'Escape') {
       // Held down to leave menus, it doesn't go on to end the turn.
       if (isStreaming && !event.repeat) void controller.stop()

@@ -1,6 +1,7 @@
 import { useRouterState } from '@tanstack/react-router'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
+import { sendWindowEvent } from '../../base/window-events.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   Dialog,
@@ -14,6 +15,7 @@ import { FieldError, FieldGroup, FieldSet } from '../../controls/field.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
 import { toast } from '../../controls/toast.tsx'
 import type { ChatController, UserInputCard } from '../messages/types.ts'
+import { taskOfConversation } from '../task-chats.ts'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
 
@@ -41,9 +43,19 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const isShown = active && !isCovered
   useEffect(() => {
     if (isShown) return
-    toast.info(`${serverName} needs your confirmation in the conversation.`, { id: NOTICE })
+    const tabId = taskOfConversation(controller.snapshot.get().conversationId)
+    toast.info(`${serverName} needs your confirmation in the conversation.`, {
+      action: tabId && {
+        label: 'Show',
+        onClick: () => sendWindowEvent('corvana:workspace-open-task', { tabId }),
+      },
+      cancel: { label: 'Later', onClick: () => undefined },
+      // The agent waits as long. In the sidebar it looks as if it was at work.
+      duration: Number.POSITIVE_INFINITY,
+      id: NOTICE,
+    })
     return () => void toast.dismiss(NOTICE)
-  }, [isShown, serverName])
+  }, [controller, isShown, serverName])
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return

@@ -223,13 +223,19 @@ export class ComposerDraft {
   /** Shows the prompt after the one shown, and after the last one the draft again. */
   showLater(sent: readonly string[]): boolean {
     if (!this.#recalled) return false
-    const { draft, index } = this.#recalled
+    const { index } = this.#recalled
     const prompts = this.#promptsAmong(sent)
     if (index + 1 < prompts.length) this.#recall(prompts, { ...this.#recalled, index: index + 1 })
-    else {
-      this.#recalled = undefined
-      this.#change({ selections: draft.selections, text: draft.text })
-    }
+    else this.showDraft()
+    return true
+  }
+
+  /** Instead of an earlier prompt. False: it is shown already. */
+  showDraft(): boolean {
+    if (!this.#recalled) return false
+    const { selections, text } = this.#recalled.draft
+    this.#recalled = undefined
+    this.#change({ selections, text })
     return true
   }
 

@@ -21,6 +21,8 @@ import { validateEmbeddedTables } from './agent-block.ts'
 import { editAsAgent } from './agent-edit.ts'
 import { applyBlockInsertTool } from './block-tools.ts'
 import { applyEmbeddedTableTool } from './embedded-table.ts'
+import { keepWords } from './kept-words.ts'
+import type { TypedBlocks } from './typed-blocks.ts'
 
 /** A call of an agent's on an open document that is ready for it. */
 export interface DocumentToolCall {
@@ -28,14 +30,17 @@ export interface DocumentToolCall {
   options: ToolCallOptions
   session: DocumentSession
   toolName: string
-  /** What the user has written since the agent last read the document, and it can't know of. */
-  unreadBlocks: () => DocumentEditor['document']
+  /** When the agent last read the document. What the user has written since, it can't know of. */
+  knownSince: () => number
+  typed: TypedBlocks
 }
 
 type DocumentBlock = DocumentEditor['document'][number]
 
 export const CANCELLED = 'Tool execution was cancelled because this document tab is no longer active.'
 const UPDATED = 'Current document updated.'
+const USER_HAS_WRITTEN =
+  'The user has written there since you last read the document: those words stay in a block of their own.'
 
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
@@ -79,7 +84,7 @@ function* readText({ editor }: DocumentSession, markdown: string): Generator<voi
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 export async function updateDocument(call: DocumentToolCall): Promise<ToolResult> {
-  const { args, options, session, unreadBlocks } = call
+  const { args, knownSince, options, session, typed } = call
   const { editor } = session
   const { markdown } = args
   const written =
@@ -99,7 +104,7 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     trimmed(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
   const edit = () => {
     if (written) {
-      session.rewrite(written, { isNamed: trimmed(args.title) !== '', keptBlocks: unreadBlocks() })
+      session.rewrite(written, { isNamed: trimmed(args.title) !== '', keptBlocks: typed.since(knownSince()) })
     }
     if (!title) return
     const shown = editor.document
@@ -143,7 +148,7 @@ export async function appendMarkdown(call: DocumentToolCall): Promise<ToolResult
 
 /** Carries out the tools that change single blocks. */
 export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolResult> {
-  const { options, session, toolName } = call
+  const { knownSince, options, session, toolName, typed } = call
   const { editor } = session
   let { args } = call
   if (toolName === 'blocknote_insert_asset' || toolName === 'blocknote_set_table_file') {
@@ -158,14 +163,16 @@ export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolR
     }
     args = withAssetAttachment(args, artifact)
   }
-  const { blocks, message, success, ...receipt } = applyBlockInsertTool(blocksOf(editor), toolName, args)
+  const before = blocksOf(editor)
+  const { blocks, message, success, ...receipt } = applyBlockInsertTool(before, toolName, args)
   if (!success) return toolFailure(message)
-  return change(
-    call,
-    () => show(editor, blocks),
-    message,
-    () => receipt,
-  )
+  const changed = { after: blocks, before, updatedId: receipt.updatedBlockId }
+  const kept = keepWords(editor, typed, knownSince(), changed)
+  const edit = () => {
+    show(editor, kept?.blocks ?? blocks)
+    kept?.follow?.()
+  }
+  return change(call, edit, kept ? `${message} ${USER_HAS_WRITTEN}` : message, () => receipt)
 }
 
 /** Carries out a tool on a table that stands in the document. */

@@ -201,3 +201,28 @@ test('a new text of an agent leaves the sentence whole that the user is writing'
   await startRun()('blocknote_update_document', { markdown: '# Plan\n\nNew.' })
   expect(read()).toEqual(['Plan', 'New.'])
 })
+
+test('what the user writes in a block stays when an agent changes or deletes that block', async () => {
+  const { editor, read, run } = await open('# Plan\n\nOne.\n\nTwo.\n')
+  const [, one, two] = editor.document
+  const type = (words: string) => editor.insertInlineContent(words)
+  editor.setTextCursorPosition(one!, 'end')
+  type(' And')
+  await run('blocknote_update_block', { blockId: one!.id, content: 'First.' })
+  type(' I')
+  await run('blocknote_update_block', { blockId: one!.id, content: 'First of all.' })
+  type(' go on')
+  expect(read()).toEqual(['Plan', 'First of all.', 'One. And I go on', 'Two.'])
+  const { id } = editor.getTextCursorPosition().block
+  const task = { checked: true, content: 'One. And I go on', type: 'checkListItem' }
+  await run('blocknote_update_block', { block: task, blockId: id })
+  expect(read()).toEqual(['Plan', 'First of all.', 'One. And I go on', 'Two.'])
+  editor.setTextCursorPosition(two!, 'end')
+  type(' Mine')
+  const deleted = await run('blocknote_delete_blocks', { blockIds: [one!.id, two!.id] })
+  expect(deleted.message).toContain('The user has written there')
+  expect(read()).toEqual(['Plan', 'One. And I go on', 'Two. Mine'])
+  await run('blocknote_get_document')
+  await run('blocknote_delete_blocks', { indices: [1, 2] })
+  expect(read()).toEqual(['Plan'])
+})

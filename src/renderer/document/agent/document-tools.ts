@@ -41,9 +41,9 @@ export function documentBridge(session: DocumentSession): AgentBridge {
         options.assertAccess?.()
         const isReading = getToolDefinition(toolName)?.annotations.readOnlyHint
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
-        const knownSince = readAt ?? options.runStartedAt ?? createdAt
-        const unreadBlocks = () => typed.since(Math.max(knownSince, session.lastReadAt))
-        const result = await runDocumentTabTool(toolName, args, { options, session, unreadBlocks })
+        const lastRead = readAt ?? options.runStartedAt ?? createdAt
+        const knownSince = () => Math.max(lastRead, session.lastReadAt)
+        const result = await runDocumentTabTool(toolName, args, { knownSince, options, session, typed })
         if (READING_TOOLS.has(toolName) && result.success) readAt = performance.now()
         hasFailed ||= !result.success
         return result

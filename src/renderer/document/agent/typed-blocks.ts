@@ -1,13 +1,25 @@
+import { isNodeBlock } from '@blocknote/core'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { DocumentEditor } from '../document-schema.ts'
 import { RESOURCE_LOAD } from '../resource-load.ts'
 
 type Block = DocumentEditor['document'][number]
 
-/** Remembers when the user last wrote in each outermost block, for agents that put another text in their place. */
+function blockAround(place: ResolvedPos): Node | undefined {
+  for (let depth = place.depth; depth > 0; depth--) {
+    if (isNodeBlock(place.node(depth))) return place.node(depth)
+  }
+  return undefined
+}
+
+/** Remembers when the user last wrote in each block, for agents that put another text in its place. */
 export class TypedBlocks {
   readonly #editor: DocumentEditor
+  /** By the outermost blocks, with all that is nested in them. */
   readonly #times = new Map<string, number>()
+  /** By the blocks whose own text it is. */
+  readonly #ownTimes = new Map<string, number>()
 
   constructor(editor: DocumentEditor) {
     this.#editor = editor
@@ -30,7 +42,25 @@ export class TypedBlocks {
         for (let place = $start.index(1); place <= Math.min(last, blocks.childCount - 1); place++) {
           this.#times.set(blocks.child(place).attrs.id, now)
         }
+        for (const place of [$start, $end]) {
+          const block = blockAround(place)
+          if (block) this.#ownTimes.set(block.attrs.id, now)
+        }
       })
+    }
+  }
+
+  /** Whether the user has written in this very block since. */
+  isNew({ id }: { id?: string }, time: number): boolean {
+    return id !== undefined && (this.#ownTimes.get(id) ?? 0) > time
+  }
+
+  /** What the user has written in one block stands in another one from now on. */
+  move(from: string, to: string): void {
+    for (const times of [this.#times, this.#ownTimes]) {
+      const time = times.get(from)
+      if (time !== undefined) times.set(to, time)
+      times.delete(from)
     }
   }
 

@@ -37,6 +37,12 @@ export const protectedDocumentTitle = createExtension(() => ({
       filterTransaction: keepsTitle,
       props: {
         handleDOMEvents: {
+          // What an input method then writes into the page would be refused with the loss of the title.
+          compositionstart(view) {
+            const deletion = view.editable ? deleteFromTitle(view.state.tr) : undefined
+            if (deletion) view.dispatch(deletion)
+            return false
+          },
           cut(view) {
             // The kit copies and then fails to delete.
             queueMicrotask(() => {

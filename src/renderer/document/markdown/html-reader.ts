@@ -6,6 +6,7 @@ import {
   type InlineItem,
 } from '../blocks/block-record.ts'
 import { readCode } from './code-reader.ts'
+import { tidyCopied } from './copied-html.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS } from './html-text.ts'
 import { InlineBuilder, type InlinePiece } from './inline-builder.ts'
@@ -22,15 +23,9 @@ export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
   return readElement(parseHtml(html), {}, context)
 }
 
-/** What was copied from a page. How it looked there, which browsers write into it, is the page's and not the text's. */
 export function htmlToBlocks(source: BlockSchemaSource, html: string): BlockRecord[] {
   const root = parseHtml(html)
-  for (const element of root.querySelectorAll<HTMLElement>('[align], [style]')) {
-    element.removeAttribute('align')
-    element.style.removeProperty('text-align')
-  }
-  // Browsers end what they copy with a line break of their own.
-  for (const element of root.querySelectorAll('.Apple-interchange-newline')) element.remove()
+  tidyCopied(root)
   return readElement(root, {}, { lexer: new DocumentLexer(), make: createBlockMaker(source), source })
 }
 
@@ -101,11 +96,7 @@ function readBlockElement(element: Element, outer: Surroundings, context: Reader
     case 'ul':
     case 'ol':
     case 'menu':
-      return [...element.children].flatMap(child =>
-        child.localName === 'li'
-          ? [readItem(child, name === 'ol', context)]
-          : readBlockElement(child, outer, context),
-      )
+      return readList(element, outer, context)
     case 'li':
       return [readItem(element, false, context)]
     case 'blockquote':
@@ -125,11 +116,26 @@ function readBlockElement(element: Element, outer: Surroundings, context: Reader
   }
 }
 
+function readList(list: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
+  const blocks: BlockRecord[] = []
+  for (const child of list.children) {
+    const above = blocks.at(-1)
+    if (child.localName === 'li') blocks.push(readItem(child, list.localName === 'ol', context))
+    // Many programs write a nested list beside the item that it belongs to.
+    else if (above && isList(child)) above.children.push(...readList(child, outer, context))
+    else blocks.push(...readBlockElement(child, outer, context))
+  }
+  return blocks
+}
+
+const isList = ({ localName }: Element) => ['menu', 'ol', 'ul'].includes(localName)
+
 function readItem(item: Element, isNumbered: boolean, context: ReaderContext): BlockRecord {
   const { content, children } = leadingText(readElement(item, {}, context))
   const box = item.querySelector('input[type=checkbox]')
-  if (box && box.closest('li') === item) {
-    return context.make('checkListItem', { checked: box.hasAttribute('checked') }, content, children)
+  if (item.getAttribute('role') === 'checkbox' || (box && box.closest('li') === item)) {
+    const checked = box?.hasAttribute('checked') || item.getAttribute('aria-checked') === 'true'
+    return context.make('checkListItem', { checked }, content, children)
   }
   return context.make(isNumbered ? 'numberedListItem' : 'bulletListItem', {}, content, children)
 }

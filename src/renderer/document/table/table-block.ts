@@ -1,6 +1,6 @@
 import { createTableBlockSpec } from '@blocknote/core'
 import type { AnyExtension } from '@tiptap/core'
-import { tableEditing } from 'prosemirror-tables'
+import { documentTableEditing } from './table-editing.ts'
 import { documentTableLinks } from './table-links.ts'
 import { documentTableResize } from './table-resize.ts'
 
@@ -10,7 +10,7 @@ export function createDocumentTableBlockSpec() {
   const replaceEngine = (extension: AnyExtension): AnyExtension =>
     extension.name === 'BlockNoteTableExtension'
       ? extension.extend({
-          addProseMirrorPlugins: () => [documentTableResize(), documentTableLinks(), tableEditing()],
+          addProseMirrorPlugins: () => [documentTableResize(), documentTableLinks(), documentTableEditing()],
         })
       : extension
   const extensions = kit.extensions?.map((create): typeof create => context => {

@@ -121,6 +121,7 @@ function KanbanColumn(props: KanbanColumnProps) {
             <div
               className={cn('relative cursor-grab', row.id === draggingRowId && 'opacity-60')}
               draggable={!isOpen}
+              onDoubleClick={() => props.onOpenTitle(row.id, titleField)}
               onDragEnd={props.onClearRowDragState}
               onDragLeave={event => {
                 if (event.currentTarget.contains(event.relatedTarget as Node | null)) return

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { createDocumentEditor } from '../document-schema.ts'
+import { htmlToBlocks } from './html-reader.ts'
+import { blocksToStoredMarkdown } from './markdown-writer.ts'
+
+const editor = createDocumentEditor()
+
+/** As Word writes the items of lists: with its own marker, and an alternative for programs that know lists. */
+const item = (level: number, marker: string, text: string) =>
+  `<p class=MsoListParagraph style='margin-left:36.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>${marker}<span>&nbsp;&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>\n`
+
+test.each<[string, string, string]>([
+  [
+    'lists of a word processor',
+    [
+      '<p class=MsoNormal>Some <b>bold</b>&nbsp; words<o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p>',
+      item(1, '·', '<b>One</b>'),
+      item(2, 'a.', 'deeper'),
+      item(3, 'o', 'deepest'),
+      item(1, '·', 'two'),
+      item(1, '1.', 'other'),
+      '<p class=MsoNormal>End</p>',
+    ].join(''),
+    'Some **bold** words\n\n\n- **One**\n  1. deeper\n     - deepest\n- two\n\n1. other\n\nEnd',
+  ],
+  [
+    'lists beside the item that they belong to',
+    '<ul><li><p>one</p></li><ul><li>in it</li></ul><li role=checkbox aria-checked=true><img src="a:">done</li></ul>',
+    '- one\n  - in it\n\n- [x] done',
+  ],
+  ['blanks that browsers keep', '<p>a&nbsp;<b>b</b><span>&nbsp;</span>c &nbsp;d</p>', 'a **b** c d'],
+  ['blanks that somebody has meant', '<p>10&nbsp;km</p>', '10&nbsp;km'],
+])('what is copied elsewhere keeps its form: %s', (_, html, markdown) => {
+  const document = htmlToBlocks(editor, html)
+  expect(blocksToStoredMarkdown({ document, schema: editor.schema } as never).trim()).toBe(markdown)
+})
