@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
@@ -7,6 +8,8 @@ import { defineConfig } from 'vitest/config'
  */
 export default defineConfig({
   test: {
+    // Each process loads the packages for itself, and many tests start processes of their own.
+    maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
     projects: [
       {
         test: {

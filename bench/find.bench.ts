@@ -35,6 +35,7 @@ function nextShow(view: string): Promise<number> {
 it('finds a Task or a file among thousands at once', async () => {
   const home = mkdtempSync(path.join(tmpdir(), 'corvana-find-'))
   application = startApplication({ home, project: crowdedProject(home) })
+  await application.hearRequests()
   const page = await application.window()
   await page.getByRole('button', { name: 'Search tasks or files' }).waitFor()
   for (const view of ['command-dialog', 'global-tab-search', 'save-to-files-dialog']) {

@@ -41,6 +41,7 @@ function nextShow(application: Application, view: string): Promise<number> {
 it('shows the small windows as soon as they are asked for', async () => {
   const application = startApplication()
   try {
+    await application.hearRequests()
     const page = await application.window()
     await page.getByRole('region', { name: 'Home' }).waitFor()
     for (const view of Object.keys(REQUESTS))

@@ -175,7 +175,7 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
   const media = { h: 10, isAnimated: false, mimeType: 'image/png', name: 'a', w: 10 }
   const size = { altText: '', h: 100, url: '', w: 160 }
   const topic = (id: string, more: object) => ({ children: [], id, topic: id, ...more })
-  const { page, propsOf } = await openCanvas(
+  const { application, page, propsOf } = await openCanvas(
     asset('image', { ...media, src: at('picture') }) as never,
     asset('video', { ...media, src: at('video') }) as never,
     asset('bookmark', {
@@ -247,6 +247,7 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
     },
   )
   const asked: string[] = []
+  await application.hearRequests()
   page.on('request', request => {
     if (request.url().includes('stranger.example')) asked.push(request.url())
   })

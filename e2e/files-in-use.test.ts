@@ -79,6 +79,13 @@ test('files are found by their first letters and moved with the keyboard, and a 
   await write(' two')
   await expect.poll(() => textOf('plans/Note.md')).toMatch(/one two/)
   expect(existsSync(at('Note.md'))).toBe(false)
+
+  await row('plans').focus()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => textOf('Note.md')).toMatch(/one two/)
+  await expect.poll(() => readdirSync(at('plans'))).toEqual(['a.txt'])
+  await write(' three')
+  await expect.poll(() => textOf('Note.md')).toMatch(/one two three/)
 })
 
 test('undoing in the files leaves the note alone that is shown', async () => {

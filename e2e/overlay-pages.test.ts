@@ -20,6 +20,7 @@ beforeAll(async () => {
   // They are there before anybody asks for them, as for a user.
   const env = { CORVANA_E2E_ON_DEMAND: '' }
   application = startApplication({ content: { files }, env, home, project })
+  await application.hearRequests()
   page = await application.window()
   await page.getByRole('button', { name: 'Create New' }).waitFor()
 })

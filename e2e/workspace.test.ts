@@ -266,6 +266,32 @@ test('of two projects chosen quickly only the second opens', async () => {
   expect(current.rootPath).toBe(folder)
 })
 
+test('who turns to another application on the same folder finds what was begun in the first', async () => {
+  const { folder, page } = await start()
+  await create(page, 'New Canvas', 'Ours')
+  await expect.poll(() => record(folder).tabs).toHaveLength(1)
+  const other = startApplication({ project: folder })
+  onTestFinished(() => other.dispose())
+  const otherPage = await other.window()
+  await row(otherPage, 'Ours').waitFor()
+  await create(otherPage, 'New Canvas', 'Theirs')
+  await expect.poll(() => record(folder).tabs).toHaveLength(2)
+
+  const turnTo = (to: Page) => to.evaluate(() => void window.dispatchEvent(new Event('focus')))
+  await turnTo(page)
+  await row(page, 'Theirs').waitFor()
+  // What is closed here for good doesn't come back from there.
+  await row(page, 'Theirs').click()
+  await page.keyboard.press('Control+w')
+  await answer('Delete')
+  await row(page, 'Theirs').waitFor({ state: 'detached' })
+  await create(page, 'New Canvas', 'Later')
+  await turnTo(otherPage)
+  await row(otherPage, 'Later').waitFor()
+  await turnTo(page)
+  await expect.poll(() => titles(page)).toEqual(['Later', 'Ours'])
+})
+
 test('a save that fails is told once, and the next change saves everything', async () => {
   const { folder, page } = await start()
   await create(page, 'New Chat')

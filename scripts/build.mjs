@@ -7,7 +7,16 @@
  *   node scripts/build.mjs [--force] [main] [bridge] [closed-page] [renderer] [host]
  */
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { builtinModules } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
@@ -135,6 +144,14 @@ function fingerprint(sources) {
   return hash.digest('hex')
 }
 
+/** Plain Node finds the desktop host like any package: a hook for the name would cost each start a thread. */
+function nameHost(dist) {
+  const folder = path.join(dist, 'node_modules/electron')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(path.join(folder, 'package.json'), '{ "type": "module", "exports": "./index.js" }\n')
+  writeFileSync(path.join(folder, 'index.js'), "export * from '../../host/electron.js'\n")
+}
+
 /** A build that was cut off has left its half behind. */
 function removeAbandoned(dist) {
   for (const name of existsSync(dist) ? readdirSync(dist) : []) {
@@ -168,6 +185,7 @@ export async function buildApplication({ force = false, only = Object.keys(targe
         writeFileSync(path.join(next, '.stamp'), digest)
         rmSync(path.join(dist, name), { recursive: true, force: true })
         renameSync(next, path.join(dist, name))
+        if (name === 'host') nameHost(dist)
       } finally {
         rmSync(next, { recursive: true, force: true })
       }

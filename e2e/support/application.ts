@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type * as Electron from 'electron'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { BrowserConnection } from './browser-connection.ts'
 import { makeHome, type ProjectContent, writeProject } from './project.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -60,6 +61,7 @@ export class Application {
   output = ''
   readonly exited: Promise<number | null>
   #browser: Browser | undefined
+  #connection: BrowserConnection | undefined
   #calls = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>()
   #lastCall = 0
   #started = Date.now()
@@ -120,15 +122,18 @@ export class Application {
       await sleep(20)
     }
     const port = readFileSync(file, 'utf8').split('\n')[0]
+    this.#connection = await BrowserConnection.open(port!)
     // Without these two Playwright takes over downloads, and files chosen in a page have no path.
-    this.#browser = await chromium.connectOverCDP({
-      endpointURL: `http://127.0.0.1:${port}`,
-      noDefaults: true,
-      isLocal: true,
-    })
+    this.#browser = await chromium.connectOverCDP(this.#connection, { noDefaults: true, isLocal: true })
     // A page's question before it closes is for the application; without a listener Playwright would agree to it.
     for (const context of this.#browser.contexts()) context.on('dialog', () => {})
     return this.#browser
+  }
+
+  /** For `page.on('request')` and "networkidle". Without it Playwright hears of no request (browser-connection.ts). */
+  async hearRequests(hears = true): Promise<void> {
+    await this.browser()
+    this.#connection!.hearRequests(hears)
   }
 
   /** The pages that stand at the moment: windows, overlay windows and browser Tasks. */

@@ -112,6 +112,7 @@ export class SharedApplication {
 async function beginAnew(application: Application, prepare: () => void): Promise<void> {
   const page = await application.window()
   await application.main(({ restore }) => restore())
+  await application.hearRequests(false)
   await giveBackRpcPort(page)
   await page.emulateMedia({ colorScheme: null, reducedMotion: null })
   await page.mouse.move(0, 0)

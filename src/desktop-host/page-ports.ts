@@ -29,6 +29,8 @@ function createShortWay(own: string, other: string, deliver: (id: number, text: 
     ends,
     /** False: it has to go through the port. */
     send(id: number, text: string): boolean {
+      // A long one takes a while to be handed over, and a frame that is due comes first.
+      if (text.length > 20_000) return false
       const detail = [id, ends.get(id)!.posted, text]
       return !dispatchEvent.call(document, new CustomEvent(other, { cancelable: true, detail }))
     },

@@ -1,4 +1,5 @@
 import Module from 'node:module'
+import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 /*
@@ -7,10 +8,14 @@ import { fileURLToPath } from 'node:url'
  */
 const electron = new URL('./electron.js', import.meta.url)
 
-const hook = `export async function resolve(name, context, next) {
-  return name === 'electron' ? { url: ${JSON.stringify(electron.href)}, shortCircuit: true } : next(name, context)
-}`
-Module.register(`data:text/javascript,${encodeURIComponent(hook)}`)
+// What is built beside the host finds a package of that name there (scripts/build.mjs).
+const built = fileURLToPath(new URL('..', import.meta.url))
+if (!path.resolve(process.argv[1] ?? '').startsWith(built)) {
+  const hook = `export async function resolve(name, context, next) {
+    return name === 'electron' ? { url: ${JSON.stringify(electron.href)}, shortCircuit: true } : next(name, context)
+  }`
+  Module.register(`data:text/javascript,${encodeURIComponent(hook)}`)
+}
 
 type Resolve = (request: string, ...rest: unknown[]) => string
 const loader = Module as unknown as { _resolveFilename: Resolve }

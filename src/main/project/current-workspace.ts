@@ -1,4 +1,5 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
 import { userDataPath } from '../base/app-paths.ts'
@@ -18,7 +19,8 @@ function currentWorkspaceFile(): string {
 
 export async function readCurrentWorkspaceRoot(): Promise<string | undefined> {
   try {
-    const file: unknown = JSON.parse(await readFile(currentWorkspaceFile(), 'utf8'))
+    // One line of our own. Most calls of a page begin with it, and in the background it takes several times as long.
+    const file: unknown = JSON.parse(readFileSync(currentWorkspaceFile(), 'utf8'))
     return CurrentWorkspaceFileSchema.parse(file).rootPath
   } catch {
     // Missing or damaged: the user chooses a project again.

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { KeyedQueue } from '../../shared/queue.ts'
+import { taskIdsOf, withForeignTasks } from '../../shared/tasks/foreign-tasks.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
-import { userDataPath } from '../base/app-paths.ts'
 import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { fileVersion } from '../base/file-version.ts'
@@ -23,7 +23,7 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAssetStore } from './asset-store.ts'
-import { taskIdsOf, withForeignTasks } from './foreign-tasks.ts'
+import { foreignTasksOf } from './foreign-tasks.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
 import { type GlobalRoot, globalRoot } from './global-root.ts'
 import {
@@ -281,6 +281,13 @@ export class ProjectStore extends ProjectAssetStore {
     const record = await this.readWorkspace(projectId)
     if (record) this.#shownTasks.set(projectId, taskIdsOf(record))
     return record
+  }
+
+  /** The Tasks that somebody else has added since the window read the record. */
+  async readForeignTasks(projectId: string): Promise<WorkspaceRecord | null> {
+    const [record, project] = [await this.readWorkspace(projectId), await this.findProject(projectId, false)]
+    const shown = this.#shownTasks.get(projectId)
+    return record && project && shown ? foreignTasksOf(record, project.workspacePath, shown) : null
   }
 
   async readWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
@@ -590,9 +597,4 @@ export function projectStore(): ProjectStore {
   const root = globalRoot()
   if (current?.root !== root) current = { root, store: new ProjectStore(root) }
   return current.store
-}
-
-/** Conversations that could not be saved in their project wait here. */
-export function conversationRecoveryDirectory(): string {
-  return userDataPath('conversation-recovery')
 }

@@ -183,6 +183,15 @@ export async function removeTabDataFiles(
     await rm(await tabFile(workspacePath, tabId, kind), { force: true })
 }
 
+/** The Tasks that have a data file. */
+export async function tabsWithData(
+  workspacePath: string,
+  tabs: readonly WorkspaceTab[],
+): Promise<WorkspaceTab[]> {
+  const existing = new Set(await readdir(await projectDataFile(workspacePath, 'tabs')).catch(() => []))
+  return tabs.filter(tab => existing.has(tabFileName(tab.id, tabDataKindOf(tab))))
+}
+
 /**
  * Gives every Task of the record a data file. A project that still has its legacy canvas, and no other canvas with
  * data, hands it to its first canvas Task.

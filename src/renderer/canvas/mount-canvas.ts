@@ -5,10 +5,12 @@ import { getEditOrigin } from '../base/edit-origin.ts'
 import { applyDefaultNextShapeStyles, CANVAS_USER_PREFERENCES } from './canvas-options.ts'
 import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
+import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
 import { exportFramesWhole } from './fills/frame-export.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
 /** Connects a canvas that has just been put on the page. The answered function ends it. */
@@ -17,6 +19,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
   registerCanvasSession(editor, session)
   exportFramesWhole(editor)
   copyShapesAsTheyAre(editor)
+  deselectBeforeDeletion(editor)
   keepEnterFromOtherShapes(editor)
   editor.user.updateUserPreferences(CANVAS_USER_PREFERENCES)
   applyDefaultNextShapeStyles(editor)
@@ -38,6 +41,7 @@ export function mountCanvas(editor: Editor, session: CanvasSession): () => void 
     installLockAwareSelection(editor),
     followKeyboardFocus(editor),
     followWheel(editor),
+    restWhileNothingHappens(editor),
     () => {
       if (session.editor === editor) session.editor = undefined
     },

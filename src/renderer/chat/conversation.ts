@@ -283,24 +283,24 @@ export class Conversation implements ChatController {
     ]
     const isStarted = this.#startRun(sent, target, { binding, contextItems, isAgentReady, isQueued, watcher })
     if (this.#snapshot.get().messages === before) return isStarted
-    if (this.#run?.isAsked) await requestLeft()
+    if (this.#run?.isAsked && sent.length <= LONG_CONVERSATION) await requestLeft()
     if (isQueued !== false) this.#sent.keep(message, before.length)
     options.onTaken?.()
     if (!before.some(message => message.role === 'user')) {
-      this.#afterDrawing(() => {
+      this.#afterRequest(() => {
         this.#setup.begun?.(promptText)
         void this.#findTitle(sent, promptText, target.driverId)
       })
     }
     const isSent = await isStarted
-    if (isSent) this.#afterDrawing(() => this.#keeper?.sent())
+    if (isSent) this.#afterRequest(() => this.#keeper?.sent())
     // Whoever sent it has it back.
     else this.#sent.letGo()
     return isSent
   }
 
-  /** Nobody looks at what this does, and the answer may come any moment. */
-  #afterDrawing(work: () => void): void {
+  /** The main process takes a request up sooner while the page is quiet. */
+  #afterRequest(work: () => void): void {
     void settled(16).then(work)
   }
 
@@ -388,7 +388,7 @@ export class Conversation implements ChatController {
     // Who was ready when last asked gets the message meanwhile.
     const isExpected = !isAgentReady && driverReadiness(driverId).state === 'ready'
     if (isExpected) void run.stream(request, answer)
-    void requestLeft().then(() => {
+    this.#afterRequest(() => {
       this.#snapshot.tell()
       if (this.#run === run) this.#setup.tellStatus('running')
     })

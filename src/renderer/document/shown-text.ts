@@ -157,7 +157,7 @@ export class ShownText {
         editor.insertBlocks([title as PartialDocumentBlock], editor.document[0]!, 'before')
         addedTitle = fileTitle ?? ''
       }
-      this.#replace(mine, merged)
+      this.#replace(mine, this.#withOwnTables(mine, merged))
       if (hasTitle && hadAddedTitle) editor.removeBlocks([editor.document[0]!])
     })
     this.#begin({ addedTitle: hasTitle ? undefined : addedTitle, written })
@@ -204,6 +204,19 @@ export class ShownText {
       }),
     )
     return keyed as { [Text in keyof Texts]: KeyedBlock[] }
+  }
+
+  /** Of a table that others have changed in its place only the text is exchanged: somebody may be typing in it. */
+  #withOwnTables(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): readonly KeyedBlock[] {
+    const known = new Set(shown)
+    const isInPlace = (part: KeyedBlock, index: number) => !known.has(part) || part === shown[index]
+    if (wanted.length !== shown.length || !wanted.every(isInPlace)) return wanted
+    return wanted.map((part, index) => {
+      const own = shown[index]!
+      if (part === own || part.block.type !== 'multiTable' || own.block.type !== 'multiTable') return part
+      this.#editor.updateBlock(own.block, { props: part.block.props, type: 'multiTable' })
+      return own
+    })
   }
 
   #replace(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): void {

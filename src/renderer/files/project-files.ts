@@ -177,14 +177,19 @@ async function renameFolderInHand(folderPath: string, name: string): Promise<str
   }
 }
 
+export interface MovedEntry {
+  newPath: string
+  oldPath: string
+}
+
 /** Moves entries to another folder of the project. When it can't, the main process has told the user why. */
-export function moveEntries(paths: readonly string[], targetFolder: string): Promise<void> {
+export function moveEntries(paths: readonly string[], targetFolder: string): Promise<MovedEntry[]> {
   return withInHand(paths, () => moveEntriesInHand(paths, targetFolder))
 }
 
-async function moveEntriesInHand(paths: readonly string[], targetFolder: string): Promise<void> {
+async function moveEntriesInHand(paths: readonly string[], targetFolder: string): Promise<MovedEntry[]> {
   const workspace = getWorkspace()
-  if (!workspace) return
+  if (!workspace) return []
   const { projectId, rootPath, tabs } = workspace
   const release = await holdFileEditors([...new Set(paths.flatMap(openFilesUnder))], tabs)
   try {
@@ -193,12 +198,16 @@ async function moveEntriesInHand(paths: readonly string[], targetFolder: string)
       rootPath,
       targetDirectoryPath: targetFolder,
     })
-    for (const path of paths) {
-      const moved = rebasePath(path, parentPath(path), targetFolder)
+    const moved: MovedEntry[] = []
+    for (const oldPath of paths) {
+      const newPath = rebasePath(oldPath, parentPath(oldPath), targetFolder)
       // Stopped halfway, it has moved some of them all the same.
-      const hasMoved = status === 'completed' || (await isFileMissing(path))
-      if (hasMoved && moved !== path) followMovedEntry(projectId, path, moved)
+      const hasMoved = status === 'completed' || (await isFileMissing(oldPath))
+      if (!hasMoved || newPath === oldPath) continue
+      followMovedEntry(projectId, oldPath, newPath)
+      moved.push({ newPath, oldPath })
     }
+    return moved
   } finally {
     release()
   }

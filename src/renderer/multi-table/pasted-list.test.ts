@@ -13,7 +13,7 @@ const tableOf = (text: string) => {
 test('a list from a German spreadsheet becomes a table with its headings', () => {
   const list =
     '\ufeffName;Umsatz;Seit;;Name;Telefon;Aktiv\r\n' +
-    '"Weber; ""Anna""";1.234,50;31.12.2026;x;Köln;0170 123;WAHR\r\n' +
+    '"Weber; ""Anna""";1.234,50;31.12.2026;x;Köln;\'+49 170;WAHR\r\n' +
     '"Zwei\nZeilen";2.500;01.02.2025;;Bonn;030 12;FALSCH\r\n'
   expect(tableOf(list)).toEqual({
     columns: [
@@ -26,7 +26,7 @@ test('a list from a German spreadsheet becomes a table with its headings', () =>
       'Aktiv: boolean',
     ],
     records: [
-      ['Weber; "Anna"', 1234.5, '2026-12-31', true, 'Köln', '0170 123', true],
+      ['Weber; "Anna"', 1234.5, '2026-12-31', true, 'Köln', '+49 170', true],
       ['Zwei\nZeilen', 2500, '2025-02-01', undefined, 'Bonn', '030 12', false],
     ],
   })

@@ -18,12 +18,16 @@ export function isNewTable({ fields, rows }: MultiTableDocument): boolean {
   return rows.every(({ cells }) => Object.keys(cells).length === 0) && JSON.stringify(fields) === NEW_FIELDS
 }
 
+/** Before what looks like a formula, programs that write such files put a mark, as this one does. */
+const KEPT_FROM_FORMULAS = /^'(?=\s*[=+\-@])/
+
 /** The cells of a text whose lines have their values between commas or semicolons, as files of lists do. */
 export function readSeparatedCells(text: string): CellTexts | undefined {
   for (const separator of [';', ',']) {
     const lines = readCells(text, separator)
     const width = lines[0]?.length ?? 0
-    if (width > 1 && lines.length > 1 && lines.every(({ length }) => length === width)) return lines
+    if (width > 1 && lines.length > 1 && lines.every(({ length }) => length === width))
+      return lines.map(line => line.map(cell => cell.replace(KEPT_FROM_FORMULAS, '')))
   }
   return undefined
 }

@@ -42,7 +42,12 @@ import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
-import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
+import {
+  followForeignTasks,
+  guardUnsavedWorkspace,
+  unsavedWorkspace,
+  workspaceSaved,
+} from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -260,6 +265,7 @@ export function connectWorkspaceShell(): () => void {
     connectNewTaskList(),
     connectSaveToFiles(),
     followAgentStatuses(),
+    followForeignTasks(),
     followGroupNames(),
     endAbandonedTerminals(),
     followProjectFiles(),

@@ -210,6 +210,7 @@ function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
   const isDone =
     (key === 'c' && panel.copy()) ||
     (key === 'x' && panel.copy({ isCut: true })) ||
-    (key === 'v' && panel.paste())
+    (key === 'v' && panel.paste()) ||
+    (key === 'z' && panel.undoMove())
   if (isDone) event.preventDefault()
 }

@@ -12,7 +12,7 @@ import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/windo
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import { deleteWorkspaceEntries } from '../files/delete-file.ts'
-import { changePinnedFiles, moveEntries, settleEditors } from '../files/project-files.ts'
+import { changePinnedFiles, type MovedEntry, moveEntries, settleEditors } from '../files/project-files.ts'
 import { openFilePreview } from '../tasks/show-task.ts'
 import { clearTitleDraft } from '../workspace/title-drafts.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
@@ -52,6 +52,8 @@ export class FilesPanel {
   readonly #projectId: string
   readonly #rootPath: string
   #isCreating = false
+  /** Until the user does something else with the files. */
+  #lastMove: readonly MovedEntry[] = []
   /** What the user deletes here. Another file is shown then, which he hasn't asked for and need not see in the tree. */
   #deleted: readonly string[] = []
   /** The file that is looked at. */
@@ -159,7 +161,9 @@ export class FilesPanel {
   }
 
   rename({ entry, id }: FileRowRef): void {
-    if (!this.#isRenaming()) this.change({ renamingRow: { entry, id } })
+    if (this.#isRenaming()) return
+    this.#lastMove = []
+    this.change({ renamingRow: { entry, id } })
   }
 
   /** One that has gone meanwhile keeps nobody from renaming another. */
@@ -244,8 +248,30 @@ export class FilesPanel {
   }
 
   async move(paths: readonly string[], folder: string): Promise<void> {
-    await this.#run('The items could not be moved.', () => moveEntries(paths, folder))
+    await this.#run('The items could not be moved.', async () => {
+      this.#lastMove = await moveEntries(paths, folder)
+    })
     this.#listAgain([folder, ...paths.map(parentPath)])
+  }
+
+  /** Takes back what was moved last: a drag ends in the wrong folder easily. False when there is nothing. */
+  undoMove(): boolean {
+    const moved = this.#lastMove
+    this.#lastMove = []
+    if (moved.length === 0) return false
+    const folders = new Set(moved.map(({ oldPath }) => parentPath(oldPath)))
+    void this.#run('The items could not be moved.', async () => {
+      for (const folder of folders) {
+        const left = moved.filter(({ oldPath }) => parentPath(oldPath) === folder)
+        await moveEntries(
+          left.map(({ newPath }) => newPath),
+          folder,
+        )
+      }
+    }).then(() =>
+      this.#listAgain(moved.flatMap(({ newPath, oldPath }) => [oldPath, newPath].map(parentPath))),
+    )
+    return true
   }
 
   /** Copies files from outside into the project. The main process says by itself which names are taken. */
@@ -370,6 +396,7 @@ export class FilesPanel {
 
   /** What goes wrong is told above the tree until something works again. */
   async #run(failure: string, work: () => Promise<unknown>): Promise<void> {
+    this.#lastMove = []
     let problem: string | undefined
     try {
       await work()

@@ -12,6 +12,7 @@ const NAME = /(?:[A-Za-z]:)?[^\s"'`()[\]{}<>|:;,=]+(?::\d+(?::\d+)?)?/g
 export interface NamedPath {
   /** As it stands in the text, with its line. */
   end: number
+  line?: number
   path: string
   start: number
 }
@@ -20,9 +21,12 @@ export function pathsIn(text: string): NamedPath[] {
   return [...text.matchAll(NAME)].flatMap(({ 0: match, index }) => {
     // A full stop ends the sentence, not the name.
     const name = match.replace(/[.!?]+$/, '')
-    const path = name.replace(/:\d+(?::\d+)?$/, '')
+    const [place = '', line] = /:(\d+)(?::\d+)?$/.exec(name) ?? []
+    const path = name.slice(0, name.length - place.length)
     const isPath = /[\\/]|.\.\w/.test(path) && /\w/.test(path) && !path.startsWith('//')
-    return isPath ? [{ end: index + name.length, path, start: index }] : []
+    return isPath
+      ? [{ end: index + name.length, path, start: index, ...(line && { line: Number(line) }) }]
+      : []
   })
 }
 
@@ -55,7 +59,7 @@ function lineAt(
 export function terminalFileLinks(
   terminal: Terminal,
   options: {
-    activate: (event: MouseEvent, path: string) => void
+    activate: (event: MouseEvent, file: { line?: number; path: string }) => void
     /** The file as the disk spells it, if the project has it. */
     findFile: (path: string) => Promise<string | undefined>
     hover: (event: MouseEvent, path: string) => void
@@ -64,7 +68,7 @@ export function terminalFileLinks(
   },
 ): ILinkProvider {
   const linkOf = async (
-    { end, path, start }: NamedPath,
+    { end, line, path, start }: NamedPath,
     places: readonly IBufferCellPosition[],
     root: string,
   ): Promise<ILink[]> => {
@@ -72,7 +76,7 @@ export function terminalFileLinks(
     if (file === undefined) return []
     return [
       {
-        activate: event => options.activate(event, file),
+        activate: event => options.activate(event, { line, path: file }),
         hover: event => options.hover(event, file),
         leave: options.leave,
         range: { end: places[end - 1]!, start: places[start]! },

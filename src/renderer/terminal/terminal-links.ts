@@ -28,15 +28,15 @@ export function openTerminalLinks(
   pointed: (link: PointedLink | undefined) => void,
 ): void {
   const whenMeant =
-    (open: (target: string) => void) =>
-    ({ button, ctrlKey, detail, metaKey }: MouseEvent, target: string) => {
+    <Target>(open: (target: Target) => void) =>
+    ({ button, ctrlKey, detail, metaKey }: MouseEvent, target: Target) => {
       const isMeant = button === 0 && detail < 2 && (isMac ? metaKey : ctrlKey)
       if (!isMeant) return
       // The pointer doesn't leave a terminal that gives way to the page.
       pointed(undefined)
       open(target)
     }
-  const activate = whenMeant(url => void window.open(url, '_blank', 'noreferrer'))
+  const activate = whenMeant<string>(url => void window.open(url, '_blank', 'noreferrer'))
   const show = ({ clientX, clientY }: MouseEvent, target: string) => {
     const { height, left, top, width } = terminal.element!.getBoundingClientRect()
     pointed({ target, x: (clientX - left) / width, y: (clientY - top) / height })
@@ -49,7 +49,7 @@ export function openTerminalLinks(
   terminal.loadAddon(new WebLinksAddon(activate, { hover, leave, urlRegex: WEB_ADDRESS }))
   terminal.registerLinkProvider(
     terminalFileLinks(terminal, {
-      activate: whenMeant(openLocalFile),
+      activate: whenMeant(({ line, path }) => openLocalFile(path, line)),
       findFile: async filePath =>
         (await ipc.client.workspace.isWorkspaceFilePathContained({ filePath })).path,
       hover: show,

@@ -1,4 +1,5 @@
 import { SerialQueue } from '../../shared/queue.ts'
+import { withForeignTasks } from '../../shared/tasks/foreign-tasks.ts'
 import {
   resolveTaskSidebarOrder,
   unpinGroupedTabs,
@@ -13,6 +14,7 @@ import {
 } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
@@ -23,6 +25,7 @@ import {
   getWorkspaceOf,
   notedWorkspace,
   type OpenWorkspace,
+  updateWorkspace,
 } from './workspace-store.ts'
 
 /** All writes of workspace records by this window, one after the other. */
@@ -176,6 +179,22 @@ export function workspaceSaved(): Promise<void> {
   clearTimeout(timer)
   dueAt = Number.POSITIVE_INFINITY
   return runInSaveChain(() => writeUnsaved())
+}
+
+/**
+ * Two applications may have the same project open. Whoever turns from one to the other finds what was begun there. A
+ * Task that was closed there stays: somebody may be writing in it here.
+ */
+export function followForeignTasks(): () => void {
+  const look = async () => {
+    const projectId = getWorkspace()?.projectId
+    if (projectId === undefined) return
+    const found = await runInSaveChain(() => ipc.client.canvasStorage.readForeignTasks({ projectId }))
+    if (found) updateWorkspace(projectId, workspace => withForeignTasks(workspace, found, new Set()))
+  }
+  const handleFocus = () => logFailure('Failed to look for the Tasks of another application.', look())
+  window.addEventListener('focus', handleFocus)
+  return () => window.removeEventListener('focus', handleFocus)
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */

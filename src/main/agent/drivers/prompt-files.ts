@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { PromptProfile } from '../../../shared/agent-tools/agent-run.ts'
 import { isNotFound } from '../../base/file-errors.ts'
@@ -29,16 +29,19 @@ export function promptFilesOf(profile: PromptProfile): readonly string[] {
   return isFlowNodeProfile(profile) ? PROFILE_FILES[profile] : [COMMON_FILE, ...PROFILE_FILES[profile]]
 }
 
-/** The instructions of a profile. They are read anew for every run, and never keep a run from starting. */
-export async function loadPromptFiles(
+/**
+ * The instructions of a profile. They are read anew for every run, and never keep a run from starting. These are a few
+ * kilobytes beside the program: reading them in the background takes several times as long, and the user waits for it.
+ */
+export function loadPromptFiles(
   applicationPath: string,
   fallbackRoot: string,
   profile: PromptProfile,
-): Promise<string> {
+): string {
   try {
     for (const root of [fallbackRoot, applicationPath]) {
       const files = promptFilesOf(profile).map(file => readPrompt(path.join(root, 'prompts', file)))
-      const text = joinPrompts(await Promise.all(files))
+      const text = joinPrompts(files)
       if (text) return text
     }
   } catch (error) {
@@ -51,9 +54,9 @@ export function joinPrompts(parts: readonly string[], separator = '\n\n'): strin
   return parts.filter(part => part !== '').join(separator)
 }
 
-async function readPrompt(file: string): Promise<string> {
+function readPrompt(file: string): string {
   try {
-    return (await readFile(file, 'utf8')).trim()
+    return readFileSync(file, 'utf8').trim()
   } catch (error) {
     if (isNotFound(error)) return ''
     throw error

@@ -61,8 +61,8 @@ test('a flow node gets nothing but its own files', async () => {
 })
 
 test('without prompt files there is still an instruction', async () => {
-  expect(await loadPromptFiles('/none', '/none/either', 'canvas')).toMatch(/^Complete the request within/)
-  expect(await loadPromptFiles(root, '/none', 'canvas')).toMatch(/^You work in Corvana/)
+  expect(loadPromptFiles('/none', '/none/either', 'canvas')).toMatch(/^Complete the request within/)
+  expect(loadPromptFiles(root, '/none', 'canvas')).toMatch(/^You work in Corvana/)
   expect(packagedApplicationRoot('/opt/App/resources/app.asar/dist/main')).toBe('/opt/App/resources/app.asar')
   expect(packagedApplicationRoot('C:\\App\\app.asar')).toBe('C:\\App\\app.asar')
   expect(packagedApplicationRoot('/home/me/app')).toBe('/home/me/app')

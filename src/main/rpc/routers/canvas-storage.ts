@@ -147,6 +147,11 @@ export const canvasStorageRouter = {
     }
   }),
 
+  /** What another running application, or another machine, has added to the project that the window has open. */
+  readForeignTasks: rpcProcedureBuilder
+    .input(project)
+    .handler(({ input }) => projectStore().readForeignTasks(input.projectId).catch(rethrowRead)),
+
   saveWorkspace: rpcProcedureBuilder
     .input(z.object({ projectId: id, workspace: WorkspaceRecordSchema }))
     .handler(async ({ input }) => {

@@ -10,7 +10,7 @@ import {
 import { userDataPath } from '../../base/app-paths.ts'
 import { ConversationStore } from '../../conversations/conversation-store.ts'
 import { projectServices } from '../../project/project-services.ts'
-import { conversationRecoveryDirectory, projectStore } from '../../project/project-store.ts'
+import { projectStore } from '../../project/project-store.ts'
 import { rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
 async function askWhetherMoved({ from, to }: { from: string; to: string }): Promise<boolean> {
@@ -34,7 +34,8 @@ function conversationStore(): ConversationStore {
     askWhetherMoved,
     logFile: userDataPath('logs', 'conversation-save.ndjson'),
     projects: projectStore(),
-    recoveryFolder: conversationRecoveryDirectory(),
+    // Conversations that could not be saved in their project wait here.
+    recoveryFolder: userDataPath('conversation-recovery'),
     releaseAgentSessions: request => projectServices.releaseAgentSessions(request),
   })
   return current

@@ -14,7 +14,6 @@ import { draftOf } from './kept-drafts.ts'
 import { QueuedMessageStack } from './QueuedMessageStack.tsx'
 import { UserInputCards } from './UserInputCards.tsx'
 import { type ChatControls, useChatControls } from './use-chat-controls.ts'
-import { useStrayKeys } from './use-stray-keys.ts'
 
 export interface MessageComposerProps {
   /** The chat is the one in front: it takes the keyboard. */
@@ -73,8 +72,6 @@ export const MessageComposer = memo(function MessageComposer({
       if (box.selectionEnd === 0) box.setSelectionRange(box.value.length, box.value.length)
     })
   }, [takesFocus])
-
-  useStrayKeys(field, active && !isBeside)
 
   return (
     <div className="flex flex-col gap-1.5" data-agent-runtime-state={result.state}>

@@ -9,6 +9,7 @@ import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
 import { useFindKey } from './use-find-key.ts'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
+import { useStrayKeys } from './use-stray-keys.ts'
 import './conversation.css'
 
 export interface ConversationViewProps extends Omit<MessageListProps, 'drawsAll'> {
@@ -36,6 +37,7 @@ export function ConversationView({
   useScrollMemory(conversationId, list.isStreaming, scroll)
   useFollowNewTurn(list.isStreaming, hasQueue, scroll)
   usePageKeys(chat, scroll)
+  useStrayKeys(chat, isInFront)
   const find = useFindKey(chat, isInFront)
   const composer = useComposerBridge()
   const closeFind = () => {
@@ -48,8 +50,10 @@ export function ConversationView({
       <div
         ref={scroll.scrollRef}
         role="log"
+        // A click into it has the focus here, and not nowhere.
+        tabIndex={-1}
         aria-label="Conversation"
-        className="chat-scroll h-full overflow-auto"
+        className="chat-scroll h-full overflow-auto outline-none"
         data-empty={isEmpty}
       >
         <div

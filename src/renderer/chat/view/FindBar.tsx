@@ -94,7 +94,7 @@ export function FindBar({ onClose, request, scroll }: FindBarProps) {
   return (
     <search
       aria-label="Find in chat"
-      className="absolute top-2 right-4 z-10 flex w-72 animate-fade-in items-center gap-0.5 rounded-lg border bg-popover p-1 shadow-floating"
+      className="absolute top-2 right-4 z-10 flex w-72 max-w-[calc(100%-2rem)] animate-fade-in items-center gap-0.5 rounded-lg border bg-popover p-1 shadow-floating"
       onKeyDown={takeKey}
     >
       <Input

@@ -43,7 +43,10 @@ function UserMessageRow({ message, onEdit }: Pick<MessageRowProps, 'message' | '
         <BrowserSelectionCard key={selection.tabId} selection={selection} />
       ))}
       {!isBlank(text) && (
-        <div className="max-w-full rounded-xl bg-muted px-3 py-2" {...{ [MESSAGE_CONTENT]: '' }}>
+        <div
+          className="max-w-full rounded-xl bg-muted px-3 py-2 [--chat-surface:var(--muted)]"
+          {...{ [MESSAGE_CONTENT]: '' }}
+        >
           <MessageResponse hasHtml={false}>{text}</MessageResponse>
         </div>
       )}

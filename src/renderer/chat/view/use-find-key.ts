@@ -13,7 +13,9 @@ export function useFindKey(
       const isFind = key.toLowerCase() === 'f' && (ctrlKey || metaKey) && !altKey && !shiftKey
       if (!isFind || defaultPrevented) return
       const isInside = chat.current?.contains(document.activeElement)
-      if (!isInside && (!isInFront || isKeyboardInUse())) return
+      // The settings may lie over the Task in front.
+      const isCovered = !chat.current || chat.current.closest('[inert]') !== null
+      if (isCovered || (!isInside && (!isInFront || isKeyboardInUse()))) return
       event.preventDefault()
       setRequest(count => count + 1)
     }

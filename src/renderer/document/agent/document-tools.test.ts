@@ -213,6 +213,10 @@ test('what the user writes in a block stays when an agent changes or deletes tha
   await run('blocknote_update_block', { blockId: one!.id, content: 'First of all.' })
   type(' go on')
   expect(read()).toEqual(['Plan', 'First of all.', 'One. And I go on', 'Two.'])
+  const { id } = editor.getTextCursorPosition().block
+  const task = { checked: true, content: 'One. And I go on', type: 'checkListItem' }
+  await run('blocknote_update_block', { block: task, blockId: id })
+  expect(read()).toEqual(['Plan', 'First of all.', 'One. And I go on', 'Two.'])
   editor.setTextCursorPosition(two!, 'end')
   type(' Mine')
   const deleted = await run('blocknote_delete_blocks', { blockIds: [one!.id, two!.id] })

@@ -2,12 +2,14 @@ import { TextSelection } from 'prosemirror-state'
 import {
   type AgentBlock,
   findBlockById,
+  isMembers,
   newAgentBlockId,
   replaceBlockInTree,
 } from '../../../shared/document/index.ts'
 import { blockPosition } from '../block-index.ts'
+import { inlineText, toInlineItems } from '../blocks/block-record.ts'
 import type { DocumentEditor } from '../document-schema.ts'
-import { textWithoutIds, withKeptBlocks } from '../replace-blocks.ts'
+import { withKeptBlocks } from '../replace-blocks.ts'
 import type { TypedBlocks } from './typed-blocks.ts'
 
 type Block = DocumentEditor['document'][number]
@@ -24,6 +26,10 @@ interface KeptWords {
   /** To be called once the blocks are shown. */
   follow?: () => void
 }
+
+/** Without their looks, except in a table. */
+const wordsOf = ({ content }: AgentBlock): string =>
+  isMembers(content) ? JSON.stringify(content) : inlineText(toInlineItems(content))
 
 /**
  * What the user has written in a block since the agent read it, which it can't know of, stays: below what the agent makes
@@ -44,11 +50,10 @@ export function keepWords(
   const old = findBlockById(before, updatedId)
   const updated = findBlockById(after, updatedId)
   if (!old || !updated || old === before[0] || !typed.isNew(old, since)) return undefined
+  const words = wordsOf(old)
+  // It may only have ticked the task.
+  if (!words || words === wordsOf(updated)) return undefined
   const own = { ...old, children: [], id: newAgentBlockId() }
-  const isEmpty = Array.isArray(own.content) && own.content.length === 0
-  if (isEmpty || textWithoutIds(own as never) === textWithoutIds({ ...updated, children: [] } as never)) {
-    return undefined
-  }
   const moveCursor = cursorMove(editor, updatedId, own.id)
   return {
     blocks: replaceBlockInTree(after, updated, updated, own),

@@ -2,6 +2,7 @@ import { followPageTheme } from '../../base/page-preferences.ts'
 import { renderDiagram } from '../../markdown-view/draw-diagram.ts'
 import type { CodeBlockViewMode } from './code-state.ts'
 import { diagramPicture, formulaSource } from './code-tools.ts'
+import { loadTypesetter } from './inline-math.ts'
 import { whenNear } from './near-view.ts'
 
 /** A drawing that takes longer than this waits for a pause in the writing. */
@@ -119,7 +120,7 @@ async function drawDiagram(source: string): Promise<HTMLElement> {
 }
 
 async function typeset(source: string): Promise<HTMLElement> {
-  const { typesetMath } = await import('./math-typesetter.ts')
+  const { typesetMath } = await loadTypesetter()
   const formula = document.createElement('div')
   formula.innerHTML = typesetMath(formulaSource(source), true)
   return formula

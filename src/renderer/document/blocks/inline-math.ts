@@ -29,6 +29,17 @@ export const inlineMathSpec = createInlineContentSpec(
   },
 )
 
+let typesetter: Promise<typeof import('./math-typesetter.ts')> | undefined
+
+/** Loaded once. For each further time the page would be searched for the typesetter's styles, which a long note notices. */
+export function loadTypesetter(): Promise<typeof import('./math-typesetter.ts')> {
+  typesetter ??= import('./math-typesetter.ts').catch(error => {
+    typesetter = undefined
+    throw error
+  })
+  return typesetter
+}
+
 let renderCount = 0
 
 function renderInlineMath(element: HTMLElement, expression: string): void {
@@ -36,7 +47,7 @@ function renderInlineMath(element: HTMLElement, expression: string): void {
   element.dataset.renderId = renderId
   // The formula can be read before the typesetter has loaded, and when it can't be loaded.
   element.textContent = `$${expression}$`
-  import('./math-typesetter.ts')
+  loadTypesetter()
     .then(({ typesetMath }) => {
       if (element.dataset.renderId === renderId) element.innerHTML = typesetMath(expression, false)
     })

@@ -1,4 +1,5 @@
 import { createPrintRoot, waitForPrintMedia } from '../../surface/print-root.ts'
+import { loadTypesetter } from '../blocks/inline-math.ts'
 import { PRINT_HYDRATE } from '../blocks/near-view.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { printBlocks } from './printed-blocks.ts'
@@ -42,7 +43,7 @@ async function loaded(container: HTMLElement): Promise<void> {
   const end = performance.now() + MEDIA_TIME_MS
   if (container.querySelector('.corvana-inline-math')) {
     // Without it they are read as they were written.
-    await import('../blocks/math-typesetter.ts').catch(() => undefined)
+    await loadTypesetter().catch(() => undefined)
   }
   const isWaiting = () =>
     container.querySelector(WAITING) !== null ||

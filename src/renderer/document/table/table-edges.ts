@@ -25,7 +25,10 @@ function deleteBetween(tr: Transaction, from: number, to: number): void {
       const isTable = node.firstChild!.type.name === 'table' && node.childCount === 1
       const words = isTable ? wordsOf(node.firstChild!, position + 1) : { end, start: position }
       if (from <= words.start && to >= words.end) {
-        pieces.push([position, end])
+        const above = pieces.at(-1)
+        // Thousands of blocks go in one step.
+        if (above?.[1] === position) above[1] = end
+        else pieces.push([position, end])
         return false
       }
     }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ClosedDraft, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
+import type { ClosedDraft, WorkspaceRecord, WorkspaceTab } from '../workspace-record.ts'
 import { withForeignTasks } from './foreign-tasks.ts'
 
 const task = (id: string, filePath?: string): WorkspaceTab => ({ filePath, id, kind: 'canvas', title: id })
