@@ -48,6 +48,7 @@ beforeAll(async () => {
   application = startApplication({ main: path.join(import.meta.dirname, 'fixtures/platform/main.mjs') })
   page = await application.page(({ pathname }) => pathname.endsWith('/page.html'))
   await page.waitForLoadState()
+  await application.hearRequests()
 })
 afterAll(async () => {
   await application.dispose()

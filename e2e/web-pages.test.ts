@@ -55,6 +55,7 @@ beforeEach(() => {
 
 async function open(content: Parameters<typeof shared.open>[0] = {}): Promise<void> {
   ;({ application, folder, page } = await shared.open(content))
+  await application.hearRequests()
   page.setDefaultTimeout(15_000)
 }
 

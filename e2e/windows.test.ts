@@ -169,6 +169,7 @@ test('the context menu opens at the pointer for its own height, and only the new
 })
 
 test('a link opens as a Task or with its own program, and the window stays on its page', async () => {
+  await application.hearRequests()
   const address = page.url()
   for (const url of [
     'file:///etc/passwd',

@@ -13,8 +13,8 @@ const OWN_ID = 2 ** 30
 
 /**
  * Playwright's way to an application's browser. It asks to hear of every request of every page, and the five messages
- * that each brings are a third of what loading a page costs the machine. Few tests look at requests, and say so
- * (`hearRequests()`). Whoever intercepts some is understood without it.
+ * that each brings are a third of what loading a page costs the machine. Few tests look at requests, or follow
+ * links that lead nowhere, and say so (`hearRequests()`). Whoever intercepts some is understood without it.
  */
 export class BrowserConnection implements ConnectOverCDPTransport {
   onmessage?: (message: object) => void
@@ -38,7 +38,11 @@ export class BrowserConnection implements ConnectOverCDPTransport {
 
   static async open(port: string): Promise<BrowserConnection> {
     const description = await (await fetch(`http://127.0.0.1:${port}/json/version`)).json()
-    const socket = new WebSocket(description.webSocketDebuggerUrl, { perMessageDeflate: false })
+    const socket = new WebSocket(description.webSocketDebuggerUrl, {
+      // What Playwright does after an answer comes before the next message; otherwise it misses that a page has loaded.
+      allowSynchronousEvents: false,
+      perMessageDeflate: false,
+    })
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     return new BrowserConnection(socket)
   }
