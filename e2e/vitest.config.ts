@@ -32,7 +32,7 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     // Windows take their time on a busy machine; a poll ends as soon as it is answered.
     expect: { poll: { timeout: 10_000 } },
-    // An application and its test keep a little more than one processor busy.
-    maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
+    // An application and its test keep between one and one and a half processors busy.
+    maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.65)),
   },
 })
