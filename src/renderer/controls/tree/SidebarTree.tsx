@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, type MouseEvent, useRef } from 'react'
 import { shortcutKey } from '../../../shared/shortcut-key.ts'
 import { cn } from '../cn.ts'
+import { keepKeyboardAt } from '../keyboard-in-use.ts'
 import { scrollerOf } from '../scroller-of.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
 import { useFocusAfterRemoval } from './use-focus-after-removal.ts'
@@ -166,6 +167,7 @@ export function SidebarTree({
         onRename(row.id)
         break
       case 'Delete':
+        keepKeyboardAt(event.target as Element)
         expectRemoval(row.id)
         onDelete(row.id)
         break

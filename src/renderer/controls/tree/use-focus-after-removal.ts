@@ -1,4 +1,5 @@
-import { type FocusEvent, useEffect, useRef } from 'react'
+import { type FocusEvent, useLayoutEffect, useRef } from 'react'
+import { keepKeyboardAt } from '../keyboard-in-use.ts'
 
 interface Row {
   readonly id: string
@@ -12,7 +13,8 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
   const tree = useRef<HTMLDivElement>(null)
   const leaving = useRef<{ id: string; order: readonly Row[] }>(undefined)
 
-  useEffect(() => {
+  // Before anything that is shown instead looks whether the keyboard is free.
+  useLayoutEffect(() => {
     const row = leaving.current
     if (!row || rows.some(({ id }) => id === row.id)) return
     leaving.current = undefined
@@ -22,7 +24,11 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
     const next =
       row.order.slice(place).find(({ id }) => left.has(id)) ??
       row.order.slice(0, place).findLast(({ id }) => left.has(id))
-    if (next) tree.current?.querySelector<HTMLElement>(`[${rowAttribute}="${CSS.escape(next.id)}"]`)?.focus()
+    const element =
+      next && tree.current?.querySelector<HTMLElement>(`[${rowAttribute}="${CSS.escape(next.id)}"]`)
+    if (!element) return
+    keepKeyboardAt(element)
+    element.focus()
   }, [rowAttribute, rows])
 
   return {
