@@ -116,7 +116,9 @@ function useFollowNewTurn(isStreaming: boolean, hasQueue: boolean, scroll: Stick
   const before = useRef({ hasQueue, isStreaming })
   useLayoutEffect(() => {
     if (isStreaming && !before.current.isStreaming) {
-      void scrollToBottom({ preserveScrollPosition: before.current.hasQueue })
+      const preserveScrollPosition = before.current.hasQueue
+      // It measures the whole transcript. In the next frame that is done anyway, and the answer may come sooner.
+      requestAnimationFrame(() => void scrollToBottom({ preserveScrollPosition }))
     }
     before.current = { hasQueue, isStreaming }
   }, [hasQueue, isStreaming, scrollToBottom])
