@@ -387,13 +387,14 @@ export class Conversation implements ChatController {
     const answer = (isAgentReady ?? this.#readiness.at(-1))?.(driverId)
     // Who was ready when last asked gets the message meanwhile.
     const isExpected = !isAgentReady && driverReadiness(driverId).state === 'ready'
-    if (isExpected) void run.stream(request, answer)
+    // A long conversation takes a while to leave, and the user's own words don't wait for that.
+    const isLong = messages.length > LONG_CONVERSATION
+    const ask = () => run.stream(request, answer)
+    if (isExpected) void (isLong ? settled(50).then(ask) : ask())
     this.#afterRequest(() => {
       this.#snapshot.tell()
       if (this.#run === run) this.#setup.tellStatus('running')
     })
-    // A long conversation takes a while to leave, and the user's own words don't wait for that.
-    const isLong = messages.length > LONG_CONVERSATION
     this.#update([...messages, run.assistantMessage], 'streaming', { isTold: isLong })
     // An agent's program takes up to a second to say that it is ready; the message stands there meanwhile.
     const isReady = await answer

@@ -1,8 +1,7 @@
-import { type BlockNoteEditor, createExtension } from '@blocknote/core'
 import { closeHistory } from 'prosemirror-history'
-import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { DocumentEditor } from './document-schema.ts'
+import { keyExtension } from './key-extension.ts'
 
 /** A third hyphen after two makes a divider of them, with a line below it. */
 function typeDivider(editor: DocumentEditor, { state }: EditorView): boolean {
@@ -29,21 +28,12 @@ function leaveDivider(editor: DocumentEditor): boolean {
   return true
 }
 
-export const dividerEnter = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
-  const editor = anyEditor as unknown as DocumentEditor
-  return {
-    key: 'dividerEnter',
-    prosemirrorPlugins: [
-      new Plugin({
-        props: {
-          handleKeyDown(view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) {
-            if (altKey || ctrlKey || isComposing || metaKey || shiftKey) return false
-            if (key === '-') return typeDivider(editor, view)
-            return key === 'Enter' && leaveDivider(editor)
-          },
-        },
-      }),
-    ],
-    runsBefore: ['default', 'nodeSelectionKeyboard', 'writeBelow'],
-  }
-})
+export const dividerEnter = keyExtension(
+  'dividerEnter',
+  (editor, view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) => {
+    if (altKey || ctrlKey || isComposing || metaKey || shiftKey) return false
+    if (key === '-') return typeDivider(editor, view)
+    return key === 'Enter' && leaveDivider(editor)
+  },
+  ['default', 'nodeSelectionKeyboard', 'writeBelow'],
+)

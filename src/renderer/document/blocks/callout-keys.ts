@@ -4,6 +4,7 @@ import { Plugin, TextSelection } from 'prosemirror-state'
 import { Mapping } from 'prosemirror-transform'
 import { blocksIn, changedRange, isTextChange } from '../changed-blocks.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { keyExtension } from '../key-extension.ts'
 
 /** An empty line inside a callout makes another one; only the last of several leads out. */
 function addLine(editor: DocumentEditor): boolean {
@@ -66,25 +67,16 @@ function emptyLine({ type: { schema } }: Node): Node {
   return blockContainer!.create(null, paragraph!.create())
 }
 
-export const calloutNestedEnter = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
-  const editor = anyEditor as unknown as DocumentEditor
-  return {
-    key: 'calloutNestedEnter',
-    prosemirrorPlugins: [
-      new Plugin({
-        props: {
-          handleKeyDown(view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) {
-            if (altKey || ctrlKey || isComposing || metaKey || shiftKey || !view.editable) return false
-            if (!(view.state.selection instanceof TextSelection) || !view.state.selection.empty) return false
-            if (key === 'Enter') return addLine(editor)
-            return key === 'Backspace' && removeBackwards(editor)
-          },
-        },
-      }),
-    ],
-    runsBefore: ['default', 'nodeSelectionKeyboard'],
-  }
-})
+export const calloutNestedEnter = keyExtension(
+  'calloutNestedEnter',
+  (editor, view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) => {
+    if (altKey || ctrlKey || isComposing || metaKey || shiftKey || !view.editable) return false
+    if (!(view.state.selection instanceof TextSelection) || !view.state.selection.empty) return false
+    if (key === 'Enter') return addLine(editor)
+    return key === 'Backspace' && removeBackwards(editor)
+  },
+  ['default', 'nodeSelectionKeyboard'],
+)
 
 export const calloutContentRecovery = createExtension(() => ({
   key: 'calloutContentRecovery',

@@ -1,8 +1,8 @@
-import { type BlockNoteEditor, createExtension } from '@blocknote/core'
-import { type EditorState, Plugin } from 'prosemirror-state'
+import type { EditorState } from 'prosemirror-state'
 import { fenceOf } from '../blocks/block-kinds.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
-import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
+import type { PartialDocumentBlock } from '../document-schema.ts'
+import { keyExtension } from '../key-extension.ts'
 
 /** Markdown keeps what is nested in these. Below anything else it would stand beside it after the next opening. */
 const hasPlaceInside = (type: string) =>
@@ -17,48 +17,31 @@ export function canNestSelection({ selection: { $from, $to } }: EditorState): bo
 const ITEMS_OF_LISTS = ['bulletListItem', 'checkListItem', 'numberedListItem']
 
 /** Enter in an empty item that is nested goes on with the list around it. The kit would make a paragraph inside. */
-export const leaveNestedList = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
-  const editor = anyEditor as unknown as DocumentEditor
-  return {
-    key: 'leaveNestedList',
-    prosemirrorPlugins: [
-      new Plugin({
-        props: {
-          handleKeyDown({ editable, state }, { altKey, ctrlKey, key, metaKey, shiftKey }) {
-            const { empty, $from } = state.selection
-            const isPlain = !(altKey || ctrlKey || metaKey || shiftKey)
-            if (key !== 'Enter' || !isPlain || !editable || !empty || $from.parent.childCount > 0)
-              return false
-            const { block, parentBlock } = editor.getTextCursorPosition()
-            if (!parentBlock || ![block, parentBlock].every(({ type }) => ITEMS_OF_LISTS.includes(type)))
-              return false
-            editor.transact(() => {
-              editor.unnestBlock()
-              editor.updateBlock(block.id, { type: parentBlock.type } as PartialDocumentBlock)
-            })
-            return true
-          },
-        },
-      }),
-    ],
-    runsBefore: ['default'],
-  }
-})
+export const leaveNestedList = keyExtension(
+  'leaveNestedList',
+  (editor, { editable, state }, { altKey, ctrlKey, key, metaKey, shiftKey }) => {
+    const { empty, $from } = state.selection
+    const isPlain = !(altKey || ctrlKey || metaKey || shiftKey)
+    if (key !== 'Enter' || !isPlain || !editable || !empty || $from.parent.childCount > 0) return false
+    const { block, parentBlock } = editor.getTextCursorPosition()
+    if (!parentBlock || ![block, parentBlock].every(({ type }) => ITEMS_OF_LISTS.includes(type))) return false
+    editor.transact(() => {
+      editor.unnestBlock()
+      editor.updateBlock(block.id, { type: parentBlock.type } as PartialDocumentBlock)
+    })
+    return true
+  },
+  ['default'],
+)
 
 /** The Tab key indents only where that stays. It never leaves the text: Escape does. */
-export const lastingNesting = createExtension(() => ({
-  key: 'lastingNesting',
-  prosemirrorPlugins: [
-    new Plugin({
-      props: {
-        handleKeyDown({ state }, { altKey, ctrlKey, key, metaKey, shiftKey }) {
-          if (key !== 'Tab' || altKey || ctrlKey || metaKey || shiftKey) return false
-          const { parent } = state.selection.$from
-          // Code and tables have a use of their own for it.
-          const isOwn = parent.type.spec.code || parent.type.name === 'tableParagraph'
-          return !isOwn && !canNestSelection(state)
-        },
-      },
-    }),
-  ],
-}))
+export const lastingNesting = keyExtension(
+  'lastingNesting',
+  (_editor, { state }, { altKey, ctrlKey, key, metaKey, shiftKey }) => {
+    if (key !== 'Tab' || altKey || ctrlKey || metaKey || shiftKey) return false
+    const { parent } = state.selection.$from
+    // Code and tables have a use of their own for it.
+    const isOwn = parent.type.spec.code || parent.type.name === 'tableParagraph'
+    return !isOwn && !canNestSelection(state)
+  },
+)
