@@ -16,6 +16,7 @@ import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { projectSummary } from '../../project/project-summary.ts'
+import { StoredWorkspaceSchema } from '../../project/stored-workspace.ts'
 import type { TabData } from '../../project/tab-data.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
@@ -130,7 +131,7 @@ export const canvasStorageRouter = {
 
   readWorkspace: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
     try {
-      const workspace = await projectStore().loadWorkspace(input.projectId)
+      const workspace = await projectStore().readWorkspace(input.projectId)
       projectServices.analytics.setCurrentProjectId(input.projectId)
       return workspace
     } catch (error) {
@@ -148,15 +149,21 @@ export const canvasStorageRouter = {
     }
   }),
 
-  /** What another running application, or another machine, has added to the project that the window has open. */
-  readForeignTasks: rpcProcedureBuilder
-    .input(project)
-    .handler(({ input }) => projectStore().readForeignTasks(input.projectId).catch(rethrowRead)),
+  /** What another running application, or another machine, has made of the project that the window has open. */
+  readOthersChanges: rpcProcedureBuilder
+    .input(z.object({ base: StoredWorkspaceSchema, projectId: id }))
+    .handler(({ input }) => projectStore().readOthersChanges(input.projectId, input.base).catch(rethrowRead)),
 
   saveWorkspace: rpcProcedureBuilder
-    .input(z.object({ projectId: id, workspace: WorkspaceRecordSchema }))
-    .handler(async ({ input }) => {
-      await save(projectStore().saveWorkspace(input.projectId, input.workspace))
+    .input(
+      z.object({
+        base: StoredWorkspaceSchema.optional(),
+        projectId: id,
+        workspace: WorkspaceRecordSchema,
+      }),
+    )
+    .handler(async ({ input: { base, projectId, workspace } }) => {
+      await save(projectStore().saveWorkspace(projectId, workspace, { base }))
       return true
     }),
 
