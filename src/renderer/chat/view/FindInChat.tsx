@@ -1,8 +1,6 @@
-import { ChevronDownIcon, ChevronUpIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { StickToBottomInstance } from 'use-stick-to-bottom'
-import { Button } from '../../controls/button.tsx'
-import { Input } from '../../controls/input.tsx'
+import { FindBar } from '../../surface/FindBar.tsx'
 import { findText } from './found-text.ts'
 import { MESSAGE_CONTENT } from './SelectionMenu.tsx'
 
@@ -15,7 +13,7 @@ interface Found {
 }
 const NOTHING: Found = { index: 0, places: [] }
 
-export interface FindBarProps {
+interface FindInChatProps {
   /** Another number each time that the user asks for the bar. */
   request: number
   scroll: StickToBottomInstance
@@ -23,15 +21,11 @@ export interface FindBarProps {
 }
 
 /** Finds a text in the conversation above the message box. */
-export function FindBar({ onClose, request, scroll }: FindBarProps) {
-  const field = useRef<HTMLInputElement>(null)
+export function FindInChat({ onClose, request, scroll }: FindInChatProps) {
   const [query, setQuery] = useState('')
   const [found, setFound] = useState(NOTHING)
   const shown = useRef<StaticRangeInit>(undefined)
   const { contentRef, scrollRef, stopScroll } = scroll
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time it is asked for
-  useEffect(() => field.current?.select(), [request])
 
   const goTo = useCallback(
     (places: readonly StaticRangeInit[], index: number) => {
@@ -82,58 +76,18 @@ export function FindBar({ onClose, request, scroll }: FindBarProps) {
     }
   }, [found])
 
-  const count = found.places.length
-  const step = (by: number) => count > 0 && goTo(found.places, (found.index + by + count) % count)
-  const takeKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && event.target === field.current) step(event.shiftKey ? -1 : 1)
-    else return
-    event.preventDefault()
-  }
+  const { index, places } = found
   return (
-    <search
-      aria-label="Find in chat"
-      className="absolute top-2 right-4 z-10 flex w-72 max-w-[calc(100%-2rem)] animate-fade-in items-center gap-0.5 rounded-lg border bg-popover p-1 shadow-floating"
-      onKeyDown={takeKey}
-    >
-      <Input
-        ref={field}
-        aria-label="Find in chat"
-        autoComplete="off"
-        className="flex-1 border-transparent bg-transparent hover:border-transparent focus-visible:outline-none"
-        placeholder="Find in chat…"
-        spellCheck={false}
-        value={query}
-        onChange={event => setQuery(event.target.value)}
-      />
-      {query && (
-        <output className="shrink-0 px-1 text-muted-foreground text-xs tabular-nums">
-          {count === 0 ? 'None' : `${found.index + 1}/${count}`}
-        </output>
-      )}
-      <Button
-        aria-label="Previous match"
-        disabled={count === 0}
-        size="icon-sm"
-        variant="ghost"
-        onClick={() => step(-1)}
-      >
-        <ChevronUpIcon />
-      </Button>
-      <Button
-        aria-label="Next match"
-        disabled={count === 0}
-        size="icon-sm"
-        variant="ghost"
-        onClick={() => step(1)}
-      >
-        <ChevronDownIcon />
-      </Button>
-      <Button aria-label="Close find" size="icon-sm" variant="ghost" onClick={onClose}>
-        <XIcon />
-      </Button>
-    </search>
+    <FindBar
+      count={places.length}
+      index={index}
+      label="Find in chat"
+      query={query}
+      request={request}
+      onClose={onClose}
+      onQuery={setQuery}
+      onStep={by => goTo(places, (index + by + places.length) % places.length)}
+    />
   )
 }
 
