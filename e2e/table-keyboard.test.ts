@@ -196,11 +196,13 @@ test('checked records go with one key, and come back with one step', async () =>
   await keyboard.press('Shift+ArrowDown')
   await keyboard.press('Shift+Space')
   expect(await checked()).toBe(2)
+  await keyboard.press('Control+Shift+ArrowDown')
+  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
   await keyboard.press('Delete')
   await expect.poll(() => focused(page)).toBe('row-3:Name')
   await expect.poll(names).toEqual(['Cleo'])
   await keyboard.press('Control+z')
-  await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
 })
 
 test('a whole column is copied and emptied by its header', async () => {
