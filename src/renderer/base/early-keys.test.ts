@@ -19,3 +19,27 @@ test.each([
   await new Promise(resolve => setTimeout(resolve))
   expect(written).toEqual(typed)
 })
+
+test('a line that is ended early is taken before the next one is written', async () => {
+  const sent: string[] = []
+  document.body.innerHTML = '<textarea></textarea>'
+  const field = document.querySelector('textarea')!
+  document.execCommand = (_command, _isShown, text) => {
+    field.value += text
+    return true
+  }
+  // Pages redraw after the event.
+  field.addEventListener('keydown', () => {
+    sent.push(field.value)
+    queueMicrotask(() => {
+      field.value = ''
+    })
+  })
+  keepKeysForNextField()
+  for (const key of ['a', 'b', 'Enter', 'c', 'Enter']) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key }))
+  }
+  field.focus()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(sent).toEqual(['ab', 'c'])
+})

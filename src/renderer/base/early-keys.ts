@@ -59,14 +59,19 @@ async function typeKeys(keys: readonly string[]): Promise<void> {
     await write()
     const press = new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key })
     if (field.dispatchEvent(press) && key === 'Backspace') document.execCommand('delete')
+    // It may have emptied the field, which is drawn only then.
+    await Promise.resolve()
   }
   await write()
 }
 
 let endHold = () => {}
 
-/** Whoever has the keyboard now is about to lose it. What is typed goes to the field that gets it next. */
-export function keepKeysForNextField(): void {
+/**
+ * Whoever has the keyboard now is about to lose it. What is typed goes to the field that gets it next. The answered
+ * function is for one that keeps the keyboard after all.
+ */
+export function keepKeysForNextField(): () => void {
   endHold()
   const before = document.activeElement
   const isBetween = () => document.activeElement === before || document.activeElement === document.body
@@ -83,6 +88,10 @@ export function keepKeysForNextField(): void {
   endHold = () => {
     takeKeys()
     document.removeEventListener('focusin', passOn)
+  }
+  return () => {
+    document.removeEventListener('focusin', passOn)
+    passOn()
   }
 }
 
