@@ -64,15 +64,19 @@ export function terminalFileLinks(
     findFile: (path: string) => Promise<string | undefined>
     hover: (event: MouseEvent, path: string) => void
     leave: () => void
-    rootPath: () => string | undefined
+    /** Where names in that row may start from, the likeliest first. */
+    foldersAt: (row: number) => string[]
   },
 ): ILinkProvider {
   const linkOf = async (
     { end, line, path, start }: NamedPath,
     places: readonly IBufferCellPosition[],
-    root: string,
+    folders: readonly string[],
   ): Promise<ILink[]> => {
-    const file = await options.findFile(resolvePath(root, path))
+    let file: string | undefined
+    for (const candidate of new Set(folders.map(folder => resolvePath(folder, path)))) {
+      file ??= await options.findFile(candidate)
+    }
     if (file === undefined) return []
     return [
       {
@@ -86,11 +90,11 @@ export function terminalFileLinks(
   }
   return {
     provideLinks(row, callback) {
-      const root = options.rootPath()
+      const folders = options.foldersAt(row - 1)
       const line = lineAt(terminal, row - 1)
-      if (!root || !line) return callback(undefined)
+      if (folders.length === 0 || !line) return callback(undefined)
       const named = pathsIn(line.text).slice(0, MOST_NAMES)
-      Promise.all(named.map(name => linkOf(name, line.places, root))).then(
+      Promise.all(named.map(name => linkOf(name, line.places, folders))).then(
         links => callback(links.flat()),
         () => callback(undefined),
       )

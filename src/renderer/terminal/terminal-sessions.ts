@@ -22,6 +22,7 @@ import {
   type TerminalSize,
 } from './terminal-size.ts'
 import { scrollFullScreenPrograms } from './terminal-wheel.ts'
+import { WrittenFolders } from './written-folders.ts'
 
 /** An emulator and the shell behind it. They live on while no element shows them. */
 interface TerminalSession extends SizedSession {
@@ -30,6 +31,7 @@ interface TerminalSession extends SizedSession {
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
+  removeFolderListener: () => void
   stopFollowingTheme: () => void
   /** What is typed while the shell starts. Nothing can be typed once it has ended. */
   typedAhead: string | undefined
@@ -143,6 +145,7 @@ export class TerminalSessions {
       () => session.dataDisposable.dispose(),
       session.removeDataListener,
       session.removeExitListener,
+      session.removeFolderListener,
       session.stopFollowingTheme,
       () => session.terminal.dispose(),
     ])
@@ -150,7 +153,8 @@ export class TerminalSessions {
 
   #create(id: string, container: HTMLElement): TerminalSession {
     const { fitAddon, terminal } = createEmulator(container)
-    openTerminalLinks(terminal, link => this.#events.pointed(id, link))
+    const folders = new WrittenFolders(terminal)
+    openTerminalLinks(terminal, folders, link => this.#events.pointed(id, link))
     const session: TerminalSession = {
       container,
       dataDisposable: terminal.onData(input => {
@@ -167,6 +171,10 @@ export class TerminalSessions {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
         this.#ended(id, session)
       }),
+      // After what is being drawn.
+      removeFolderListener: window.terminal.onFolder(id, folder =>
+        terminal.write('', () => folders.enter(folder)),
+      ),
       stopFollowingTheme: followPageTheme(() => {
         colorTerminal(terminal, session.container?.parentElement ?? null)
       }),
