@@ -12,6 +12,7 @@ import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { limitTerminalCommands } from './terminal-limits.ts'
 import { openTerminalLinks, type PointedLink } from './terminal-links.ts'
+import { TerminalSearch } from './terminal-search.ts'
 import {
   createTerminalResizeScheduler,
   finishTerminalWrite,
@@ -28,6 +29,7 @@ import { WrittenFolders } from './written-folders.ts'
 interface TerminalSession extends SizedSession {
   readonly terminal: Terminal
   readonly fitAddon: FitAddon
+  readonly search: TerminalSearch
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
@@ -45,6 +47,8 @@ export type TerminalStatus = 'exited' | 'running'
 export interface TerminalSessionEvents {
   started(sessionId: string, answer: StartedTerminal | undefined): void
   ended(sessionId: string): void
+  /** The user wants to find something in what was written. */
+  findAsked(sessionId: string): void
   /** The user wants to leave the terminal by keyboard. */
   left(sessionId: string): void
   /** The pointer has come to an address, or has left it. */
@@ -54,7 +58,7 @@ export interface TerminalSessionEvents {
 const DEFAULT_TERMINAL_COLUMNS = 80
 const DEFAULT_TERMINAL_ROWS = 24
 const TERMINAL_OVERVIEW_RULER_WIDTH = 1
-const SCROLLBACK_LINES = 10_000
+const SCROLLBACK_LINES = 100_000
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
@@ -129,6 +133,10 @@ export class TerminalSessions {
     void this.#begin(id, session, 'restart')
   }
 
+  searchOf(id: string): TerminalSearch | undefined {
+    return this.#sessions.get(id)?.search
+  }
+
   focus(id: string): void {
     this.#sessions.get(id)?.terminal.focus()
   }
@@ -166,6 +174,7 @@ export class TerminalSessions {
       fitAddon,
       pendingWriteCount: 0,
       ptyReady: false,
+      search: new TerminalSearch(terminal),
       removeDataListener: window.terminal.onData(id, data => writeTerminalOutput(id, session, data)),
       removeExitListener: window.terminal.onExit(id, ({ exitCode }) => {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
@@ -184,6 +193,7 @@ export class TerminalSessions {
     }
     terminal.attachCustomKeyEventHandler(event =>
       handleTerminalKey(event, terminal, {
+        find: () => this.#events.findAsked(id),
         hasEnded: !session.ptyReady && session.typedAhead === undefined,
         leave: () => this.#events.left(id),
       }),

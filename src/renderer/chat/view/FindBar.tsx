@@ -1,8 +1,6 @@
-import { ChevronDownIcon, ChevronUpIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { StickToBottomInstance } from 'use-stick-to-bottom'
-import { Button } from '../../controls/button.tsx'
-import { Input } from '../../controls/input.tsx'
+import { FindBarFrame } from '../../controls/find-bar.tsx'
 import { findText } from './found-text.ts'
 import { MESSAGE_CONTENT } from './SelectionMenu.tsx'
 
@@ -84,56 +82,18 @@ export function FindBar({ onClose, request, scroll }: FindBarProps) {
 
   const count = found.places.length
   const step = (by: number) => count > 0 && goTo(found.places, (found.index + by + count) % count)
-  const takeKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && event.target === field.current) step(event.shiftKey ? -1 : 1)
-    else return
-    event.preventDefault()
-  }
   return (
-    <search
-      aria-label="Find in chat"
-      className="absolute top-2 right-4 z-10 flex w-72 max-w-[calc(100%-2rem)] animate-fade-in items-center gap-0.5 rounded-lg border bg-popover p-1 shadow-floating"
-      onKeyDown={takeKey}
-    >
-      <Input
-        ref={field}
-        aria-label="Find in chat"
-        autoComplete="off"
-        className="flex-1 border-transparent bg-transparent hover:border-transparent focus-visible:outline-none"
-        placeholder="Find in chat…"
-        spellCheck={false}
-        value={query}
-        onChange={event => setQuery(event.target.value)}
-      />
-      {query && (
-        <output className="shrink-0 px-1 text-muted-foreground text-xs tabular-nums">
-          {count === 0 ? 'None' : `${found.index + 1}/${count}`}
-        </output>
-      )}
-      <Button
-        aria-label="Previous match"
-        disabled={count === 0}
-        size="icon-sm"
-        variant="ghost"
-        onClick={() => step(-1)}
-      >
-        <ChevronUpIcon />
-      </Button>
-      <Button
-        aria-label="Next match"
-        disabled={count === 0}
-        size="icon-sm"
-        variant="ghost"
-        onClick={() => step(1)}
-      >
-        <ChevronDownIcon />
-      </Button>
-      <Button aria-label="Close find" size="icon-sm" variant="ghost" onClick={onClose}>
-        <XIcon />
-      </Button>
-    </search>
+    <FindBarFrame
+      count={count}
+      field={field}
+      index={found.index}
+      label="Find in chat"
+      query={query}
+      onClose={onClose}
+      onEnter={isBack => step(isBack ? -1 : 1)}
+      onQuery={setQuery}
+      onStep={step}
+    />
   )
 }
 
