@@ -8,6 +8,7 @@ import {
   endAllPages,
   followWindowSize,
   hideAllPages,
+  isHiddenPage,
   openLinkAsTask,
   prepareSpare,
   takeKeysOfMainPage,
@@ -45,7 +46,7 @@ export function installBrowserViews(): void {
 
 /** Once the platform is ready. */
 export function serveBrowserViews(): void {
-  guardBrowserSession()
+  guardBrowserSession(isHiddenPage)
   registerBrowserMessages()
   registerPageReadingMessages()
   // With the sign-ins of the pages that the icons belong to.
