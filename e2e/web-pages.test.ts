@@ -580,10 +580,15 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await web.click('input')
   await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
   const answer = (button: number) =>
-    application.main(({ dialog }, button) => {
-      dialog.showMessageBoxSync = () => button
+    application.main(({ dialog, recorded }, button) => {
+      dialog.showMessageBoxSync = () => {
+        recorded.opened.push('asked')
+        return button
+      }
     }, button)
   await answer(0)
+  await web.keyboard.press('Control+w')
+  await expect.poll(() => application.main(({ recorded }) => recorded.opened)).toEqual(['asked'])
   await field().fill(`${site.origin}/next`)
   await field().press('Enter')
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)

@@ -141,6 +141,7 @@ const browser: BrowserBridge = {
       ...(faviconUrl ? { faviconUrl } : {}),
       ...(projectId ? { projectId } : {}),
     }),
+  close: requests(C.BROWSER_CLOSE),
   destroy: requests(C.BROWSER_DESTROY),
   goBack: requests(C.BROWSER_GO_BACK),
   goForward: requests(C.BROWSER_GO_FORWARD),

@@ -91,6 +91,9 @@ export interface WorkspaceFilesBridge {
 
 export interface BrowserBridge {
   create(tabId: string, url: string, options?: { faviconUrl?: string; projectId?: string }): Promise<void>
+  /** Ends the page as its user does. False when it holds something unsaved, and he stays with it. */
+  close(tabId: string): Promise<boolean>
+  /** Ends the page without a question. */
   destroy(tabId: string): Promise<void>
   goBack(tabId: string): Promise<void>
   goForward(tabId: string): Promise<void>

@@ -6,6 +6,7 @@
 export const IPC_CHANNELS = {
   BROWSER_CREATE: 'browser:create',
   BROWSER_CAPTURE: 'browser:capture',
+  BROWSER_CLOSE: 'browser:close',
   BROWSER_DESTROY: 'browser:destroy',
   BROWSER_DOWNLOAD: 'browser:download',
   BROWSER_FIND_CLOSE: 'browser:find-close',

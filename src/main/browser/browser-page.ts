@@ -45,6 +45,7 @@ export class BrowserPage {
   titledOrigin: string | undefined
   #retry: NodeJS.Timeout | undefined
   #leaving: symbol | undefined
+  #closing: AbortController | undefined
   #told: BrowserUpdate | undefined
   /** Until when the last updates last, each for its pause. */
   #toldUntil = 0
@@ -201,6 +202,33 @@ export class BrowserPage {
   /** What is asked for hasn't begun to load. Until then nothing that becomes of the shown page counts. */
   get isLeaving(): boolean {
     return this.#leaving !== undefined
+  }
+
+  /** Ends the page as its user does. False when it holds something unsaved, and he stays with it. */
+  async close(): Promise<boolean> {
+    const { contents } = this
+    // One that hangs can't ask. It ends with its Task.
+    if (contents.isCrashed() || !(await givesWay(contents))) return true
+    this.#closing?.abort()
+    const end = new AbortController()
+    this.#closing = end
+    const gone = once(contents, 'destroyed', end)
+    contents.close({ waitForBeforeUnload: true })
+    return gone.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  get isClosing(): boolean {
+    return this.#closing !== undefined
+  }
+
+  /** The page was about to go, and its user doesn't want it to. */
+  stay(): void {
+    this.#closing?.abort()
+    this.#closing = undefined
+    setImmediate(() => !this.isGone && this.finish())
   }
 
   go(by: 1 | -1): void {

@@ -92,7 +92,7 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   const { contents } = page
   installEditContextMenu(window, contents)
   guardPageLinks(contents, (url, isBackground) => openLinkAsTask(url, page, isBackground))
-  askBeforeLeavingWebPage(contents, () => setImmediate(() => !page.isGone && page.finish()))
+  askBeforeLeavingWebPage(contents, () => page.stay())
   followPageEvents(page)
   contents.on('did-finish-load', prepareOverlay)
   contents.on('found-in-page', (_event, { activeMatchOrdinal, matches }) =>
@@ -127,7 +127,7 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   contents.once('destroyed', () => {
     if (pages.get(page.tabId) !== page) return
     // The user looks at its place, and is to be told.
-    page.tellClosed()
+    if (!page.isClosing) page.tellClosed()
     forget(page)
   })
 }
