@@ -1,12 +1,15 @@
 import { ArrowLeftIcon, ArrowRightIcon, RotateCwIcon } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, type RefObject, useState } from 'react'
+import { type ChangeEvent, type KeyboardEvent, type ReactNode, type RefObject, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { BrowserUpdate } from '../../shared/browser-records.ts'
+import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { OpenChatButton } from '../surface/OpenChatButton.tsx'
 import { takeTypedLine } from '../tasks/typed-ahead.ts'
 import { LoadingBar } from './LoadingBar.tsx'
+import { completeSite } from './visited-sites.ts'
 
 export interface BrowserToolbarProps {
   field: RefObject<HTMLInputElement | null>
@@ -79,6 +82,15 @@ function ToolbarButton({
 /** Shows where the page is, until the user writes something else. */
 function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field' | 'onSubmit' | 'url'>) {
   const [typed, setTyped] = useState<string>()
+  const visited = useRef<readonly string[]>([])
+
+  /** What is added is selected: whoever types on, or deletes, is rid of it. */
+  const complete = ({ target }: ChangeEvent<HTMLInputElement>, text: string) => {
+    const whole = target.selectionEnd === text.length && completeSite(text, visited.current)
+    if (!whole) return
+    flushSync(() => setTyped(whole))
+    target.setSelectionRange(text.length, whole.length)
+  }
 
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     // The key code is that of keys which an input method takes for itself.
@@ -105,9 +117,20 @@ function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field
       type="text"
       value={typed ?? url}
       onBlur={() => setTyped(undefined)}
-      onChange={event => setTyped(event.target.value)}
+      onChange={event => {
+        const { nativeEvent } = event
+        const text = event.target.value
+        setTyped(text)
+        if (nativeEvent instanceof InputEvent && nativeEvent.inputType === 'insertText') complete(event, text)
+      }}
       onFocus={event => {
         event.target.select()
+        ipc.client.browser.listHistory({}).then(
+          entries => {
+            visited.current = entries.map(({ url }) => url)
+          },
+          () => undefined, // Then nothing is completed.
+        )
         const { isEntered, text } = takeTypedLine()
         if (text && isEntered) onSubmit(text)
         else if (text) setTyped(text)
