@@ -59,9 +59,25 @@ test('a note is named, written and saved without a click, and there again after 
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.locator('.bn-container[data-color-scheme="dark"]').waitFor()
 
-  const { page: next } = await shared.startAgain()
+  const { application, page: next } = await shared.startAgain()
   await next.locator('.bn-editor').getByRole('heading', { name: 'Plans' }).waitFor()
-  await next.getByText('Ship it, snake_case and all').waitFor()
+  await next.getByText('Ship it, snake_case and all').click()
+
+  // Without a pause in the typing the note itself isn't saved for long.
+  await next.keyboard.press('End')
+  await next.keyboard.type(' today')
+  const lastTyped = path.join(application.userData, 'last-typed')
+  const kept = () => readdirSync(lastTyped).map(name => readFileSync(path.join(lastTyped, name), 'utf8'))
+  const typeOn = async () => {
+    await next.keyboard.press('!')
+    return kept().join()
+  }
+  await expect.poll(typeOn, { interval: 30 }).toContain('all today')
+  await application.kill()
+  const { page: last } = await shared.startAgain()
+  await last.getByText('Ship it, snake_case and all today!').waitFor()
+  await expect.poll(() => storedNote(folder)).toContain('all today!')
+  await expect.poll(kept).toEqual([])
 })
 
 test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {

@@ -208,6 +208,22 @@ test('the main process sees special keys first, the menu those that nobody took'
   const keys = await page.evaluate(() => (window as unknown as { keys: string[] }).keys)
   expect(keys.filter(key => !/Control|Shift/.test(key))).toEqual(['j', 'L', 'F7', 'a'])
   expect(await page.inputValue('#text')).toBe('a')
+
+  // Also in a frame that may connect to nothing.
+  await page.evaluate(() => {
+    const frame = document.createElement('iframe')
+    frame.src = 'test-asset://preview/closed.html'
+    document.body.append(frame)
+  })
+  await page.frameLocator('iframe').locator('input').focus()
+  for (const key of ['Control+k', 'F7']) await page.keyboard.press(key)
+  await expect.poll(chosen).toEqual(['CmdOrCtrl+Shift+L', 'F7', 'F7'])
+  await page.evaluate(() => document.querySelector('iframe')!.remove())
+  // What the preload may ask, no script of a page may.
+  const asked = page.evaluate(() =>
+    fetch('/ask-the-host', { body: '{"key":{"key":"k","control":true}}', method: 'POST' }),
+  )
+  await expect(asked).rejects.toThrow('Failed to fetch')
 })
 
 test('what arrives while a key is being decided on isn’t lost', async () => {

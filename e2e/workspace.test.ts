@@ -286,10 +286,18 @@ test('who turns to another application on the same folder finds what was begun i
   await answer('Delete')
   await row(page, 'Theirs').waitFor({ state: 'detached' })
   await create(page, 'New Canvas', 'Later')
+  // Nor does what was being looked at there stay.
   await turnTo(otherPage)
-  await row(otherPage, 'Later').waitFor()
+  await expect.poll(() => titles(otherPage)).toEqual(['Later', 'Ours'])
+  // The canvas that is shown in its place takes the keyboard.
+  await otherPage.locator('section:not([inert]) .tl-container:focus-within').waitFor()
+  await row(otherPage, 'Ours').press('F2')
+  const name = otherPage.getByRole('textbox', { name: /^Rename/ })
+  await name.fill('Everybody’s')
+  await name.press('Enter')
+  await expect.poll(() => record(folder).tabs?.map(tab => tab.title)).toContain('Everybody’s')
   await turnTo(page)
-  await expect.poll(() => titles(page)).toEqual(['Later', 'Ours'])
+  await expect.poll(() => titles(page)).toEqual(['Later', 'Everybody’s'])
 })
 
 test('a save that fails is told once, and the next change saves everything', async () => {

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { buildApplication } from './build.mjs'
 import { prepare } from './prepare.mjs'
 
-prepare()
+await prepare()
 await buildApplication()
 const { runnerImport } = await import('vite')
 const { module } = await runnerImport(fileURLToPath(new URL('../e2e/support/look.ts', import.meta.url)), {

@@ -2,7 +2,8 @@
  * Installs what the application needs and this machine lacks, so that `npm start` and `npm test` work on a fresh
  * clone. It uses nothing but Node itself, and looks only at files when everything is there.
  */
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { accessSync, constants, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -42,7 +43,6 @@ const BROWSER = [
 const WINDOW = { name: 'chromium', present: () => Boolean(windowBrowser()) }
 
 const options = { cwd: root, stdio: 'inherit' }
-const run = (command, args) => spawnSync(command, args, options).status === 0
 /** On Windows npm is a batch file, which only the command processor can start. */
 const startNpm = (words, more) =>
   process.platform === 'win32'
@@ -50,6 +50,7 @@ const startNpm = (words, more) =>
     : spawnSync('npm', words, { ...options, ...more })
 const npm = words => startNpm(words).status === 0
 
+/** Begins to install them, and answers what waits for the end: npm's packages can come meanwhile. */
 function systemPackages(wanted) {
   if (process.platform !== 'linux') return
   const missing = wanted.filter(({ present }) => !present()).map(({ name }) => name)
@@ -62,8 +63,11 @@ function systemPackages(wanted) {
   console.log(`Installing ${missing.join(', ')}`)
   process.env.DEBIAN_FRONTEND ??= 'noninteractive'
   // The lists of a fresh machine are empty. An update that fails for one source may still have served the others.
-  run('apt-get', ['update', '-qq'])
-  if (!run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing])) {
+  const commands = `apt-get update -qq; apt-get install -y -qq --no-install-recommends ${missing.join(' ')}`
+  const ended = once(spawn('sh', ['-c', commands], options), 'exit')
+  return async () => {
+    const [code] = await ended
+    if (code === 0) return
     console.error(`The installation failed. Try it by hand: ${byHand}`)
     process.exit(1)
   }
@@ -115,13 +119,16 @@ function installAll(words) {
   return npm(['ci', ...words])
 }
 
-export function prepare({ browser = true, window = false } = {}) {
+export async function prepare({ browser = true, window = false } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number)
   // Those before lack what the build and the installation of Electron use.
   if (major < 20 || (major === 20 && minor < 19) || major === 21 || (major === 22 && minor < 12)) {
     console.error(`Corvana needs Node 20.19, 22.12 or newer; this is ${process.version}.`)
     process.exit(1)
   }
+  // Nobody is asked to install the window by hand: any browser can show the application as well.
+  const wanted = window && process.getuid?.() === 0 ? [...BROWSER, WINDOW] : BROWSER
+  const browserIsThere = browser && systemPackages(wanted)
   if (!packagesArePresent()) {
     console.log('Installing the packages')
     // One that was ended in the middle has left its own.
@@ -131,6 +138,5 @@ export function prepare({ browser = true, window = false } = {}) {
     const fresh = !existsSync(path.join(root, 'node_modules'))
     if (!(fresh ? installAll(words) : npm(['install', ...words]))) process.exit(1)
   }
-  // Nobody is asked to install the window by hand: any browser can show the application as well.
-  if (browser) systemPackages(window && process.getuid?.() === 0 ? [...BROWSER, WINDOW] : BROWSER)
+  if (browserIsThere) await browserIsThere()
 }

@@ -14,7 +14,7 @@ const hasScreen = !isLinux || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
 /** On Linux a browser can be installed to run on; elsewhere there must be one already. */
 const hasStandIn = isLinux || Boolean(windowBrowser())
 
-prepare({ browser: false })
+await prepare({ browser: !hasScreen })
 const electron = hasScreen ? await electronBinary({ hasStandIn }) : undefined
 if (!electron && !hasStandIn) {
   console.error(
@@ -22,7 +22,7 @@ if (!electron && !hasStandIn) {
   )
   process.exit(1)
 }
-if (!electron) prepare({ window: Boolean(hasScreen) })
+if (!electron) await prepare({ window: Boolean(hasScreen) })
 const dist = await buildApplication()
 const words = process.argv.slice(2)
 

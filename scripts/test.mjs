@@ -60,7 +60,7 @@ async function suite(name, ...args) {
   totals.failed += counted.numFailedTests || (code === 0 ? 0 : 1)
 }
 
-prepare()
+await prepare()
 rmSync(results, { recursive: true, force: true })
 mkdirSync(results, { recursive: true })
 const [built] = await Promise.all([

@@ -11,6 +11,9 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
  */
 export const FILE_ORIGIN = 'http://app.localhost'
 
+/** Where the preloads of pages ask the host itself. */
+export const ASK_ADDRESS = `${FILE_ORIGIN}/ask-the-host`
+
 export interface SchemePrivileges {
   standard?: boolean
   secure?: boolean
@@ -61,16 +64,29 @@ export const isServedFile = (file: string): boolean =>
   [...servedFolders].some(folder => path.resolve(file).startsWith(folder))
 
 /**
- * A page's policy names the schemes; the browser asks for their `localhost` form, which must be allowed with them.
+ * A page's policy names the schemes; the browser asks for their `localhost` form, which must be allowed with them. So must
+ * the preload's questions to the host, even where the page may connect to nothing.
  */
 export function widenPolicy(policy: string): string {
-  return [...schemes.keys()].reduce(
+  const widened = [...schemes.keys()].reduce(
     (text, scheme) =>
       text.replace(new RegExp(`(^|[\\s;])${scheme}:(?=[\\s;]|$)`, 'g'), match => {
         return `${match} http://*.${scheme}.localhost`
       }),
     policy,
   )
+  // A header may hold several.
+  return widened.split(',').map(allowQuestions).join()
+}
+
+function allowQuestions(policy: string): string {
+  const directives = policy.split(';').map(text => text.trim())
+  const limits = (name: string) => directives.find(text => text.toLowerCase().startsWith(`${name} `))
+  const connections = limits('connect-src')
+  const sources = (connections ?? limits('default-src'))?.split(/\s+/).slice(1)
+  if (!sources) return policy
+  const allowed = ['connect-src', ...sources.filter(source => source !== "'none'"), ASK_ADDRESS].join(' ')
+  return [...directives.filter(text => text !== connections), allowed].join('; ')
 }
 
 /** The script that lets a page go on using the schemes by name where Chromium would refuse them. */

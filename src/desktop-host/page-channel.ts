@@ -24,7 +24,6 @@ export const readMessages = (payload: string): UpMessage[] => codec.decode(paylo
  */
 export class PageChannel {
   #waiting: string[] = []
-  #held = false
   #underWay = false
   #ports = new Map<number, PortPeer>()
   #lastPort = 0
@@ -54,12 +53,6 @@ export class PageChannel {
     if (this.#ended) return
     this.#waiting.push(text)
     if (this.#waiting.length === 1) queueMicrotask(() => this.#flush())
-  }
-
-  /** While the page stands still inside a question, nothing may run in it. */
-  hold(held: boolean): void {
-    this.#held = held
-    if (!held) this.#flush()
   }
 
   /** The page may still be saying something. */
@@ -136,7 +129,7 @@ export class PageChannel {
 
   /** One batch at a time: for a page that is behind, few large ones are less work than many small ones. */
   #flush(): void {
-    if (this.#held || this.#underWay || this.#waiting.length === 0) return
+    if (this.#underWay || this.#waiting.length === 0) return
     const batch = this.#waiting.splice(0, MAX_BATCH)
     const params: Fields = {
       contextId: this.contextId,

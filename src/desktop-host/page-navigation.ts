@@ -1,7 +1,13 @@
 import type { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { declaredSchemes, fromBrowserAddress, serveFolderOf, toBrowserAddress } from './addresses.ts'
+import {
+  ASK_ADDRESS,
+  declaredSchemes,
+  fromBrowserAddress,
+  serveFolderOf,
+  toBrowserAddress,
+} from './addresses.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { netErrorCode } from './net-errors.ts'
 import { PreventableEvent } from './preventable-event.ts'
@@ -51,7 +57,9 @@ export class PageNavigation {
     this.#frameId = frameId
     const { page } = this
     const isMain = (id: string) => id === frameId
-    session.on('Fetch.requestPaused', paused => this.#requestPaused(session, paused))
+    session.on('Fetch.requestPaused', paused => {
+      if (paused.request.url !== ASK_ADDRESS) this.#requestPaused(session, paused)
+    })
     session.on('Fetch.authRequired', paused => this.#askForLogin(session, paused))
     session.on('Page.frameStartedNavigating', ({ frameId: id, url, navigationType }) => {
       if (!this.#started) return

@@ -225,7 +225,22 @@ export interface ContextMenuRequest {
   editFlags: Record<string, boolean>
 }
 
+/** What a page asks of Node, and waits for. */
+export interface Question {
+  /** Known to the preload's world alone: no page may ask in its name. */
+  askName: string
+  key?: KeyStroke
+  /** The copy of a file that the page has handed over. */
+  file?: string
+}
+export interface Answer {
+  isTaken?: boolean
+  /** Missing when the copy came too early. */
+  path?: string
+}
+
 interface PreloadSetup {
+  askAddress: string
   /** Known to the preload's world alone: a page's function of that name would be told what isn't meant for it. */
   askName: string
   linkName: string
@@ -268,13 +283,20 @@ function installPreloadWorld(
     })
   }
 
+  /** Asks Node and waits for the answer. Only for what Electron answers at once. */
+  const askHost = (question: Omit<Question, 'askName'>): Answer => {
+    const request = new XMLHttpRequest()
+    request.open('POST', setup.askAddress, false)
+    request.send(JSON.stringify({ ...question, askName: setup.askName }))
+    return JSON.parse(request.responseText)
+  }
+
   /**
-   * Asks Node and waits for the answer: the host's debugger stops here, reads the question, writes its answer
-   * and goes on. Only for what Electron answers at once.
+   * A page of the web may forbid such requests, and may answer them itself. There the host's debugger stops here, reads the
+   * key, writes its answer and goes on. It slows down each script, so the application's own pages do without.
    */
-  type Question = { key?: string; file?: File; answer?: unknown }
-  const askHost = {
-    [setup.askName]: (question: Question): unknown => {
+  const askDebugger = {
+    [setup.askName]: (question: { key: string; answer?: boolean }) => {
       // biome-ignore lint/suspicious/noDebugger: see above
       debugger
       return question.answer
@@ -282,7 +304,7 @@ function installPreloadWorld(
   }[setup.askName]!
 
   /**
-   * While another page is on its way the browser hands over no answers, and this one would stand still until then. So its
+   * While another page is on its way the debugger hands over no answers, and this one would stand still until then. So its
    * keys are told, not asked about. Nothing says that it stays after all.
    */
   const LONGEST_LOAD_MS = 60_000
@@ -304,6 +326,20 @@ function installPreloadWorld(
     isComposing: event.isComposing,
     location: event.location,
   })
+  /** A frame without scripts may have a policy that forbids to ask. */
+  let mayAsk = true
+  const decide = (key: KeyStroke): { isAsked: boolean; isTaken?: boolean } => {
+    if (!setup.isOurs) {
+      const isAsked = performance.now() - leftAt > LONGEST_LOAD_MS
+      return { isAsked, isTaken: isAsked && askDebugger({ key: JSON.stringify(key) }) }
+    }
+    try {
+      if (mayAsk) return { isAsked: true, isTaken: askHost({ key }).isTaken }
+    } catch {
+      mayAsk = false
+    }
+    return { isAsked: false }
+  }
   window.addEventListener(
     'keydown',
     event => {
@@ -311,8 +347,8 @@ function installPreloadWorld(
       const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
       if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
       const key = stroke(event)
-      const isAsked = performance.now() - leftAt > LONGEST_LOAD_MS
-      if (isAsked && askHost({ key: JSON.stringify(key) })) {
+      const { isAsked, isTaken } = decide(key)
+      if (isTaken) {
         event.preventDefault()
         event.stopImmediatePropagation()
         return
@@ -459,29 +495,7 @@ function installPreloadWorld(
       up(['post', channel, message, transfer.map(ports.adopt)]),
   }
 
-  // While the page stands still for the host, its own listeners hear nothing: what comes then is told afterwards.
-  const probe = new EventTarget()
-  let hears = false
-  probe.addEventListener('probe', () => {
-    hears = true
-  })
-  const isStanding = () => {
-    hears = false
-    probe.dispatchEvent(new Event('probe'))
-    return !hears
-  }
-  let arrived: string[] = []
-  const receiveAll = () => {
-    const texts = arrived
-    arrived = []
-    for (const text of texts) receiveBatch(text)
-  }
   scope[setup.down] = text => {
-    arrived.push(text)
-    if (isStanding()) setTimeout(receiveAll)
-    else receiveAll()
-  }
-  const receiveBatch = (text: string) => {
     const messages = codec.decode(text) as DownMessage[]
     for (const message of messages) {
       try {
@@ -519,6 +533,23 @@ function installPreloadWorld(
   }
   if (!preload) return
 
+  const pathOf = (file: File): string => {
+    // A copy reaches only pages of the same origin.
+    if (location.origin !== new URL(setup.askAddress).origin)
+      throw new Error(`webUtils.getPathForFile in ${location.origin} is not available on this host`)
+    const copies = new BroadcastChannel(setup.askName)
+    const id = `${Math.random()}`
+    try {
+      for (;;) {
+        copies.postMessage([id, file])
+        const { path } = askHost({ file: id })
+        if (path !== undefined) return path
+      }
+    } finally {
+      copies.close()
+    }
+  }
+
   const link = createLink(`${setup.linkName}-preload`, `${setup.linkName}-page`)
   const electron: Record<string, unknown> = {
     ipcRenderer,
@@ -527,7 +558,7 @@ function installPreloadWorld(
       executeInMainWorld: ({ args = [], func }: { args?: unknown[]; func: () => unknown }) =>
         link.call(2, [String(func), args]),
     },
-    webUtils: { getPathForFile: (file: File) => askHost({ file }) || '' },
+    webUtils: { getPathForFile: pathOf },
   }
   const require = (name: string) => {
     if (name === 'electron') return electron

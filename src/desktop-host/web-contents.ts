@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { fromBrowserAddress, schemeScript } from './addresses.ts'
+import { ASK_ADDRESS, fromBrowserAddress, schemeScript } from './addresses.ts'
 import { type AttachedTarget, openTarget } from './browser.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { dialog } from './dialog.ts'
@@ -17,6 +17,7 @@ import { PageNavigation } from './page-navigation.ts'
 import { type KeyStroke, PRELOAD_WORLD, pageScripts, UP, type UpMessage } from './page-script.ts'
 import { PageSize, type Size } from './page-size.ts'
 import { pdfOptions } from './pdf-options.ts'
+import { answerQuestions, askName } from './preload-questions.ts'
 import { PreloadWorlds } from './preload-worlds.ts'
 import { PreventableEvent } from './preventable-event.ts'
 import { type Session, sessionFor } from './session.ts'
@@ -45,7 +46,6 @@ export interface WindowOpenAnswer {
 
 /** A random name a launch, so that no event of a page's own meets the host's. */
 const linkName = `corvana-${crypto.randomUUID()}`
-const askName = `ask-${crypto.randomUUID()}`
 const everyPage = new Map<number, WebContents>()
 let lastId = 0
 
@@ -145,6 +145,7 @@ export class WebContents extends EventEmitter {
     const isOurs = this.session.handlers !== undefined
     const scripts = pageScripts(
       {
+        askAddress: ASK_ADDRESS,
         askName,
         inFrames: this.#preferences.nodeIntegrationInSubFrames === true,
         isOurs,
@@ -164,7 +165,8 @@ export class WebContents extends EventEmitter {
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Log.enable'),
-      session.send('Debugger.enable'),
+      // For the preload's questions there. It costs a fifth of each load.
+      !isOurs && session.send('Debugger.enable'),
       // Foreign pages fail in more ways than the application's files, and their user is told how.
       !isOurs && session.send('Network.enable'),
       session.send('Runtime.addBinding', { name: UP, executionContextName: PRELOAD_WORLD }),
@@ -183,7 +185,7 @@ export class WebContents extends EventEmitter {
   #listen({ session, targetId }: AttachedTarget): void {
     this.#navigation.listen(session, targetId)
     this.#worlds.listen(session, targetId, (message, channel) => this.#receive(message, channel))
-    session.on('Debugger.paused', paused => this.#answerPause(session, paused))
+    answerQuestions(session, key => this.#keyPrevented(key))
     session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const place = stackTrace?.callFrames[0]
       this.#consoleMessage(type, args.map(textOf).join(' '), place?.lineNumber, place?.url)
@@ -293,35 +295,6 @@ export class WebContents extends EventEmitter {
       ports,
       reply: (name: string, ...args: unknown[]) => channel.event(name, args),
     })
-  }
-
-  /** A page stands still inside the preload's question, or at a `debugger` line of its own, which is passed over. */
-  async #answerPause(session: DevToolsSession, { callFrames }: Fields): Promise<void> {
-    const frame = callFrames[0]
-    this.#worlds.current?.hold(true)
-    try {
-      if (frame?.functionName !== askName) return
-      const ask = (expression: string, returnByValue = true) =>
-        session.send('Debugger.evaluateOnCallFrame', {
-          callFrameId: frame.callFrameId,
-          expression,
-          returnByValue,
-          silent: true,
-        })
-      const { result: key } = await ask('question.key ?? null')
-      if (key.value) {
-        if (this.#keyPrevented(JSON.parse(key.value))) await ask('question.answer = true')
-        return
-      }
-      const { result: file } = await ask('question.file', false)
-      const { path: place } = await session.send('DOM.getFileInfo', { objectId: file.objectId })
-      await ask(`question.answer = ${JSON.stringify(place)}`)
-    } catch {
-      // The page went away, or the file has no path: either way there is no answer.
-    } finally {
-      session.tell('Debugger.resume')
-      this.#worlds.current?.hold(false)
-    }
   }
 
   #keyPrevented(key: KeyStroke): boolean {

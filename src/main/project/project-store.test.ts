@@ -3,7 +3,7 @@ import { cp, mkdir, readdir, readFile, rename, rm, symlink, utimes, writeFile } 
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { withDraftDeleted } from '../../shared/tasks/closed-drafts.ts'
-import type { ClosedDraft, WorkspaceTab } from '../../shared/workspace-record.ts'
+import type { ClosedDraft, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { newTemporaryId } from '../base/atomic-write.ts'
 import { StoreFixture, temporaryFilesIn, workspaceOf } from '../testing/store-fixture.ts'
 
@@ -120,6 +120,16 @@ describe('identity', () => {
     expect((await temporaryFilesIn(data)).sort()).toEqual([foreign, own].sort())
   })
 })
+
+/** Saves as a window does that has read the record now: on top of what it last knew. */
+async function openWindow(projectId: string): Promise<(workspace: WorkspaceRecord) => Promise<void>> {
+  const { store } = fixture
+  let base = (await store.readWorkspace(projectId)) ?? undefined
+  return async workspace => {
+    await store.saveWorkspace(projectId, workspace, { base })
+    base = workspace
+  }
+}
 
 describe("Tasks' data", () => {
   it('lets only one of two saves against the same revision through', async () => {
@@ -243,19 +253,19 @@ describe('the workspace record', () => {
     }
     const own = fixture.store
     await own.saveWorkspace(projectId, workspaceOf([one!]))
-    await own.loadWorkspace(projectId)
+    const saveOwn = await openWindow(projectId)
     fixture.restart()
-    await fixture.store.loadWorkspace(projectId)
+    const saveOther = await openWindow(projectId)
     const groups = [{ id: 'g', tabIds: ['two'], title: 'g' }]
-    await fixture.store.saveWorkspace(projectId, workspaceOf([one!, two!], { closedDrafts: [draft], groups }))
+    await saveOther(workspaceOf([one!, two!], { closedDrafts: [draft], groups }))
     // A synchronised folder may bring the record first, and an empty file would then stand against the real one.
     await rm(path.join(root, '.corvana', 'tabs', 'two.json'))
-    await own.saveWorkspace(projectId, workspaceOf([one!]))
+    await saveOwn(workspaceOf([one!]))
     expect(await own.readTabData(projectId, 'two')).toBeNull()
     await fixture.store.saveTabData(projectId, 'two', { text: 'written elsewhere' })
 
     for (const title of ['renamed', 'again']) {
-      await own.saveWorkspace(projectId, workspaceOf([{ ...one!, title }]))
+      await saveOwn(workspaceOf([{ ...one!, title }]))
       expect(await own.readWorkspace(projectId)).toMatchObject({
         closedDrafts: [draft],
         groups,
@@ -265,28 +275,30 @@ describe('the workspace record', () => {
     expect((await own.readTabData(projectId, 'two'))?.data).toEqual({ text: 'written elsewhere' })
 
     // The settings show the stored record, and delete from there.
-    await own.saveWorkspace(projectId, workspaceOf([one!], { closedDrafts: withDraftDeleted(draft, [], 0) }))
+    await saveOwn(workspaceOf([one!], { closedDrafts: withDraftDeleted(draft, [], 0) }))
     expect((await own.readWorkspace(projectId))?.closedDrafts).toBeUndefined()
 
-    await own.loadWorkspace(projectId)
-    await own.saveWorkspace(projectId, workspaceOf([one!]))
+    const saveAgain = await openWindow(projectId)
+    await saveAgain(workspaceOf([one!]))
     expect(await own.readWorkspace(projectId)).toMatchObject({ tabs: [one] })
     expect(await own.readTabData(projectId, 'two')).toBeNull()
   })
 
-  it('leaves a Task closed that another instance still shows', async () => {
+  it('leaves a Task closed that another instance still shows, unless something was written into it', async () => {
     const { projectId } = await fixture.open()
-    const tasks: WorkspaceTab[] = ['one', 'closed'].map(id => ({ id, kind: 'canvas', title: id }))
-    const own = fixture.store
-    await own.saveWorkspace(projectId, workspaceOf(tasks))
-    await own.loadWorkspace(projectId)
-    fixture.restart()
-    await fixture.store.loadWorkspace(projectId)
-    const left = workspaceOf(tasks.slice(0, 1))
-    await own.saveWorkspace(projectId, left)
-    await fixture.store.saveWorkspace(projectId, workspaceOf(tasks))
-    await own.saveWorkspace(projectId, left)
-    expect((await own.readWorkspace(projectId))?.tabs).toEqual(left.tabs)
+    const [one, two]: WorkspaceTab[] = ['one', 'two'].map(id => ({ id, kind: 'canvas', title: id }))
+    await fixture.store.saveWorkspace(projectId, workspaceOf([one!, two!]))
+    const saveOwn = await openWindow(projectId)
+    const saveOther = await openWindow(projectId)
+    await saveOwn(workspaceOf([one!]))
+    await saveOther(workspaceOf([{ ...one!, title: 'named there' }, two!]))
+    const titles = async () => (await fixture.store.readWorkspace(projectId))?.tabs?.map(({ title }) => title)
+    expect(await titles()).toEqual(['named there'])
+    expect(await fixture.store.readTabData(projectId, 'two')).toBeNull()
+
+    await fixture.store.saveTabData(projectId, 'two', { text: 'written there' })
+    await saveOther(workspaceOf([one!, two!]))
+    expect(await titles()).toEqual(['one', 'two'])
   })
 
   it.each([
@@ -354,7 +366,7 @@ describe('what a newer version has stored', () => {
     const areAsTheyWere = await Promise.all(files.map(renew))
     const refused = async () => {
       await expect(fixture.open()).rejects.toThrow(`${name} ${NEWER}`)
-      await expect(fixture.store.loadWorkspace(projectId)).rejects.toThrow(`${name} ${NEWER}`)
+      await expect(fixture.store.readWorkspace(projectId)).rejects.toThrow(`${name} ${NEWER}`)
       await expect(fixture.store.saveWorkspace(projectId, workspaceOf([]))).rejects.toThrow(
         `${name} ${NEWER}`,
       )

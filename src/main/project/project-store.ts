@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { KeyedQueue } from '../../shared/queue.ts'
-import { taskIdsOf, withForeignTasks } from '../../shared/tasks/foreign-tasks.ts'
+import { mergeRecords } from '../../shared/tasks/merge-records.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { createFile, finishEntryChanges } from '../base/entry-changes.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
@@ -23,7 +23,6 @@ import {
   tabSourceId,
 } from './asset-references.ts'
 import { ProjectAssetStore } from './asset-store.ts'
-import { foreignTasksOf } from './foreign-tasks.ts'
 import { excludeDataDirectoryFromGit } from './git-exclude.ts'
 import { type GlobalRoot, globalRoot } from './global-root.ts'
 import {
@@ -35,6 +34,7 @@ import {
 import { migrateLegacyDataDirectory, migrateLegacySessionFiles } from './legacy-project-data.ts'
 import { type NewText, readIfThere, wholeText } from './new-text.ts'
 import { findProjectData, openedManifest } from './opened-manifest.ts'
+import { othersChanges, othersRecord } from './others-record.ts'
 import { entryAtFolder } from './project-access.ts'
 import {
   assertProjectLayout,
@@ -97,11 +97,6 @@ export class ProjectStore extends ProjectAssetStore {
   readonly #openLocks = new KeyedQueue()
   /** The projects in which this run has finished, or removed, what earlier ones left behind. */
   readonly #tidied = new Set<string>()
-  /**
-   * The Tasks that the window has, or had since it opened the project, closed ones among them: whatever else a stored
-   * record holds came from somebody else.
-   */
-  readonly #shownTasks = new Map<string, ReadonlySet<string>>()
 
   /** Opens a folder as a project: adopts the data that it holds, or begins a new project in it. */
   async openProject(
@@ -211,19 +206,23 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
+  /**
+   * Saves what a window has changed since `base`, the record as it last read or saved it. What others have made of the
+   * stored one meanwhile stays.
+   */
   async saveWorkspace(
     projectId: string,
     workspace: WorkspaceRecord,
-    options: SaveOptions = {},
+    options: SaveOptions & { base?: WorkspaceRecord } = {},
   ): Promise<void> {
     await this.saveLocks.run(projectId, async lock => {
       const { workspacePath, manifest } = await this.prepareSave(lock)
       const now = options.now ?? this.now()
       const previous = await readWorkspaceRecord(workspacePath)
-      const shown = this.#shownTasks.get(projectId)
+      const { base } = options
       const { closedDrafts, ...rest } =
-        previous && shown
-          ? withForeignTasks(workspace, rebaseFilePaths(previous, undefined, workspacePath), shown)
+        previous && base
+          ? mergeRecords(base, workspace, await othersRecord(previous, workspacePath, base))
           : workspace
       const kept = keptClosedDrafts(closedDrafts ?? [], rest.tabs ?? [], now)
       const record: StoredWorkspaceRecord = {
@@ -241,7 +240,6 @@ export class ProjectStore extends ProjectAssetStore {
       await this.claimAssets(index, new Map(claims), now)
       // Before Tasks' data is deleted: a crash in between leaves files that nobody needs, not Tasks without content.
       await writeWorkspaceRecord(lock, workspacePath, record)
-      this.#shownTasks.set(projectId, new Set([...(shown ?? []), ...taskIdsOf(workspace)]))
 
       const sources = new Map<string, Iterable<string>>()
       for (const { id } of changes.removed) {
@@ -250,7 +248,9 @@ export class ProjectStore extends ProjectAssetStore {
         sources.set(tabSourceId(id), [])
       }
       // Not for those of somebody else: a synchronised folder may bring the record before their data.
-      await createMissingTabData(lock, workspacePath, workspace.tabs ?? [], now)
+      const own = new Set(workspace.tabs?.map(tab => tab.id))
+      const ownTabs = record.tabs?.filter(tab => own.has(tab.id)) ?? []
+      await createMissingTabData(lock, workspacePath, ownTabs, now)
       for (const tab of changes.withOtherSessionAsset) {
         const data = await readTabDataFile(workspacePath, tab.id, tabDataKindOf(tab)).catch(error => {
           if (error instanceof NewerRecordError) return 'newer' as const
@@ -276,18 +276,10 @@ export class ProjectStore extends ProjectAssetStore {
     })
   }
 
-  /** Reads the record for the window, which goes on with what it gets. */
-  async loadWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {
-    const record = await this.readWorkspace(projectId)
-    if (record) this.#shownTasks.set(projectId, taskIdsOf(record))
-    return record
-  }
-
-  /** The Tasks that somebody else has added since the window read the record. */
-  async readForeignTasks(projectId: string): Promise<WorkspaceRecord | null> {
+  /** The stored record, if others have changed its Tasks since a window read or saved `base`. */
+  async readOthersChanges(projectId: string, base: WorkspaceRecord): Promise<WorkspaceRecord | null> {
     const [record, project] = [await this.readWorkspace(projectId), await this.findProject(projectId, false)]
-    const shown = this.#shownTasks.get(projectId)
-    return record && project && shown ? foreignTasksOf(record, project.workspacePath, shown) : null
+    return record && project ? othersChanges(record, project.workspacePath, base) : null
   }
 
   async readWorkspace(projectId: string): Promise<StoredWorkspaceRecord | null> {

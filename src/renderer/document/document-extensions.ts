@@ -10,6 +10,7 @@ import {
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
+import { findMarks } from './find/find-marks.ts'
 import { linksFollowedOnce } from './follow-link.ts'
 import { headingEnter } from './headings/heading-keys.ts'
 import { headingSectionCollapse } from './headings/heading-sections.ts'
@@ -70,6 +71,7 @@ export const documentExtensions = (): Extension[] => [
 
 /** What only a document with a title of its own has, as in a Task. */
 export const titledDocumentExtensions = (): Extension[] => [
+  findMarks(),
   headingSectionCollapse(),
   protectedDocumentTitle(),
 ]

@@ -1,3 +1,4 @@
+import { isEqual, mergeLists, mergeMembers, type Versions } from '../../shared/merge-lists.ts'
 import {
   assignOptionColors,
   cellOf,
@@ -13,7 +14,6 @@ import {
   viewFieldIds,
 } from '../../shared/multi-table/index.ts'
 import { extendFieldOptions, withCellValue } from './cell-changes.ts'
-import { isEqual, mergeLists, mergeMembers, type Versions } from './merge-lists.ts'
 
 /**
  * Brings what others have written into a table that was changed here since both were the same. Of a cell that both

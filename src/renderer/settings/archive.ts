@@ -86,7 +86,7 @@ async function changeStoredRecord(
 ): Promise<WorkspaceRecord> {
   const before = await ipc.client.canvasStorage.readWorkspaceSnapshot({ projectId })
   if (!before) throw new Error("This project's workspace is unavailable.")
-  await ipc.client.canvasStorage.saveWorkspace({ projectId, workspace: change(before) })
+  await ipc.client.canvasStorage.saveWorkspace({ base: before, projectId, workspace: change(before) })
   return before
 }
 

@@ -34,6 +34,7 @@ import {
   openFileAsTask,
   transformLauncherTab,
 } from '../tasks/create-task.ts'
+import { followOthers } from '../tasks/follow-others.ts'
 import { followGroupNames } from '../tasks/group-naming.ts'
 import { createTaskGroup, setTaskPinned } from '../tasks/group-tasks.ts'
 import { connectNewTaskList } from '../tasks/new-task-list.ts'
@@ -42,12 +43,7 @@ import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
-import {
-  followForeignTasks,
-  guardUnsavedWorkspace,
-  unsavedWorkspace,
-  workspaceSaved,
-} from '../workspace/workspace-saving.ts'
+import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
   getWorkspaceOf,
@@ -265,7 +261,7 @@ export function connectWorkspaceShell(): () => void {
     connectNewTaskList(),
     connectSaveToFiles(),
     followAgentStatuses(),
-    followForeignTasks(),
+    followOthers(),
     followGroupNames(),
     endAbandonedTerminals(),
     followProjectFiles(),

@@ -96,8 +96,8 @@ async function archiveInOneGo({
       await archiveAgentSessions(chats, current, rootPath, archives)
       // What the user changed while the conversations were being saved goes along.
       const latest = getWorkspaceOf(projectId) ?? current
-      await writeWorkspace(change(latest))
-      replaced = latest
+      const stored = await writeWorkspace(change(latest))
+      replaced = { ...latest, stored }
       for (const handle of handles) handle.commit()
       updateWorkspace(projectId, change)
       return true
@@ -324,11 +324,11 @@ export async function restoreArchivedAgentTask({
         tabs,
       }
     }
-    await writeWorkspace(restore(before))
+    const stored = await writeWorkspace(restore(before))
     try {
       await restoreConversation()
     } catch (error) {
-      await writeWorkspace(getWorkspaceOf(projectId) ?? before)
+      await writeWorkspace(getWorkspaceOf(projectId) ?? { ...before, stored })
       throw error
     }
     updateWorkspace(projectId, restore)

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { FindBarFrame } from '../controls/find-bar.tsx'
+import { FindBar } from '../surface/FindBar.tsx'
 import type { SearchResult, TerminalSearch } from './terminal-search.ts'
 
 /** Letters that are typed in one go don't wait for a search of a hundred thousand lines each. */
@@ -14,11 +14,8 @@ export interface TerminalFindBarProps {
 
 /** Finds a text in a terminal, from its end upwards: what matters was written last. */
 export function TerminalFindBar({ onClose, request, search }: TerminalFindBarProps) {
-  const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState('')
   const [result, setResult] = useState<SearchResult>({ count: 0, index: 0 })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time it is asked for
-  useEffect(() => field.current?.select(), [request])
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(
     () => () => {
@@ -40,13 +37,13 @@ export function TerminalFindBar({ onClose, request, search }: TerminalFindBarPro
     find(query)
   }
   return (
-    <FindBarFrame
+    <FindBar
       {...result}
-      field={field}
+      fromEnd
       label="Find in terminal"
       query={query}
+      request={request}
       onClose={onClose}
-      onEnter={isBack => step(isBack ? 1 : -1)}
       onQuery={text => {
         setQuery(text)
         clearTimeout(waiting.current)

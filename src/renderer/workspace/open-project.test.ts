@@ -66,5 +66,5 @@ it('begins with a new Task after the last one has made the window hang', async (
   // So does the next start, however soon this one ends.
   await vi.advanceTimersByTimeAsync(0)
   const record = expect.objectContaining({ activeTabId: null })
-  expect(saved).toHaveBeenCalledWith({ projectId: 'slow', workspace: record })
+  expect(saved).toHaveBeenCalledWith(expect.objectContaining({ projectId: 'slow', workspace: record }))
 })

@@ -1,5 +1,4 @@
 import { SerialQueue } from '../../shared/queue.ts'
-import { withForeignTasks } from '../../shared/tasks/foreign-tasks.ts'
 import {
   resolveTaskSidebarOrder,
   unpinGroupedTabs,
@@ -14,7 +13,6 @@ import {
 } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { isNewerVersion } from './project-client.ts'
@@ -70,11 +68,15 @@ export function recordOfWorkspace(workspace: OpenWorkspace): WorkspaceRecord {
   return record
 }
 
-export async function writeWorkspace(workspace: OpenWorkspace): Promise<void> {
-  await ipc.client.canvasStorage.saveWorkspace({
-    projectId: workspace.projectId,
-    workspace: recordOfWorkspace(workspace),
-  })
+/** Answers the record that is stored now: what the window goes on with stands on it. */
+export async function writeWorkspace(workspace: OpenWorkspace): Promise<WorkspaceRecord> {
+  const { projectId, stored: base } = workspace
+  const stored = recordOfWorkspace(workspace)
+  await ipc.client.canvasStorage.saveWorkspace({ base, projectId, workspace: stored })
+  updateWorkspace(projectId, () => ({ stored }))
+  const waiting = unsaved.get(projectId)
+  if (waiting) unsaved.set(projectId, { ...waiting, stored })
+  return stored
 }
 
 const SAVE_TOAST_ID = 'workspace-save'
@@ -179,22 +181,6 @@ export function workspaceSaved(): Promise<void> {
   clearTimeout(timer)
   dueAt = Number.POSITIVE_INFINITY
   return runInSaveChain(() => writeUnsaved())
-}
-
-/**
- * Two applications may have the same project open. Whoever turns from one to the other finds what was begun there. A
- * Task that was closed there stays: somebody may be writing in it here.
- */
-export function followForeignTasks(): () => void {
-  const look = async () => {
-    const projectId = getWorkspace()?.projectId
-    if (projectId === undefined) return
-    const found = await runInSaveChain(() => ipc.client.canvasStorage.readForeignTasks({ projectId }))
-    if (found) updateWorkspace(projectId, workspace => withForeignTasks(workspace, found, new Set()))
-  }
-  const handleFocus = () => logFailure('Failed to look for the Tasks of another application.', look())
-  window.addEventListener('focus', handleFocus)
-  return () => window.removeEventListener('focus', handleFocus)
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */

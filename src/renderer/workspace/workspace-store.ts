@@ -36,6 +36,8 @@ const STORED_FIELDS = Object.keys({
  * longer names, so a list that was not fully loaded must not exist.
  */
 export interface OpenWorkspace extends StoredWorkspace {
+  /** The record as this window last read or saved it. What differs from it was changed here, the rest others may change. */
+  readonly stored?: WorkspaceRecord
   readonly expandedGroupIds: ReadonlySet<string>
   /**
    * The Tasks whose surfaces are mounted. A surface mounts when it is first needed and then stays, so that a
@@ -91,6 +93,7 @@ export function workspaceFromRecord(
     awakeTabIds: new Set(),
     pinnedOpen: true,
     selection: { nodeIds: [], besideTabId: null },
+    stored: record ?? undefined,
   }
 }
 
@@ -132,8 +135,8 @@ export function takeOverRecord(before: OpenWorkspace, record: WorkspaceRecord): 
   const workspace = getWorkspaceOf(before.projectId)
   if (!workspace || RECORD_LISTS.some(list => workspace[list] !== before[list])) return
   const read = workspaceFromRecord(workspace.projectId, workspace.rootPath, record)
-  const { closedDrafts, groups, layout, tabs } = read
-  store.set({ ...workspace, closedDrafts, groups, layout, tabs })
+  const { closedDrafts, groups, layout, stored, tabs } = read
+  store.set({ ...workspace, closedDrafts, groups, layout, stored, tabs })
 }
 
 /** Mounts the surfaces of these Tasks. */

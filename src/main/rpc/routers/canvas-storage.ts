@@ -5,6 +5,7 @@ import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspac
 import { readFailure, saveFailure } from '../../base/storage-failure.ts'
 import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
+import { keepLastTyped, takeLastTyped } from '../../files/last-typed.ts'
 import { assertEditable } from '../../files/preview-text.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
@@ -15,6 +16,7 @@ import { ProjectIdentityError } from '../../project/project-errors.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { projectSummary } from '../../project/project-summary.ts'
+import { StoredWorkspaceSchema } from '../../project/stored-workspace.ts'
 import type { TabData } from '../../project/tab-data.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
 
@@ -129,7 +131,7 @@ export const canvasStorageRouter = {
 
   readWorkspace: rpcProcedureBuilder.input(project).handler(async ({ input }) => {
     try {
-      const workspace = await projectStore().loadWorkspace(input.projectId)
+      const workspace = await projectStore().readWorkspace(input.projectId)
       projectServices.analytics.setCurrentProjectId(input.projectId)
       return workspace
     } catch (error) {
@@ -147,15 +149,21 @@ export const canvasStorageRouter = {
     }
   }),
 
-  /** What another running application, or another machine, has added to the project that the window has open. */
-  readForeignTasks: rpcProcedureBuilder
-    .input(project)
-    .handler(({ input }) => projectStore().readForeignTasks(input.projectId).catch(rethrowRead)),
+  /** What another running application, or another machine, has made of the project that the window has open. */
+  readOthersChanges: rpcProcedureBuilder
+    .input(z.object({ base: StoredWorkspaceSchema, projectId: id }))
+    .handler(({ input }) => projectStore().readOthersChanges(input.projectId, input.base).catch(rethrowRead)),
 
   saveWorkspace: rpcProcedureBuilder
-    .input(z.object({ projectId: id, workspace: WorkspaceRecordSchema }))
-    .handler(async ({ input }) => {
-      await save(projectStore().saveWorkspace(input.projectId, input.workspace))
+    .input(
+      z.object({
+        base: StoredWorkspaceSchema.optional(),
+        projectId: id,
+        workspace: WorkspaceRecordSchema,
+      }),
+    )
+    .handler(async ({ input: { base, projectId, workspace } }) => {
+      await save(projectStore().saveWorkspace(projectId, workspace, { base }))
       return true
     }),
 
@@ -200,6 +208,15 @@ export const canvasStorageRouter = {
       const content = dataUrl === undefined ? data : takeUploadedText(dataUrl)
       return save(projectStore().saveTabData(projectId, tabId, content, options))
     }),
+
+  /** What was typed in a note and isn't saved yet; nothing once it is. */
+  keepLastTyped: rpcProcedureBuilder
+    .input(z.object({ note: id, page: id, typed: z.string().optional() }))
+    .handler(({ input }) => keepLastTyped(input.note, input.page, input.typed)),
+
+  takeLastTyped: rpcProcedureBuilder
+    .input(z.object({ note: id, page: id }))
+    .handler(async ({ input }) => ({ typed: await takeLastTyped(input.note, input.page) })),
 
   /** The same data as JSON text, or only its revision when that is the one that the page knows. */
   readTabText: rpcProcedureBuilder

@@ -53,7 +53,7 @@ const currentWorkspaceProcedures = {
         return { status: 'home' }
       }
       const project = await ensureCurrentWorkspaceProject(rootPath)
-      const workspace = await projectStore().loadWorkspace(project.projectId)
+      const workspace = await projectStore().readWorkspace(project.projectId)
       if (!workspace) throw new Error('The saved project workspace is unavailable.')
       projectServices.analytics.setCurrentProjectId(project.projectId)
       void workspaceRootWatcher.setRoot(project.workspacePath)

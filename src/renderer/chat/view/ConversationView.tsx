@@ -3,14 +3,17 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
+import { practiseDrawing } from '../../markdown-view/practise-drawing.tsx'
+import { useFindKey } from '../../surface/use-find-key.ts'
 import { useComposerBridge } from '../composer/index.ts'
-import { FindBar } from './FindBar.tsx'
+import { FindInChat } from './FindInChat.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
-import { useFindKey } from './use-find-key.ts'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
 import { useStrayKeys } from './use-stray-keys.ts'
 import './conversation.css'
+
+practiseDrawing()
 
 export interface ConversationViewProps extends Omit<MessageListProps, 'drawsAll'> {
   /** The conversation with its message box, whose keys also lead through what was said. */
@@ -70,7 +73,9 @@ export function ConversationView({
         </div>
       </div>
       <div className="chat-fade" />
-      {find.request > 0 && !isEmpty && <FindBar request={find.request} scroll={scroll} onClose={closeFind} />}
+      {find.request > 0 && !isEmpty && (
+        <FindInChat request={find.request} scroll={scroll} onClose={closeFind} />
+      )}
       {!scroll.isAtBottom && !isEmpty && (
         <ScrollToLatestButton isStreaming={list.isStreaming} scroll={scroll} />
       )}

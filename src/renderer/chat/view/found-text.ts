@@ -1,16 +1,10 @@
-const BLOCKS = 'p, li, pre, td, th, h1, h2, h3, h4, h5, h6, blockquote, summary, button, div'
-/** Stands between blocks, and in no text that is looked for. */
-const GAP = '\0'
+import { GAP, searchedText } from '../../surface/searched-text.ts'
 
-/** As long as it was, so that what is found in it has the same place in the original. */
-function folded(text: string): string {
-  const lower = text.toLowerCase()
-  return (lower.length === text.length ? lower : text).replace(/\s/g, ' ')
-}
+const BLOCKS = 'p, li, pre, td, th, h1, h2, h3, h4, h5, h6, blockquote, summary, button, div'
 
 /** Where a text stands in what is drawn, in its order. A word that is partly bold is still one word. */
 export function findText(roots: Iterable<Element>, query: string): StaticRangeInit[] {
-  const wanted = folded(query)
+  const wanted = searchedText(query)
   return wanted ? [...roots].flatMap(root => findIn(root, wanted)) : []
 }
 
@@ -24,7 +18,7 @@ function findIn(root: Element, wanted: string): StaticRangeInit[] {
     if (own !== block) text += GAP
     block = own
     pieces.push({ node, start: text.length })
-    text += folded(node.nodeValue ?? '')
+    text += searchedText(node.nodeValue ?? '')
   }
 
   const found: StaticRangeInit[] = []

@@ -1,33 +1,39 @@
 import { ChevronDownIcon, ChevronUpIcon, XIcon } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useRef } from 'react'
-import { Button } from './button.tsx'
-import { Input } from './input.tsx'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { Button } from '../controls/button.tsx'
+import { Input } from '../controls/input.tsx'
+import './find-bar.css'
 
-export interface FindBarFrameProps {
-  /** Which of the found places is shown, from 0. */
-  index: number
-  count: number
-  field?: RefObject<HTMLInputElement | null>
-  /** Where it searches: "Find in chat". */
+export interface FindBarProps {
+  /** Where it looks, as in "Find in chat". */
   label: string
+  /** How many places there are, and which of them is shown. */
+  count: number
+  index: number
   query: string
+  /** Another number each time that the user asks for the bar. */
+  request: number
+  /** Enter leads upwards: what matters stands at the end. */
+  fromEnd?: boolean
   onClose: () => void
   onQuery: (query: string) => void
-  /** The user presses Enter, with Shift the other way. */
-  onEnter: (isBack: boolean) => void
+  /** The next place, or the one before. */
   onStep: (by: 1 | -1) => void
 }
 
-/** The bar in the upper right corner of what it searches. */
-export function FindBarFrame(props: FindBarFrameProps) {
-  const { count, index, label, onClose, onEnter, onQuery, onStep, query } = props
-  const ownField = useRef<HTMLInputElement>(null)
-  const field = props.field ?? ownField
+/** The field above a text in which something is looked for. */
+export function FindBar(props: FindBarProps) {
+  const { count, fromEnd = false, index, label, onClose, onQuery, onStep, query, request } = props
+  const field = useRef<HTMLInputElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time it is asked for
+  useEffect(() => field.current?.select(), [request])
+
   const takeKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') onClose()
-    else if (event.key === 'Enter' && event.target === field.current) onEnter(event.shiftKey)
-    else return
+    else if (event.key === 'Enter' && event.target === field.current) {
+      if (count > 0) onStep(event.shiftKey === fromEnd ? 1 : -1)
+    } else return
     event.preventDefault()
   }
   return (

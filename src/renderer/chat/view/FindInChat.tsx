@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { StickToBottomInstance } from 'use-stick-to-bottom'
-import { FindBarFrame } from '../../controls/find-bar.tsx'
+import { FindBar } from '../../surface/FindBar.tsx'
 import { findText } from './found-text.ts'
 import { MESSAGE_CONTENT } from './SelectionMenu.tsx'
 
@@ -13,7 +13,7 @@ interface Found {
 }
 const NOTHING: Found = { index: 0, places: [] }
 
-export interface FindBarProps {
+interface FindInChatProps {
   /** Another number each time that the user asks for the bar. */
   request: number
   scroll: StickToBottomInstance
@@ -21,15 +21,11 @@ export interface FindBarProps {
 }
 
 /** Finds a text in the conversation above the message box. */
-export function FindBar({ onClose, request, scroll }: FindBarProps) {
-  const field = useRef<HTMLInputElement>(null)
+export function FindInChat({ onClose, request, scroll }: FindInChatProps) {
   const [query, setQuery] = useState('')
   const [found, setFound] = useState(NOTHING)
   const shown = useRef<StaticRangeInit>(undefined)
   const { contentRef, scrollRef, stopScroll } = scroll
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time it is asked for
-  useEffect(() => field.current?.select(), [request])
 
   const goTo = useCallback(
     (places: readonly StaticRangeInit[], index: number) => {
@@ -80,19 +76,17 @@ export function FindBar({ onClose, request, scroll }: FindBarProps) {
     }
   }, [found])
 
-  const count = found.places.length
-  const step = (by: number) => count > 0 && goTo(found.places, (found.index + by + count) % count)
+  const { index, places } = found
   return (
-    <FindBarFrame
-      count={count}
-      field={field}
-      index={found.index}
+    <FindBar
+      count={places.length}
+      index={index}
       label="Find in chat"
       query={query}
+      request={request}
       onClose={onClose}
-      onEnter={isBack => step(isBack ? -1 : 1)}
       onQuery={setQuery}
-      onStep={step}
+      onStep={by => goTo(places, (index + by + places.length) % places.length)}
     />
   )
 }

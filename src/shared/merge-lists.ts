@@ -48,8 +48,14 @@ export function mergeLists<Item extends Identified>(
     // Deleted by others, but not what I have written in meanwhile.
     return myItem && !isEqual(myItem, baseItem) ? [myItem] : []
   }
-  const isReordered = !isEqual(idsWithin(base, ofMine!), idsWithin(mine, ofBase!))
-  return (isReordered ? interleave(mine, theirs) : interleave(theirs, mine)).flatMap(keep)
+  return mergeOrder({ base, mine, theirs }).flatMap(keep)
+}
+
+/** All items of both sides, in the order that one of them has changed. */
+export function mergeOrder<Item extends Identified>(versions: Versions<readonly Item[]>): Item[] {
+  const { base, mine, theirs } = versions
+  const isReordered = !isEqual(idsWithin(base, byId(mine)), idsWithin(mine, byId(base)))
+  return isReordered ? interleave(mine, theirs) : interleave(theirs, mine)
 }
 
 function byId<Item extends Identified>(items: readonly Item[]): Map<string, Item> {

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useState } from 'react'
-import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
+import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 
-/** How often the user has asked to find something in this chat; `close` brings it back to zero. */
+/** How often the user has asked to find something here; `close` brings it back to zero. */
 export function useFindKey(
-  chat: RefObject<HTMLElement | null>,
+  surface: RefObject<HTMLElement | null>,
   isInFront: boolean,
 ): { close: () => void; request: number } {
   const [request, setRequest] = useState(0)
@@ -12,15 +12,15 @@ export function useFindKey(
       const { altKey, ctrlKey, defaultPrevented, key, metaKey, shiftKey } = event
       const isFind = key.toLowerCase() === 'f' && (ctrlKey || metaKey) && !altKey && !shiftKey
       if (!isFind || defaultPrevented) return
-      const isInside = chat.current?.contains(document.activeElement)
+      const isInside = surface.current?.contains(document.activeElement)
       // The settings may lie over the Task in front.
-      const isCovered = !chat.current || chat.current.closest('[inert]') !== null
+      const isCovered = !surface.current || surface.current.closest('[inert]') !== null
       if (isCovered || (!isInside && (!isInFront || isKeyboardInUse()))) return
       event.preventDefault()
       setRequest(count => count + 1)
     }
     document.addEventListener('keydown', open)
     return () => document.removeEventListener('keydown', open)
-  }, [chat, isInFront])
+  }, [isInFront, surface])
   return { close: () => setRequest(0), request }
 }
