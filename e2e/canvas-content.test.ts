@@ -130,8 +130,17 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   await expect.poll(cells).toEqual(['Apples', undefined, 'Plums'])
   expect(readShapes().length).toBe(1)
 
-  // What is selected goes along with a question about it.
+  // Left and entered again without the pointer, it has a cell for what is typed next.
   await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await page.getByRole('gridcell', { selected: true }).waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await page.locator('[data-corvana-multi-table][inert]').waitFor()
+  await page.mouse.move(0, 0)
+  await page.keyboard.press('Enter')
+  await page.getByRole('gridcell', { name: 'Apples', selected: true }).waitFor()
+
+  // What is selected goes along with a question about it.
   const chat = page.getByRole('textbox', { name: /^Ask about/ })
   await chat.click()
   await page.keyboard.type('Why this?')

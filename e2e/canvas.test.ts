@@ -110,6 +110,17 @@ async function draw(page: Page, [x, y]: [number, number], size = 60): Promise<vo
   await page.mouse.up()
 }
 
+/** As from a folder on the desktop. */
+const drop = (page: Page, name: string, text: string) =>
+  page.locator('section:not([inert]) .tl-canvas').evaluate(
+    (canvas, [name, text]) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File([text], name))
+      canvas.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+    },
+    [name, text] as const,
+  )
+
 test('the last stroke is there after the window was closed at once, and undo takes back no more than was drawn', async () => {
   const { application, page, shapes } = await openSketch()
   await choose(page, 'd', 'Draw')
@@ -126,6 +137,13 @@ test('the last stroke is there after the window was closed at once, and undo tak
   await again.page.keyboard.press('Control+z')
   await again.page.keyboard.press('Control+z')
   await expect.poll(() => shapes().length).toBe(4)
+
+  await choose(again.page, 'r', 'Rectangle')
+  await draw(again.page, [600, 300])
+  await drop(again.page, 'list.csv', 'Name,Age')
+  await expect.poll(() => shapes().length).toBe(6)
+  await again.page.keyboard.press('Control+z')
+  await expect.poll(() => shapes().length).toBe(5)
 })
 
 test('the toolbar follows the tool, by mouse and keyboard', async () => {

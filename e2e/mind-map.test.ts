@@ -70,6 +70,10 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await expect.poll(() => topics(again.page)).toEqual([])
   await again.page.keyboard.press('Control+z')
   await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
+  await topic(again.page, 'Costs and').click()
+  await again.page.keyboard.type('Money')
+  await again.page.keyboard.press('Enter')
+  await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Money'])
 })
 
 test('a file that is no picture changes no topic, and says so', async () => {

@@ -82,6 +82,7 @@ test('a list is typed down each column, whatever it holds', async () => {
         field('Site', 'link'),
         field('Done', 'boolean', { renderer: 'checkbox' }),
         field('Tags', 'multi-select', { optionColors: {}, options: [] }),
+        field('Amount', 'number'),
       ],
       [{}, {}, {}],
     ),
@@ -92,6 +93,7 @@ test('a list is typed down each column, whatever it holds', async () => {
     ['Due', ['9/16/2026', '9/17/2026', '9/18/2026']],
     ['At', ['14:30', '9', '2 pm']],
     ['Site', ['a.org', 'b.org', 'c.org']],
+    ['Amount', ['3,5', '-1.234,50', '7']],
   ]
   for (const [name, texts] of columns) {
     await cell(page, name).click()
@@ -115,6 +117,7 @@ test('a list is typed down each column, whatever it holds', async () => {
   expect(stored().fields[0]!.options).toEqual(['Open', 'Later'])
   expect(column('Due')).toEqual(['2026-09-16', '2026-09-17', '2026-09-18'])
   expect(column('At')).toEqual(['14:30', '09:00', '14:00'])
+  expect(column('Amount')).toEqual([3.5, -1234.5, 7])
   expect(column('Site').map(list => JSON.parse(String(list)).items[0].name)).toEqual([
     'a.org',
     'b.org',
@@ -129,6 +132,12 @@ test('a list is typed down each column, whatever it holds', async () => {
   await keyboard.type('OPEN')
   await cell(page, 'Due').click()
   await expect.poll(() => column('Stage')).toEqual(['Soon', 'Open', 'Later'])
+
+  // What a cell can't take is told, and it keeps what it had.
+  await keyboard.type('sometime')
+  await keyboard.press('Enter')
+  await page.getByText('“sometime” is no date.').waitFor()
+  expect(column('Due')[0]).toBe('2026-09-16')
 })
 
 test('a new record takes the keyboard, and one that the filter hides says so', async () => {
@@ -140,7 +149,13 @@ test('a new record takes the keyboard, and one that the filter hides says so', a
   await page.getByRole('button', { name: 'New record' }).press('Enter')
   await keyboard.type('Cleo')
   await keyboard.press('Enter')
-  await expect.poll(() => stored().rows.map(({ cells }) => cells.Name)).toEqual(['Anna', 'Ben', 'Cleo'])
+  await keyboard.press('Control+Enter')
+  await keyboard.type('Dora')
+  await keyboard.press('Control+Enter')
+  await keyboard.type('Emil')
+  await keyboard.press('Enter')
+  const names = ['Anna', 'Ben', 'Cleo', 'Dora', 'Emil']
+  await expect.poll(() => stored().rows.map(({ cells }) => cells.Name)).toEqual(names)
 
   await page.getByRole('button', { name: 'Search records' }).click()
   await keyboard.type('Anna')
@@ -168,6 +183,37 @@ test('checked records go with one key, and come back with one step', async () =>
   await expect.poll(names).toEqual(['Ben'])
   await keyboard.press('Control+z')
   await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+
+  await cell(page, 'Name').click()
+  await keyboard.press('Shift+ArrowDown')
+  await keyboard.press('Shift+Space')
+  expect(await checked()).toBe(2)
+  await keyboard.press('Delete')
+  await expect.poll(() => focused(page)).toBe('row-3:Name')
+  await expect.poll(names).toEqual(['Cleo'])
+  await keyboard.press('Control+z')
+  await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+})
+
+test('a whole column is copied and emptied by its header', async () => {
+  const { page, stored } = await openTable(
+    tableOf([field('Name', 'text'), field('Also', 'text')], [{ Name: 'Anna' }, { Name: 'Ben' }]),
+  )
+  const { keyboard } = page
+  const column = (name: string) => stored().rows.map(({ cells }) => cells[name])
+  await cell(page, 'Name').click()
+  await keyboard.press('Control+Space')
+  await copyAndPaste(page, cell(page, 'Also'))
+  await expect.poll(() => column('Also')).toEqual(['Anna', 'Ben'])
+  await page.getByRole('button', { name: 'Select the Name column' }).click()
+  await keyboard.press('Delete')
+  await expect.poll(() => column('Name')).toEqual([undefined, undefined])
+  await keyboard.press('Control+Shift+ArrowRight')
+  const headers = page.locator('thead button[title]:not([aria-haspopup])')
+  await expect.poll(() => headers.allInnerTexts()).toEqual(['Also', 'Name'])
+  await expect.poll(() => page.locator('th button:focus').innerText()).toBe('Name')
+  await keyboard.press('ArrowDown')
+  expect(await focused(page)).toBe('row-1:Name')
 })
 
 test('in a note, cells are copied and taken back as in a file of their own', async () => {

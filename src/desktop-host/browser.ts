@@ -9,6 +9,9 @@ const LAST_STEPS_MS = 5000
 
 const HEADLESS = [
   '--headless',
+  // Without a graphics card or a sandbox, processes of their own for drawing and the network only cost a start.
+  '--in-process-gpu',
+  '--enable-features=NetworkServiceInProcess2',
   '--no-startup-window',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-component-update',

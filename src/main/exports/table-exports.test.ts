@@ -46,6 +46,13 @@ test('a CSV keeps texts from being taken for formulas, and reads rightly elsewhe
   )
 })
 
+test('a link in a CSV has its address, and its name when somebody gave it one', async () => {
+  const named = { ...link('one'), name: 'Our plan' }
+  const table = tableOf([[{ type: 'link' }, ...[link('one'), named].map(item => serializeLinkItems([item]))]])
+  const lines = ['\ufeffF0', 'https://example.com/one', 'Our plan https://example.com/one', '']
+  expect(await buildTableCsv(table)).toBe(lines.join('\r\n'))
+})
+
 test('a spreadsheet has real dates, colours and links, and no text that would damage it', async () => {
   const options = { optionColors: { open: 'blue' as const }, options: ['Open'] }
   const table = tableOf([

@@ -14,6 +14,11 @@ export function onDemand<Props>(load: () => Promise<ComponentType<Props>>): Comp
   return lazy(() => (loaded ? atOnce(loaded) : loadOnce()))
 }
 
+/** Work that would keep the first who needs it waiting: it is done next, once the user makes a pause. */
+export function inAdvance(work: () => Promise<unknown>): void {
+  notLoaded.unshift(work)
+}
+
 /** React holds back for a third of a second whatever it had to wait for, even for a promise that is settled. */
 function atOnce<Value>(value: Value): Promise<Value> {
   // biome-ignore lint/suspicious/noThenProperty: React asks for nothing more of what it waits for
@@ -29,7 +34,8 @@ function followInput(): void {
     busyUntil = performance.now() + PAUSE_MS
   }
   note()
-  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel'])
+  // Aids for people who can't point click without a pointer.
+  for (const type of ['click', 'keydown', 'pointerdown', 'pointermove', 'wheel'])
     window.addEventListener(type, note, { capture: true, passive: true })
 }
 

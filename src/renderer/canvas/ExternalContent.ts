@@ -3,6 +3,7 @@ import {
   AssetRecordType,
   defaultHandleExternalFileContent,
   defaultHandleExternalTextContent,
+  defaultHandleExternalTldrawContent,
   defaultHandleExternalUrlContent,
   type Editor,
   getHashForString,
@@ -13,8 +14,11 @@ import {
 } from 'tldraw'
 import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
+import { isTextFile, putCopiedCells, putTextFile } from './added-texts.ts'
 import { isFailureTold } from './canvas-assets.ts'
 import { selectAdded } from './select-added.ts'
+
+const GAP = 32
 
 /** What is dropped or pasted from elsewhere. */
 export function ExternalContent(): null {
@@ -27,14 +31,22 @@ export function ExternalContent(): null {
     const toasts = { ...kitToasts, addToast }
     const options = { maxAssetSize: MAX_ASSET_BYTES, msg, toasts }
     editor.registerExternalContentHandler('text', content =>
-      selectAdded(editor, () => defaultHandleExternalTextContent(editor, content)),
+      selectAdded(editor, () => {
+        const isTable = content.html && putCopiedCells(editor, content.html, content.point)
+        return isTable ? undefined : defaultHandleExternalTextContent(editor, content)
+      }),
     )
     editor.registerExternalContentHandler('url', content =>
       selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options)),
     )
+    editor.registerExternalContentHandler('tldraw', content =>
+      selectAdded(editor, () => defaultHandleExternalTldrawContent(editor, content)),
+    )
     editor.registerExternalContentHandler('files', async content => {
+      // For the kit a drop belongs to whatever was done before it, and Undo would take back both.
+      editor.markHistoryStoppingPoint('add files')
       try {
-        await defaultHandleExternalFileContent(editor, content, options)
+        await putFiles(editor, content, options)
       } catch (error) {
         const { files } = content
         console.warn('Dropped files could not be put onto the canvas.', error)
@@ -46,6 +58,23 @@ export function ExternalContent(): null {
     })
   }, [editor, kitToasts, msg])
   return null
+}
+
+async function putFiles(
+  editor: Editor,
+  content: Parameters<typeof defaultHandleExternalFileContent>[1],
+  options: Parameters<typeof defaultHandleExternalFileContent>[2],
+): Promise<void> {
+  const { files, point } = content
+  const texts = files.filter(isTextFile)
+  const others = files.filter(file => !isTextFile(file))
+  const added = await selectAdded(editor, async () => {
+    for (const file of texts) await putTextFile(editor, file, point)
+    if (others.length > 0)
+      await defaultHandleExternalFileContent(editor, { ...content, files: others }, options)
+  })
+  // The kit does so with pictures. Documents are so large that they would hide each other.
+  if (texts.length > 0 && added.length > 1) editor.stackShapes(added, 'horizontal', GAP)
 }
 
 /** A pasted link becomes a bookmark, titled by its host: the page may not ask the web what stands there. */

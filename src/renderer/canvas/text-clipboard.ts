@@ -54,9 +54,21 @@ export function canvasPlainTextPaste({
     return false
   }
   const copy = copies.get(paste.clipboardData.getData(CANVAS_TEXT_CLIPBOARD_TYPE))
-  if (copy?.text !== text) return undefined
-  editor.markHistoryStoppingPoint('paste')
-  editor.putContentOntoCurrentPage(copy.content, { point, select: true })
+  if (copy?.text === text) {
+    editor.markHistoryStoppingPoint('paste')
+    void selectAdded(editor, () => editor.putContentOntoCurrentPage(copy.content, { point, select: true }))
+    return false
+  }
+  return pasteFiles(editor, paste.clipboardData, point)
+}
+
+/** The kit reads them where browsers give away pictures and texts alone, so that no film of a folder would ever arrive. */
+function pasteFiles(editor: Editor, { files, types }: DataTransfer, point?: VecLike): false | undefined {
+  // A picture out of a web page comes with its markup, and is the same there.
+  if (files.length === 0 || types.includes('text/html')) return undefined
+  editor.putExternalContent({ files: [...files], point, type: 'files' }).catch(error => {
+    console.warn('Could not paste files onto the canvas', error)
+  })
   return false
 }
 

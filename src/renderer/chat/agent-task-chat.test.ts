@@ -66,9 +66,9 @@ const client = {
     },
   },
   conversations: {
-    read: async () => {
+    readEnd: async () => {
       if (main.readFails) throw new Error('Unreadable.')
-      return main.stored
+      return { conversation: main.stored, from: 0 }
     },
     save: async (request: ConversationSaveRequest) => {
       if (main.saveError) throw main.saveError

@@ -134,11 +134,12 @@ function attachmentOf({ assetRef, fileName, mediaType }: FilePart) {
   return assetRef && fileName ? [{ assetRef, fileName, mediaType }] : []
 }
 
-export function conversationRecordToUiMessages({ id, messages }: AgentConversation): ChatMessage[] {
+/** `from`: the place of its first message in the whole conversation. */
+export function conversationRecordToUiMessages({ id, messages }: AgentConversation, from = 0): ChatMessage[] {
   return messages.map((message, index) => {
     const metadata = conversationMessageMetadata(message)
     return {
-      id: `${id}-${message.role}-${index}`,
+      id: `${id}-${message.role}-${from + index}`,
       role: message.role,
       parts: partsOf(message),
       ...(metadata && { metadata }),

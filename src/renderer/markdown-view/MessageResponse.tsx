@@ -13,12 +13,13 @@ import { useWorkspace } from '../workspace/workspace-store.ts'
 import { CodeBlock } from './CodeBlock.tsx'
 import { DiagramBlock } from './DiagramBlock.tsx'
 import { Formula } from './Formula.tsx'
+import { useFarBlocks } from './far-blocks.ts'
 import { setFormulasApart, withDollarFormulas } from './formula-marks.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
 import { isShownPlain } from './plain-text.ts'
 import { ResponseBlock } from './ResponseBlock.tsx'
-import { sanitizeHtml, showUnknownElements } from './safe-html.ts'
+import { readTags, sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
 import {
   embedVisualizationReferences,
@@ -114,7 +115,7 @@ function rememberLast<Key, Value>(make: (key: Key) => Value): (key: Key) => Valu
 }
 
 const REHYPE_PLUGINS = [sanitizeHtml, defaultRehypePlugins.undoubleClobberPrefix]
-const REHYPE_PLUGINS_WITH_HTML = [defaultRehypePlugins.raw, ...REHYPE_PLUGINS]
+const REHYPE_PLUGINS_WITH_HTML = [readTags, ...REHYPE_PLUGINS]
 
 /** Each word that fades in is an element of its own: in a long text they would be thousands. */
 const MAX_FADING_LENGTH = 4000
@@ -161,25 +162,28 @@ export const MessageResponse = memo(function MessageResponse({
   const { isCalm, text } = usePacedText(children, isStreaming)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
+  const frame = useFarBlocks(text)
   if (isShownPlain(text)) return <PlainText text={text} />
   return (
     <PlainWhenTooDeep text={text}>
-      <Streamdown
-        animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
-        BlockComponent={ResponseBlock}
-        className="chat-markdown"
-        components={COMPONENTS}
-        data-typed={hasHtml ? undefined : ''}
-        isAnimating={isGrowing}
-        linkSafety={LINK_SAFETY}
-        plugins={PLUGINS}
-        rehypePlugins={
-          (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
-        }
-        remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
-      >
-        {withDollarFormulas(text)}
-      </Streamdown>
+      <div ref={frame}>
+        <Streamdown
+          animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+          BlockComponent={ResponseBlock}
+          className="chat-markdown"
+          components={COMPONENTS}
+          data-typed={hasHtml ? undefined : ''}
+          isAnimating={isGrowing}
+          linkSafety={LINK_SAFETY}
+          plugins={PLUGINS}
+          rehypePlugins={
+            (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
+          }
+          remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
+        >
+          {withDollarFormulas(text)}
+        </Streamdown>
+      </div>
     </PlainWhenTooDeep>
   )
 })

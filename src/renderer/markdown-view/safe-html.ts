@@ -1,5 +1,5 @@
 import type { Nodes, Root } from 'mdast'
-import { defaultRehypePlugins } from 'streamdown'
+import { defaultRehypePlugins, registerRawHtmlPlugin } from 'streamdown'
 
 interface Schema {
   attributes: Record<string, unknown[]>
@@ -7,6 +7,22 @@ interface Schema {
 }
 
 const [sanitize, schema] = defaultRehypePlugins.sanitize as [(schema: Schema) => unknown, Schema]
+
+interface HtmlNode {
+  type: string
+  children?: HtmlNode[]
+}
+type ReadHtml = (tree: HtmlNode, file: unknown) => HtmlNode
+
+const hasTags = ({ children, type }: HtmlNode): boolean => type === 'raw' || !!children?.some(hasTags)
+
+/** Makes elements of the tags in a text. Most have none, and reading those takes as long as the rest of their drawing. */
+export function readTags(): ReadHtml {
+  const read = (defaultRehypePlugins.raw as () => ReadHtml)()
+  return (tree, file) => (hasTags(tree) ? read(tree, file) : tree)
+}
+// Without it the kit would show tags as text.
+registerRawHtmlPlugin(readTags)
 
 /**
  * Leaves out scripts, styles and handlers. The kit compares the options of every plug-in for every block that it draws,

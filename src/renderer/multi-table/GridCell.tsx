@@ -75,7 +75,7 @@ function OpenCellEditor({ editor, field, onOpenFile, rowId }: GridCellProps) {
       key={id}
       typeAhead={edit.typeAhead}
       value={draftValueOf(edit.draftValue, field)}
-      onChange={value => editor.changeDraft(id, { value })}
+      onChange={(value, problem) => editor.changeDraft(id, { problem, value })}
       onOpenFile={onOpenFile}
       onOptionsChange={options => editor.changeDraft(id, { options })}
       onRequestCancel={() => {

@@ -19,14 +19,22 @@ import { besideTyping } from '../base/beside-typing.ts'
 import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
+import { followColumnKey } from './column-keys.ts'
 import { gridWidths } from './column-widths.ts'
 import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
-import { heldRows, isSameCell } from './grid-cells.ts'
-import { isCommandKey } from './grid-input.ts'
-import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
+import { heldRows, isEmptyingKey, isSameCell } from './grid-cells.ts'
+import { isCommandKey, isNewRecordKey } from './grid-input.ts'
+import {
+  cellElementOf,
+  cellPositionOf,
+  isGridBackgroundTarget,
+  isInOverlay,
+  isInteractiveGridTarget,
+  isTextField,
+} from './grid-targets.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
@@ -147,19 +155,26 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       ? editor[shortcut]()
       : isCommandKey(event, 'f')
         ? takeKeyboardToSearch(rootRef.current)
-        : followRecordKey(event.key)
+        : followNewRecordKey(event) || followRecordKey(event) || followColumnKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()
   }
 
+  function followNewRecordKey(event: KeyboardEvent): boolean {
+    const isMeant = isGrid && isNewRecordKey(event)
+    if (isMeant) editor.addRowToFill()
+    return isMeant
+  }
+
   /** Keys on checked records count wherever the keyboard is in the table, also on the box that was just pressed. */
-  function followRecordKey(key: string): boolean {
+  function followRecordKey({ key, target }: KeyboardEvent): boolean {
     if (key === 'Escape') return editor.escape()
-    if ((key !== 'Delete' && key !== 'Backspace') || state.checkedRows === NOTHING_CHECKED) return false
+    if (!isEmptyingKey(key) || state.checkedRows === NOTHING_CHECKED) return false
+    const cell = cellPositionOf(cellElementOf(target))
     // What has the keyboard may go with its record.
     rootRef.current?.focus({ preventScroll: true })
-    editor.deleteCheckedRows()
+    editor.deleteCheckedRows(cell)
     return true
   }
 

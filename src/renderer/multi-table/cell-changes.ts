@@ -11,7 +11,7 @@ import {
   mergeUniqueOptions,
   optionSpeller,
 } from '../../shared/multi-table/index.ts'
-import type { CellPosition } from './grid-cells.ts'
+import { type CellPosition, rowIndexOf, type ShownCells } from './grid-cells.ts'
 
 export interface CellChange extends CellPosition {
   value: unknown
@@ -94,4 +94,23 @@ export function extendFieldOptions(
   const options = mergeUniqueOptions(known, values.flat().map(String))
   if (options.length === known.length) return field
   return { ...field, optionColors: assignOptionColors(options, field.optionColors), options }
+}
+
+/** The first of the shown cells that is another one after a change, also with a record that has come back. */
+export function firstChange(
+  before: MultiTableDocument,
+  after: MultiTableDocument,
+  { fields, rows }: ShownCells,
+): CellPosition | undefined {
+  for (const row of after.rows) {
+    const former = before.rows[rowIndexOf(before.rows, row.id)]
+    if (former === row || (former && rowIndexOf(rows, row.id) === -1)) continue
+    const changed = fields.find(({ id }) => !former || !isSameValue(cellOf(former, id), cellOf(row, id)))
+    if (changed) return { fieldId: changed.id, rowId: row.id }
+  }
+  return undefined
+}
+
+export function countFilled({ rows }: MultiTableDocument, fieldId: string): number {
+  return rows.filter(row => !['', 'false'].includes(String(cellOf(row, fieldId) ?? ''))).length
 }

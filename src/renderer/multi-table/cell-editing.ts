@@ -9,6 +9,8 @@ export interface CellEdit {
   /** Of a field that has options: with those that are made or deleted in the cell. */
   draftOptions?: readonly string[]
   originalOptions?: readonly string[]
+  /** Why something else is stored than what was typed. */
+  problem?: string
   /** All records as they were when it was opened. */
   rows: readonly MultiTableRow[]
   /** The key that opened the cell. */

@@ -110,15 +110,32 @@ test('what was pasted beyond the end gets records and columns when somebody want
   ])
 })
 
+test.each([
+  ['days first', {}, ['03/04/2026', '16/09/2026'], ['2026-04-03', '2026-09-16']],
+  ['months first', { dateFormat: 'day-first' }, ['3/4/2026', '9/16/2026'], ['2026-03-04', '2026-09-16']],
+  ['as the column shows them', { dateFormat: 'day-first' }, ['3/4/2026'], ['2026-04-03']],
+] as const)('dates are read %s when the others of their column are', (_, column, texts, days) => {
+  expect(paste(field('date', column), ...texts).values).toEqual(days)
+})
+
 test('a tick is read in the words of a spreadsheet, and other words are lost', () => {
   const { lostCount, values } = paste(field('boolean'), 'x', 'WAHR', 'No', 'later')
   expect([values, lostCount]).toEqual([[true, true, false, undefined], 1])
 })
 
 test('a pasted address is a link, and a word is counted as lost', () => {
-  const { lostCount, values } = paste(field('link'), 'www.acme.com', 'https://acme.com/a', 'soon', '')
-  const addresses = values.map(value => parseLinkItems(String(value ?? ''))[0]?.url)
-  expect(addresses).toEqual(['https://www.acme.com/', 'https://acme.com/a', undefined, undefined])
+  const texts = ['www.acme.com', 'https://acme.com/a', 'soon', '', 'Our plan https://acme.com/b']
+  const { lostCount, values } = paste(field('link'), ...texts)
+  const links = values.map(value => parseLinkItems(String(value ?? ''))[0])
+  const addresses = [
+    'https://www.acme.com/',
+    'https://acme.com/a',
+    undefined,
+    undefined,
+    'https://acme.com/b',
+  ]
+  expect(links.map(link => link?.url)).toEqual(addresses)
+  expect(links[4]?.name).toBe('Our plan')
   expect(lostCount).toBe(1)
 })
 
@@ -127,6 +144,10 @@ test('another letter case is the same option, and a new one keeps its first spel
   expect(pasted.values).toEqual(['Open', 'Later', 'Later'])
   expect(pasted.field.options).toEqual(['Open', 'Later'])
   expect(paste(field('multi-select', options), 'OPEN, x').values).toEqual([['Open', 'x']])
+  const places = { optionColors: { 'bonn, west': 'rose' as const }, options: ['Bonn, west'] }
+  expect(paste(field('multi-select', places), 'a, bonn, west,Bonn').values).toEqual([
+    ['a', 'Bonn, west', 'Bonn'],
+  ])
 })
 
 test('copied links are read by their names elsewhere, and come back whole', () => {

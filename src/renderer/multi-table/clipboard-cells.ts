@@ -19,7 +19,7 @@ import {
   type SelectionBounds,
   type ShownCells,
 } from './grid-cells.ts'
-import { hasDecimalCommas, readPastedValue } from './pasted-values.ts'
+import { pasteReader } from './pasted-values.ts'
 import { createdTimeCells } from './row-changes.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
@@ -163,6 +163,15 @@ export interface PastedCells {
   lostCount: number
   /** How many lines found no record, and how many columns no field. */
   left: { fields: number; rows: number }
+  /** How many numbers have more digits than a number keeps. */
+  roundedCount: number
+}
+
+const NOTHING_PASTED: PastedCells = {
+  changes: [],
+  left: { fields: 0, rows: 0 },
+  lostCount: 0,
+  roundedCount: 0,
 }
 
 /** Cells go to what is shown, from the start on to the right and down. What has no place there is left over. */
@@ -173,27 +182,33 @@ export function placePastedCells(
 ): PastedCells {
   const firstRow = rowIndexOf(rows, start.rowId)
   const firstField = fieldIndexOf(fields, start.fieldId)
-  if (firstRow === -1 || firstField === -1) return { changes: [], left: { fields: 0, rows: 0 }, lostCount: 0 }
+  if (firstRow === -1 || firstField === -1) return NOTHING_PASTED
   const lines = cells.slice(0, rows.length - firstRow)
-  const decimalCommas = fields
-    .slice(firstField)
-    .map(({ type }, index) => type === 'number' && hasDecimalCommas(cells.map(line => line[index] ?? '')))
+  const columnCount = cells.reduce((most, { length }) => Math.max(most, length), 0)
+  const columns = fields.slice(firstField, firstField + columnCount).map((field, index) => ({
+    field,
+    read: pasteReader(
+      field,
+      cells.map(line => line[index] ?? ''),
+    ),
+  }))
   let lostCount = 0
+  let roundedCount = 0
   const changes = lines.flatMap((line, lineIndex) => {
     const { id: rowId } = rows[firstRow + lineIndex]!
-    return line.slice(0, fields.length - firstField).map((text, index) => {
-      const field = fields[firstField + index]!
-      const { isLost, value } = readPastedValue(field, text, decimalCommas[index])
+    return line.slice(0, columns.length).map((text, index) => {
+      const { field, read } = columns[index]!
+      const { isLost, isRounded, value } = read(text)
       if (isLost && field.source.kind !== 'system') lostCount++
+      if (isRounded) roundedCount++
       return { fieldId: field.id, rowId, value }
     })
   })
-  const columnCount = cells.reduce((most, { length }) => Math.max(most, length), 0)
   const left = {
     fields: Math.max(0, columnCount - (fields.length - firstField)),
     rows: cells.length - lines.length,
   }
-  return { changes, left, lostCount }
+  return { changes, left, lostCount, roundedCount }
 }
 
 /** Records and columns of text for what was left over. What found a place stays as it is by now. */

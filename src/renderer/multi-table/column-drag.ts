@@ -36,7 +36,7 @@ export class ColumnDrag {
         isDrag: ({ x, y }) => Math.max(x, y) >= GRID_DRAG_THRESHOLD_PX,
         onEnd: hasMoved => {
           if (!hasMoved) return
-          if (target) this.#drop(fieldId, target)
+          if (target) moveColumn(editor, fieldId, target)
           editor.set({ columnDrag: undefined })
           this.#clickGuard = setTimeout(() => this.dispose(), COLUMN_DRAG_CLICK_GUARD_MS)
         },
@@ -64,19 +64,14 @@ export class ColumnDrag {
     clearTimeout(this.#clickGuard)
     this.#clickGuard = undefined
   }
+}
 
-  #drop(draggedId: string, target: ColumnDropTarget): void {
-    const { activeViewId } = this.#editor.state.get()
-    this.#editor.change(document =>
-      reorderFields(
-        document,
-        activeViewOf(document.views, activeViewId).id,
-        draggedId,
-        target.fieldId,
-        target.side,
-      ),
-    )
-  }
+/** In the order of the view that is shown. */
+export function moveColumn(editor: TableEditor, movedId: string, { fieldId, side }: ColumnDropTarget): void {
+  const { activeViewId } = editor.state.get()
+  editor.change(document =>
+    reorderFields(document, activeViewOf(document.views, activeViewId).id, movedId, fieldId, side),
+  )
 }
 
 /** The column under the pointer, else the one with the nearest edge. */

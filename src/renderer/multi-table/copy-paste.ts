@@ -1,6 +1,7 @@
 import type { MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
+import { countOf } from './cells/cell-problems.ts'
 import { addFiles } from './cells/file-drop.ts'
 import {
   addLeftCells,
@@ -11,7 +12,8 @@ import {
   readPastedCells,
   repeatedCells,
 } from './clipboard-cells.ts'
-import { countCells, firstCellOf, isSameCell, selectionBounds } from './grid-cells.ts'
+import type { EditorState } from './editor-state.ts'
+import { countCells, firstCellOf, isSameCell, selectedBounds } from './grid-cells.ts'
 import { hasTextSelectionInside } from './grid-input.ts'
 import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
 import { isNewTable, readSeparatedCells, tableFromList } from './pasted-list.ts'
@@ -20,8 +22,9 @@ import type { TableEditor } from './table-editor.ts'
 /** False when nothing in the grid was copied. */
 export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   const { fields, rows } = editor.shown
-  const bounds = selectionBounds(editor.state.get().cellRange, editor.shown)
-  if (isInteractiveGridTarget(event.target) || !bounds) return false
+  const state = editor.state.get()
+  const bounds = selectedBounds(state, editor.shown)
+  if (!bounds || isMeantElsewhere(state, event)) return false
   // Words that were marked in the cell are meant, not all of it. Those of a cell that was left since stay marked.
   const cell = cellElementOf(event.target)
   const isOfCell =
@@ -35,10 +38,17 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   return true
 }
 
+/** A column is selected by its header, where a button has the keyboard. */
+function isMeantElsewhere({ selectedColumnId }: EditorState, { target }: ClipboardEvent): boolean {
+  return selectedColumnId === undefined && isInteractiveGridTarget(target)
+}
+
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
-  const { activeCell, cellRange } = editor.state.get()
+  const state = editor.state.get()
   const { clipboardData, target } = event
-  if (isInteractiveGridTarget(target) || !activeCell || !clipboardData) return
+  const bounds = selectedBounds(state, editor.shown)
+  const activeCell = state.activeCell ?? (bounds && firstCellOf(bounds, editor.shown))
+  if (!activeCell || !clipboardData || isMeantElsewhere(state, event)) return
   // Spreadsheets put a picture of the cells beside their text.
   const files = clipboardData.getData('text/plain') === '' ? [...clipboardData.files] : []
   if (files.length > 0 && editor.fieldOf(activeCell)?.type === 'files') {
@@ -47,10 +57,9 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     return
   }
   const copied = readPastedCells(clipboardData)
-  const bounds = selectionBounds(cellRange, editor.shown)
   const cells = bounds ? repeatedCells(copied, bounds) : copied
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
-  const { changes, left, lostCount } = placePastedCells(cells, start, editor.shown)
+  const { changes, left, lostCount, roundedCount } = placePastedCells(cells, start, editor.shown)
   const { shown } = editor
   const isNew = copied.length > 1 && isNewTable(editor.host.document)
   let after: MultiTableDocument | undefined
@@ -69,6 +78,7 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     left.rows > 0 && `Pasted ${cells.length - left.rows} of ${cells.length} rows.`,
     left.fields > 0 && `${countOf(left.fields, 'column')} found no place.`,
     lostCount > 0 && `${countOf(lostCount, 'value')} could not be read.`,
+    roundedCount > 0 && `${countOf(roundedCount, 'number')} had too many digits and lost some.`,
     separated && 'It looks like CSV.',
   ].filter(sentence => typeof sentence === 'string')
   if (sentences.length === 0) return
@@ -95,5 +105,3 @@ function hasSameContent(one: MultiTableDocument, other: MultiTableDocument | und
   const contentOf = (document?: MultiTableDocument) => JSON.stringify([document?.fields, document?.rows])
   return one === other || contentOf(one) === contentOf(other)
 }
-
-const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

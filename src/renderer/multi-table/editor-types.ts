@@ -37,7 +37,8 @@ export interface CellEditorProps {
   value: EditableCellValue
   /** The key that opened the edit, if one did. In text, number and person fields it is the value already. */
   typeAhead: string | undefined
-  onChange: (value: EditableCellValue) => void
+  /** With a problem, when that is not what was typed: it is told if the edit ends like this. */
+  onChange: (value: EditableCellValue, problem?: string) => void
   onOptionsChange: (options: string[]) => void
   onOpenFile: OpenFile | undefined
   /** Takes everything back, options included. */

@@ -1,7 +1,16 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import { followPointer, type Point } from '../controls/follow-pointer.ts'
+import { takeKeyboardToHeader } from './column-keys.ts'
 import { isInlineEditableType } from './editor-components.ts'
-import { type CellPosition, cellBeside, isArrowKey, isSameCell, moveGridFocus } from './grid-cells.ts'
+import { NOTHING_CHECKED } from './editor-state.ts'
+import {
+  type CellPosition,
+  cellBeside,
+  isArrowKey,
+  isEmptyingKey,
+  isSameCell,
+  moveGridFocus,
+} from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
 import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
@@ -17,6 +26,11 @@ function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boole
 export function isCommandKey(event: KeyboardEvent, letter: string): boolean {
   const { altKey, ctrlKey, key, metaKey, shiftKey } = event
   return !altKey && !shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === letter
+}
+
+/** Enter alone goes on to the next record, and stays on the last one. */
+export function isNewRecordKey({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return key === 'Enter' && (ctrlKey || metaKey) && !altKey && !shiftKey
 }
 
 /** An input method, or a dead key, is about to compose the first letter. */
@@ -42,6 +56,7 @@ export class GridInput {
     if (!isInCell && !isInCellPopup(event.target)) return
     if (event.key === 'Tab') this.#editor.commitAndStep(edit.cell, { fields: event.shiftKey ? -1 : 1 })
     else if (event.key === 'Escape') this.#cancel(edit.cell)
+    else if (isNewRecordKey(event)) this.#editor.addRowToFill()
     else if (isCommandKey(event, 'f')) {
       this.#editor.commitEdit()
       takeKeyboardToSearch(event.currentTarget.closest('[data-multi-table-editor]'))
@@ -78,6 +93,9 @@ export class GridInput {
   #handleClosedCellKey(event: KeyboardEvent, cell: CellPosition): boolean {
     const editor = this.#editor
     const { key, shiftKey } = event
+    const { checkedRows } = editor.state.get()
+    // These are meant for the table, or for whole records.
+    if (isNewRecordKey(event) || (isEmptyingKey(key) && checkedRows !== NOTHING_CHECKED)) return false
     // After Escape nothing is selected any more, and the Tab key leads out of the grid.
     if (key === 'Tab' && !editor.state.get().activeCell) return false
     const from = (shiftKey && editor.state.get().cellRange?.focus) || cell
@@ -89,8 +107,10 @@ export class GridInput {
     else if (isCommandKey(event, 'd')) editor.fillDown()
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
+    else if (key === ' ' && shiftKey) editor.checkSelectedRows()
+    else if (key === ' ' && event.ctrlKey) takeKeyboardToHeader(editor, event.currentTarget, cell.fieldId)
     else if (key === ' ') editor.selectCell(cell)
-    else if (key === 'Delete' || key === 'Backspace') editor.emptySelectedCells()
+    else if (isEmptyingKey(key)) editor.emptySelectedCells()
     else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {
       // The field has opened before the key is written, and takes it itself: the beginning of a number, such as "-",
       // could not be given to it.

@@ -8,7 +8,7 @@ import {
 import { writeCells } from './cell-changes.ts'
 import { type CellTexts, placePastedCells, readCells } from './clipboard-cells.ts'
 import { createField } from './field-changes.ts'
-import { hasDecimalCommas, readPastedValue } from './pasted-values.ts'
+import { pasteReader } from './pasted-values.ts'
 
 /** A list that is brought from elsewhere into a table that nobody has used yet. */
 
@@ -84,11 +84,11 @@ const newField = (type: MultiTableField['type'], more: Partial<MultiTableField> 
 
 function fieldFor(texts: readonly string[]): ListColumn {
   const values = texts.filter(text => text.trim() !== '')
-  const decimalCommas = hasDecimalCommas(values)
   for (const [pattern, ...kind] of KINDS) {
     const field = newField(...kind)
-    const fits = (text: string) =>
-      pattern.test(text.trim()) && !readPastedValue(field, text, decimalCommas).isLost
+    // Days in another order make another column, which shows and reads them like that from then on.
+    const read = pasteReader(field, field.type === 'date' ? [] : values)
+    const fits = (text: string) => pattern.test(text.trim()) && !read(text).isLost
     if (values.length > 0 && values.every(fits)) return { field, fits }
   }
   const areAddresses = values.length > 0 && values.every(text => text.includes('@'))

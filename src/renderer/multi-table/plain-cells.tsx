@@ -1,7 +1,8 @@
 import { CheckIcon } from 'lucide-react'
-import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from './editor-types.ts'
+import { readTypedAmount } from './pasted-values.ts'
 
 /** The cells that need no more than a line of text or a box. */
 
@@ -27,17 +28,21 @@ function TextLineEditor(props: CellEditorProps) {
   return <InputCellEditor {...inputProps(props)} />
 }
 
+/** What amounts are written with. Other letters are slips. */
+const NO_PART_OF_AMOUNT = /[^\d.,'’\s+\-−eE%\p{Sc}]/gu
+
+/** The browser's own field for numbers leaves out commas: "3,5" would be 35. */
 function NumberEditor(props: CellEditorProps) {
-  return (
-    <InputCellEditor
-      {...inputProps(props)}
-      // Without its buttons the wheel scrolls the table, and doesn't change the number.
-      className="[appearance:textfield] [&::-webkit-inner-spin-button]:hidden"
-      inputMode="decimal"
-      step="any"
-      type="number"
-    />
-  )
+  const { onChange, value } = props
+  const [text, setText] = useState(typeof value === 'string' ? value : '')
+
+  function type(typed: string) {
+    const amount = typed.replace(NO_PART_OF_AMOUNT, '')
+    setText(amount)
+    onChange(...readTypedAmount(amount))
+  }
+
+  return <InputCellEditor {...inputProps(props)} inputMode="decimal" value={text} onCommit={type} />
 }
 
 function inputProps({ field, onChange, onRequestCancel, onRequestCommitAndAdvance, value }: CellEditorProps) {
@@ -73,8 +78,6 @@ export function InputCellEditor({
     event.stopPropagation()
     // This key belongs to the input method: it ends a composition, not the edit.
     if (event.nativeEvent.isComposing) return
-    // A number would count up and down.
-    if (input.type === 'number' && /^Arrow(Up|Down)$/.test(event.key)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
     if (event.key === 'Enter') onRequestCommit()

@@ -47,6 +47,22 @@ test('sixty edits leave fifty steps to take back, and an edit after that none to
   expect(editor.redo()).toBe(false)
 })
 
+test('undo leads to the cell, or the record, that it has brought back', () => {
+  const { editor, host, type } = openEditor()
+  const away = () => editor.selectCell({ fieldId: 'field-date', rowId: 'row-blank-3' })
+  type('row-blank', 'typed')
+  away()
+  editor.undo()
+  expect(editor.state.get().activeCell).toEqual({ fieldId: 'field-text', rowId: 'row-blank' })
+  type('row-blank-2', 'kept')
+  editor.toggleRow('row-blank-2', false)
+  editor.deleteCheckedRows()
+  away()
+  editor.undo()
+  expect(host.document.rows).toHaveLength(3)
+  expect(editor.state.get().activeCell?.rowId).toBe('row-blank-2')
+})
+
 test('a title is one step as long as it is typed, and a name from outside is none', () => {
   const { editor, host, type } = openEditor()
   type('row-blank', 'a')

@@ -14,8 +14,9 @@ import {
 } from '../../shared/multi-table/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { ValueStore } from '../controls/value-store.ts'
-import { type CellChange, isSameValue, writeCells } from './cell-changes.ts'
+import { type CellChange, countFilled, firstChange, isSameValue, writeCells } from './cell-changes.ts'
 import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
+import { countOf } from './cells/cell-problems.ts'
 import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
 import { CELL_KINDS } from './editor-components.ts'
 import { type EditorState, type NewRow, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
@@ -28,7 +29,7 @@ import {
   isShown,
   rowIndexOf,
   type ShownCells,
-  selectionBounds,
+  selectedBounds,
 } from './grid-cells.ts'
 import { addRow, deleteRows, insertRow, withRecord } from './row-changes.ts'
 import { TableHistory } from './table-history.ts'
@@ -112,7 +113,10 @@ export class TableEditor {
   #putBack(document: MultiTableDocument | undefined): boolean {
     if (!document) return false
     this.cancelEdit()
+    const changed = firstChange(this.host.document, document, this.shown)
     this.host.setDocument(document)
+    // It may lie far away. Who doesn't see what came back takes back more.
+    if (changed && this.state.get().activeCell) this.selectCell(changed)
     return true
   }
 
@@ -173,13 +177,17 @@ export class TableEditor {
   }
 
   /** What a closed editor still has to say is dropped. */
-  changeDraft(id: number, change: { options?: readonly string[]; value?: EditableCellValue }): void {
+  changeDraft(
+    id: number,
+    change: { options?: readonly string[]; problem?: string; value?: EditableCellValue },
+  ): void {
     const edit = this.edit.get()
     if (edit?.id !== id) return
     this.edit.set({
       ...edit,
       draftOptions: change.options ?? edit.draftOptions,
       draftValue: change.value ?? edit.draftValue,
+      problem: change.value === undefined ? edit.problem : change.problem,
     })
     this.host.onCellTyped?.()
   }
@@ -190,6 +198,7 @@ export class TableEditor {
     this.edit.set(undefined)
     this.change(document => this.#withEdit(document, edit), stepOf(edit))
     this.#endEdit(true)
+    if (edit.problem) toast(edit.problem)
   }
 
   cancelEdit(): void {
@@ -309,6 +318,14 @@ export class TableEditor {
     this.set({ checkedRows: isChecked ? others : { ...checkedRows, [rowId]: true } })
   }
 
+  /** The records of the selected cells, for the keys that are meant for whole ones. */
+  checkSelectedRows(): void {
+    const bounds = selectedBounds(this.state.get(), this.shown)
+    if (!bounds) return
+    this.clearCellSelection()
+    this.set({ checkedRows: checked(this.shown.rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1)) })
+  }
+
   toggleAllRows(): void {
     this.commitEdit()
     this.clearCellSelection()
@@ -328,7 +345,7 @@ export class TableEditor {
   /** The first of the selected records is copied into the others; into a single one, the record above it. */
   fillDown(): void {
     const { fields, rows } = this.shown
-    const bounds = selectionBounds(this.state.get().cellRange, this.shown)
+    const bounds = selectedBounds(this.state.get(), this.shown)
     if (!bounds) return
     const { endFieldIndex, endRowIndex, startFieldIndex, startRowIndex } = bounds
     const from = startRowIndex === endRowIndex ? startRowIndex - 1 : startRowIndex
@@ -341,7 +358,7 @@ export class TableEditor {
   }
 
   emptySelectedCells(): void {
-    const bounds = selectionBounds(this.state.get().cellRange, this.shown)
+    const bounds = selectedBounds(this.state.get(), this.shown)
     if (!bounds) return
     const rows = this.shown.rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1)
     const fields = this.shown.fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1)
@@ -372,15 +389,29 @@ export class TableEditor {
     this.change(document => deleteRows(document, ids))
   }
 
-  deleteCheckedRows(): void {
-    const ids = Object.keys(this.state.get().checkedRows)
+  /** Whoever came by keys goes on from the record that takes the place of the one where they were. */
+  deleteCheckedRows(from?: CellPosition): void {
+    const { rows } = this.shown
+    const { checkedRows } = this.state.get()
+    const ids = Object.keys(checkedRows)
     if (ids.length === 0) return
+    const place = from ? rowIndexOf(rows, from.rowId) : -1
+    const isLeft = ({ id }: MultiTableRow) => !checkedRows[id]
+    const next = place === -1 ? undefined : (rows.slice(place).find(isLeft) ?? rows.findLast(isLeft))
     this.change(document => deleteRows(document, ids))
     this.clearRowSelection()
+    if (from && next) this.selectAndFocusCell({ fieldId: from.fieldId, rowId: next.id })
   }
 
   changeField(fieldId: string, change: MultiTableFieldChange): void {
-    this.change(document => changeMultiTableField(document, fieldId, change).document)
+    let lostCount = 0
+    this.change(document => {
+      const changed = changeMultiTableField(document, fieldId, change).document
+      lostCount = countFilled(document, fieldId) - countFilled(changed, fieldId)
+      return changed
+    })
+    if (lostCount > 0)
+      toast(`${countOf(lostCount, 'value')} did not fit the new type. Undo brings them back.`)
   }
 
   addField(type: MultiTableFieldType): void {

@@ -7,7 +7,8 @@ export class TopicEditor {
   readonly #map: MindMap
   #box: HTMLElement | undefined
   #node: Topic['nodeObj'] | undefined
-  #newId: string | undefined
+  /** Its text is selected, so that the first letter replaces it. */
+  #replacedId: string | undefined
 
   constructor(map: MindMap) {
     this.#map = map
@@ -15,7 +16,7 @@ export class TopicEditor {
     const { generateNewObj } = kit
     kit.generateNewObj = () => {
       const node = generateNewObj.call(kit)
-      this.#newId = node.id
+      this.#replacedId = node.id
       return node
     }
     kit.bus.addListener('operation', operation => {
@@ -40,6 +41,13 @@ export class TopicEditor {
     void this.#map.kit.beginEdit(this.#map.find(topic.nodeObj.id))
   }
 
+  /** What is typed next takes the place of the topic's text, as in a cell of a table. */
+  writeOver(topic: Topic): void {
+    this.close()
+    this.#replacedId = topic.nodeObj.id
+    void this.#map.kit.beginEdit(this.#map.find(topic.nodeObj.id))
+  }
+
   /** Keeps what was typed. */
   close(): void {
     const box = this.#box
@@ -59,9 +67,8 @@ export class TopicEditor {
     this.#node = node
     toolbarTopicId.set(undefined)
     stored.beginTyping()
-    // The text of a new topic stays selected, so that the first letter replaces it.
-    if (node.id !== this.#newId) getSelection()?.collapseToEnd()
-    this.#newId = undefined
+    if (node.id !== this.#replacedId) getSelection()?.collapseToEnd()
+    this.#replacedId = undefined
     if (topic.image) showImageInTopicEditor(box, topic.image)
     this.#map.bringIntoView(box)
     box.addEventListener('input', () => this.#map.bringIntoView(box))

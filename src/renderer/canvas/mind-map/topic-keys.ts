@@ -1,6 +1,7 @@
 import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import type { MindMap } from './mind-map.ts'
 import { kitDataOf, type Topic } from './mind-map-kit.ts'
+import { outlineOf, topicsOfOutline } from './outline.ts'
 import { deleteTopics } from './topic-actions.ts'
 
 /** A map that has the keyboard keeps it: no letter chooses a tool, and Ctrl+X means topics and not the whole map. */
@@ -20,6 +21,8 @@ const KIT_KEYS = new Set([
 ])
 
 const TOPICS_TYPE = 'application/x-corvana-mind-map-topics'
+/** Of a whole book nobody wants a map. */
+const LONGEST_OUTLINE = 100_000
 
 const isInText = ({ target }: Event) => target instanceof Element && target.closest('#input-box') !== null
 
@@ -63,6 +66,11 @@ const hasCommand = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
 
 const isCanvasZoom = (event: KeyboardEvent) => hasCommand(event) && ['+', '-', '0', '='].includes(event.key)
 
+/** A word that an input method puts together begins without a letter of its own. */
+const isLetter = (event: KeyboardEvent) =>
+  event.key === 'Process' ||
+  (/^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || !(event.altKey || hasCommand(event))))
+
 /** Whether the key was one of ours. */
 function runKey(map: MindMap, event: KeyboardEvent): boolean {
   const { kit } = map
@@ -78,6 +86,10 @@ function runKey(map: MindMap, event: KeyboardEvent): boolean {
   } else if (key === 'escape') {
     map.clearSelection()
     map.editor.getContainer().focus({ preventScroll: true })
+  } else if (isLetter(event) && kit.currentNode && kit.currentNodes.length === 1) {
+    // The box has the keyboard by the time that the browser writes the letter.
+    map.writing.writeOver(kit.currentNode)
+    return false
   } else if (key !== 'a' || !hasCommand(event)) return false
   // The browser would select the texts of the whole page.
   return true
@@ -102,16 +114,15 @@ function copyTopics(map: MindMap, clipboard: DataTransfer, isCut: boolean): void
   if (isCut && nodes.every(({ parent }) => parent)) deleteTopics(map, kit.currentNodes)
 }
 
-/** For every other program. */
-function outlineOf({ children = [], topic }: Topic['nodeObj'], indent = ''): string {
-  return [indent + topic, ...children.map(child => outlineOf(child, `${indent}\t`))].join('\n')
-}
-
 function pasteTopics(map: MindMap, clipboard: DataTransfer): void {
   const { kit } = map
+  if (!kit.currentNode) return
   const copied = clipboard.getData(TOPICS_TYPE)
-  if (!copied || !kit.currentNode) return
-  const topics = (JSON.parse(copied) as unknown[]).flatMap(nodeData => {
+  const given: unknown[] = copied
+    ? JSON.parse(copied)
+    : topicsOfOutline(clipboard.getData('text/plain').slice(0, LONGEST_OUTLINE))
+  if (given.length === 0) return
+  const topics = given.flatMap(nodeData => {
     // Anybody can have put it there.
     const readable = readableMindMap({ nodeData })
     return readable ? [{ nodeObj: kitDataOf(readable).nodeData } as Topic] : []

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
+import { practiseDrawing } from '../../markdown-view/practise-drawing.tsx'
 import { useFindKey } from '../../surface/use-find-key.ts'
 import { useComposerBridge } from '../composer/index.ts'
 import { FindInChat } from './FindInChat.tsx'
@@ -11,6 +12,8 @@ import { FollowContext } from './MessageTrace.tsx'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
 import { useStrayKeys } from './use-stray-keys.ts'
 import './conversation.css'
+
+practiseDrawing()
 
 export interface ConversationViewProps extends Omit<MessageListProps, 'drawsAll'> {
   /** The conversation with its message box, whose keys also lead through what was said. */

@@ -16,11 +16,13 @@ export function useOlderRows(
   drawsAll: boolean,
 ): number {
   const [left, setLeft] = useState(0)
-  const [wasEmpty, setWasEmpty] = useState(true)
-  // The conversation arrives after its view.
-  if (wasEmpty && messages.length > 0) {
-    setWasEmpty(false)
-    setLeft(firstRow(messages))
+  const [firstId, setFirstId] = useState<string>()
+  const id = messages[0]?.id
+  // The conversation arrives after its view, and the end of a long one before the rest.
+  if (id !== firstId) {
+    setFirstId(id)
+    const earlier = messages.findIndex(message => message.id === firstId)
+    setLeft(earlier > 0 ? left + earlier : firstRow(messages))
   }
 
   const heightAtTop = useRef<number>(undefined)
@@ -60,18 +62,20 @@ export function useOlderRows(
   return Math.min(left, messages.length)
 }
 
-/** Enough for a tall window, by a low guess at each row's height. */
-const FIRST_HEIGHT_PX = 1600
+/** Low guesses: a row too many costs its drawing, one too few a gap for a moment. */
 const ROW_PX = 60
+const PX_PER_LINE = 12
 const PX_PER_CHARACTER = 0.2
 
+/** Enough to fill the window. */
 function firstRow(messages: readonly ChatMessage[]): number {
   let height = 0
   return Math.max(
     0,
     messages.findLastIndex(message => {
-      height += ROW_PX + messagePlainText(message).length * PX_PER_CHARACTER
-      return height > FIRST_HEIGHT_PX
+      const text = messagePlainText(message)
+      height += ROW_PX + text.length * PX_PER_CHARACTER + text.split('\n').length * PX_PER_LINE
+      return height > window.innerHeight
     }),
   )
 }

@@ -8,6 +8,7 @@ import { attachmentsOf, linkCell, normalizeLinkUrl } from './attachments.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { openCellLink } from './cell-links.ts'
 import { cellTextClass } from './cell-look.ts'
+import { notRead } from './cell-problems.ts'
 import { walkByArrows } from './walk-by-arrows.ts'
 
 export function LinkCellEditor(props: CellEditorProps) {
@@ -33,7 +34,8 @@ export function LinkCellEditor(props: CellEditorProps) {
     setName(typedName)
     setError(undefined)
     const address = normalizeLinkUrl(typedUrl)
-    onChange(address === undefined ? former.cell : linkCell(address, typedName, former.link))
+    if (address !== undefined) onChange(linkCell(address, typedName, former.link))
+    else onChange(former.cell, typedUrl.trim() === '' ? undefined : notRead(typedUrl, 'web address'))
   }
 
   function add(commit: () => void) {

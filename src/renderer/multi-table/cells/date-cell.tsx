@@ -3,6 +3,7 @@ import { cn } from '../../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { cellTextClass } from './cell-look.ts'
+import { notRead } from './cell-problems.ts'
 import { DatePicker } from './DatePicker.tsx'
 import { DEFAULT_DATE_FORMAT } from './date-formats.ts'
 import { parseTimeInput } from './date-input.ts'
@@ -81,16 +82,21 @@ function DateTimeCellEditor(props: CellEditorProps) {
     const before = typing?.before ?? value
     setTyping({ text, before })
     const formerTime = partsOf(before, mode).time || NO_TIME
-    onChange(text.trim() === '' ? '' : readDateText(text, mode, format, formerTime) || before)
+    const typed = readDateText(text, mode, format, formerTime)
+    if (typed || text.trim() === '') onChange(typed)
+    else onChange(before, notRead(text, 'date'))
   }
 
   function typeTime(text: string) {
     const before = typedTime?.before ?? time
     setTypedTime({ text, before })
     setTyping(undefined)
-    const typed = text.trim() === '' ? NO_TIME : (parseTimeInput(text) ?? before)
-    if (mode === 'time') onChange(typed)
-    else onChange(`${day || formatIsoDate(new Date())}T${typed || NO_TIME}`)
+    const read = text.trim() === '' ? NO_TIME : parseTimeInput(text)
+    const typed = read ?? before
+    onChange(
+      mode === 'time' ? typed : `${day || formatIsoDate(new Date())}T${typed || NO_TIME}`,
+      read === undefined ? notRead(text, 'time') : undefined,
+    )
   }
 
   function followKey(event: KeyboardEvent<HTMLInputElement>) {

@@ -115,7 +115,13 @@ export function CalendarView(props: CalendarViewProps) {
                   </div>
                 )}
                 {dayRecords.length > SHOWN_RECORDS && (
-                  <p className="px-1.5 text-muted-foreground text-xs">
+                  <p
+                    className="px-1.5 text-muted-foreground text-xs"
+                    title={dayRecords
+                      .slice(SHOWN_RECORDS)
+                      .map(row => recordTitle(row, titleField))
+                      .join('\n')}
+                  >
                     {dayRecords.length - SHOWN_RECORDS} more
                   </p>
                 )}

@@ -58,7 +58,7 @@ function ViewTab({ canRename, children, onRename, view }: ViewTabProps) {
   const Icon = VIEW_TYPE_ICONS[view.type]
   return (
     <div className="group/tab flex items-center gap-0.5">
-      <div className="flex h-8 min-w-0 items-center gap-1.5 rounded-md bg-muted px-2">
+      <div className="relative flex h-8 min-w-0 items-center gap-1.5 rounded-md bg-muted px-2">
         <Icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         {isRenaming ? (
           <ViewNameInput name={view.name} onEnd={() => setRenamedId(undefined)} onRename={onRename} />
@@ -128,7 +128,14 @@ function ViewSwitcherMenu(props: ViewBarProps & { view: MultiTableView }) {
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button aria-label={label} className="-mr-1" size="icon-xs" title={label} variant="ghost">
+        <Button
+          aria-label={label}
+          // The whole tab is pressed, not only its arrow.
+          className="-mr-1 before:absolute before:inset-0"
+          size="icon-xs"
+          title={label}
+          variant="ghost"
+        >
           <ChevronDownIcon className="size-4" />
         </Button>
       </DropdownMenuTrigger>

@@ -16,6 +16,8 @@ import { ShapeTable, type TableShape } from './shape-table.ts'
 
 const MultiTableEditor = onDemand(loadMultiTableEditor)
 
+const CELL = '[data-multi-table-cell]'
+
 type Selection = Parameters<NonNullable<MultiTableEditorProps['onSelectionChange']>>[0]
 
 export interface TableContentProps {
@@ -41,10 +43,15 @@ export function TableContent({ canvas, expanded, isActive, selectionRef, shape }
     if (!isActive) table.store()
   }, [isActive, table])
   const selectPressedCell = useEffectEvent(() => {
+    if (expanded) return
     const { x, y } = pointerOnScreen(canvas)
-    const cell = window.document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-multi-table-cell]')
-    if (!expanded && cell?.closest('[data-shape-id]')?.getAttribute('data-shape-id') === shape.id)
-      cell.focus()
+    const own = canvas.getContainer().querySelector(`[data-shape-id="${shape.id}"]`)
+    const pressed = window.document.elementFromPoint(x, y)
+    const cell = own?.contains(pressed)
+      ? pressed?.closest<HTMLElement>(CELL)
+      : // Enter has begun it: what is typed next must have a cell to go to.
+        own?.querySelector<HTMLElement>(CELL)
+    cell?.focus()
   })
   useEffect(() => {
     if (isActive) selectPressedCell()
