@@ -130,7 +130,10 @@ test('a note becomes a file of the project with its last letter, and leaves the 
   await next.keyboard.press('Enter')
   await next.keyboard.type('In Faro')
   await next.locator('.bn-editor:visible').getByRole('heading', { name: 'Summer' }).waitFor()
-  await next.locator('.bn-editor:visible').getByText(/^In Faro$/).waitFor()
+  await next
+    .locator('.bn-editor:visible')
+    .getByText(/^In Faro$/)
+    .waitFor()
 })
 
 test('a new tab becomes a web page, a search or a chat in its place', async () => {
