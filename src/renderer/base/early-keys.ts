@@ -46,7 +46,7 @@ export function holdKeys<Key>(
 let waiting: string[] | undefined
 
 /** Types into what has the keyboard, as if the user did it now. */
-async function typeKeys(keys: readonly string[]): Promise<void> {
+export async function typeKeys(keys: readonly string[]): Promise<void> {
   const field = document.activeElement
   if (!field?.matches(FIELDS)) return
   let text = ''
