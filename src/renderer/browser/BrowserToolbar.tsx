@@ -1,6 +1,5 @@
 import { ArrowLeftIcon, ArrowRightIcon, RotateCwIcon } from 'lucide-react'
 import { type ChangeEvent, type KeyboardEvent, type ReactNode, type RefObject, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import type { BrowserUpdate } from '../../shared/browser-records.ts'
 import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
@@ -88,8 +87,9 @@ function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field
   const complete = ({ target }: ChangeEvent<HTMLInputElement>, text: string) => {
     const whole = target.selectionEnd === text.length && completeSite(text, visited.current)
     if (!whole) return
-    flushSync(() => setTyped(whole))
-    target.setSelectionRange(text.length, whole.length)
+    setTyped(whole)
+    // Once the field shows it, and before the next key.
+    queueMicrotask(() => target.setSelectionRange(text.length, whole.length))
   }
 
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
