@@ -1,5 +1,13 @@
 import { ArrowLeftIcon, ArrowRightIcon, RotateCwIcon } from 'lucide-react'
-import { type ChangeEvent, type KeyboardEvent, type ReactNode, type RefObject, useRef, useState } from 'react'
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { BrowserUpdate } from '../../shared/browser-records.ts'
 import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
@@ -82,14 +90,18 @@ function ToolbarButton({
 function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field' | 'onSubmit' | 'url'>) {
   const [typed, setTyped] = useState<string>()
   const visited = useRef<readonly string[]>([])
+  /** Another object each time: the whole name may be the same as a letter before, and the field has to show it again. */
+  const [completed, setCompleted] = useState<{ from: number }>()
+  useLayoutEffect(() => {
+    if (completed) field.current?.setSelectionRange(completed.from, field.current.value.length)
+  }, [completed, field])
 
   /** What is added is selected: whoever types on, or deletes, is rid of it. */
   const complete = ({ target }: ChangeEvent<HTMLInputElement>, text: string) => {
     const whole = target.selectionEnd === text.length && completeSite(text, visited.current)
     if (!whole) return
     setTyped(whole)
-    // Once the field shows it, and before the next key.
-    queueMicrotask(() => target.setSelectionRange(text.length, whole.length))
+    setCompleted({ from: text.length })
   }
 
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
