@@ -141,6 +141,9 @@ function isRounded(text: string, number: number): boolean {
 function readAmount(text: string, decimalCommas = false): number | string | undefined {
   const trimmed = text.trim()
   if (trimmed === '') return undefined
+  // A minus in the books.
+  const inBrackets = /^\(([^()+\-−]+)\)$/.exec(trimmed)?.[1]
+  if (inBrackets !== undefined) return -Number(readAmount(inBrackets, decimalCommas))
   // As programs write them.
   const isPlain = !decimalCommas && Number.isFinite(Number(trimmed))
   if (isPlain || trimmed.length > MAX_AMOUNT_LENGTH) return trimmed

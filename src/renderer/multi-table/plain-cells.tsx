@@ -29,7 +29,7 @@ function TextLineEditor(props: CellEditorProps) {
 }
 
 /** What amounts are written with. Other letters are slips. */
-const NO_PART_OF_AMOUNT = /[^\d.,'’\s+\-−eE%\p{Sc}]/gu
+const NO_PART_OF_AMOUNT = /[^\d.,'’\s+\-−()eE%\p{Sc}]/gu
 
 /** The browser's own field for numbers leaves out commas: "3,5" would be 35. */
 function NumberEditor(props: CellEditorProps) {
