@@ -19,3 +19,22 @@ test.each([
   await new Promise(resolve => setTimeout(resolve))
   expect(written).toEqual(typed)
 })
+
+test('a name and what follows it reach their fields, though a closing menu gives its button the keyboard first', async () => {
+  const written: string[] = []
+  document.execCommand = vi.fn(
+    (_command, _isShown, text) => written.push(`${document.activeElement!.id}: ${text}`) > 0,
+  )
+  document.body.innerHTML = '<button></button><input id="name"><input id="text">'
+  const [name, text] = document.querySelectorAll('input')
+  name!.addEventListener('keydown', () => void keepKeysForNextField())
+  keepKeysForNextField({ isCertain: true })
+  document.querySelector('button')!.focus()
+  for (const key of ['a', 'Enter', 'b'])
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
+  name!.focus()
+  await new Promise(resolve => setTimeout(resolve))
+  text!.focus()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(written).toEqual(['name: a', 'text: b'])
+})
