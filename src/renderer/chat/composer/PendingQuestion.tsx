@@ -97,6 +97,8 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
           // The question comes while the user may be typing: no field and no button takes what is meant for the chat.
           event.preventDefault()
           content.current?.focus()
+          // A notice that is left gives the keyboard back to what had it before, also when it led here.
+          if (document.activeElement !== content.current) content.current?.focus()
         }}
       >
         <DialogHeader>
