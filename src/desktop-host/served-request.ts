@@ -76,6 +76,11 @@ export async function answerRequest(
   const { requestId, request } = paused
   const address = fromBrowserAddress(request.url)
   try {
+    const part = await readBuiltPart(address, request)
+    if (part) {
+      session.tell('Fetch.fulfillRequest', { requestId, responseCode: 200, ...part })
+      return
+    }
     const response = await respond(address, request, paused, handlers)
     if (!response) {
       session.tell('Fetch.failRequest', { requestId, errorReason: 'AddressUnreachable' })
@@ -106,6 +111,28 @@ export async function answerRequest(
 
 /** As Vite names what belongs to a built page. */
 const NAMED_BY_CONTENT = /[\\/]assets[\\/][^\\/]+-[\w-]{8}\.\w+$/
+const KEPT_FOR_GOOD = 'max-age=31536000, immutable'
+
+/**
+ * A page is built of a hundred parts, and all of them are asked for at once. A stream and an answer as the web knows it
+ * would take longer than reading them.
+ */
+async function readBuiltPart(
+  address: string,
+  request: Fields,
+): Promise<{ body: string; responseHeaders: Fields[] } | undefined> {
+  const [, type] = /^file:.*(\.(?:js|css|woff2))$/.exec(address) ?? []
+  if (!type || request.method !== 'GET' || request.headers.Range) return undefined
+  const file = fileURLToPath(address)
+  if (!NAMED_BY_CONTENT.test(file) || !isServedFile(file)) return undefined
+  const bytes = await fs.readFile(file).catch(() => undefined)
+  if (!bytes || bytes.length > LARGE_BODY) return undefined
+  const responseHeaders = [
+    { name: 'content-type', value: MEDIA_TYPES[type] },
+    { name: 'cache-control', value: KEPT_FOR_GOOD },
+  ]
+  return { body: bytes.toString('base64'), responseHeaders }
+}
 
 async function respond(
   address: string,
@@ -124,7 +151,7 @@ async function respond(
     if (!isServedFile(file)) return new Response('Not found', { status: 404 })
     const response = await fileResponse(file, headers.get('range'))
     // A page that is loaded again has what can't have changed.
-    if (NAMED_BY_CONTENT.test(file)) response.headers.set('cache-control', 'max-age=31536000, immutable')
+    if (NAMED_BY_CONTENT.test(file)) response.headers.set('cache-control', KEPT_FOR_GOOD)
     return response
   }
   const handler = handlers.get(address.slice(0, address.indexOf(':')).toLowerCase())
