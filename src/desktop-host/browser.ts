@@ -9,9 +9,11 @@ const LAST_STEPS_MS = 5000
 
 const HEADLESS = [
   '--headless',
-  // Without a graphics card or a sandbox, processes of their own for drawing and the network only cost a start.
+  // Without a graphics card or a sandbox, processes of their own for drawing and the network only cost a start. So does
+  // the one from which they would be made.
   '--in-process-gpu',
   '--enable-features=NetworkServiceInProcess2',
+  '--no-unsandboxed-zygote',
   '--no-startup-window',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-component-update',
