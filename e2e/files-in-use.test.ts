@@ -78,8 +78,9 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   await dialog.getByRole('button', { exact: true, name: 'Delete' }).click()
   await expect.poll(names('Pictures')).toEqual(['d.txt'])
   for (const expected of [['c.txt'], ['b.txt', 'c.txt'], ['a.txt', 'b.txt', 'c.txt']]) {
-    await row('Pictures').press('Control+z')
+    await undo()
     await expect.poll(names('Pictures')).toEqual(expected)
+    await row(expected[0]!).and(page.locator(':focus')).waitFor()
   }
   expect(textOf('Pictures/a.txt')).toBe('a')
   expect(await page.getByRole('alert').count()).toBe(0)

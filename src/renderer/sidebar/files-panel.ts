@@ -34,8 +34,8 @@ export interface FilesPanelState {
   problem?: string
   /** The row whose name is being typed. */
   renamingRow?: FileRowRef
-  /** A row that has to come into view, and to take the focus unless something else has it. */
-  revealedRow?: { id: string }
+  /** A row that has to come into view, and to take the focus unless something else has it: `isNext` also from a row. */
+  revealedRow?: { id: string; isNext?: boolean }
   /** The rows that a menu, a key or a drag is about. */
   selectedPaths: readonly string[]
 }
@@ -129,8 +129,8 @@ export class FilesPanel {
     sendWindowEvent('corvana:workspace-open-file-in-new-task', { file })
   }
 
-  async #reveal(path: string): Promise<void> {
-    if (await this.tree.reveal(path)) this.change({ revealedRow: { id: path } })
+  async #reveal(path: string, isNext = false): Promise<void> {
+    if (await this.tree.reveal(path)) this.change({ revealedRow: { id: path, isNext } })
   }
 
   /** Makes an entry under a name of its own, shows it and lets the user type another name. */
@@ -314,7 +314,7 @@ export class FilesPanel {
       const [first, ...others] = await takeBack(change, this.#rootPath)
       await Promise.all([...new Set([first!, ...others].map(parentPath))].map(path => this.tree.list(path)))
       this.change({ selectedPaths: [first!, ...others] })
-      await this.#reveal(first!)
+      await this.#reveal(first!, true)
     })
   }
 
