@@ -21,7 +21,10 @@ afterEach(async () => {
 
 async function start(options: StartOptions = {}): Promise<Page> {
   application = startApplication({ guest: false, ...options, env: { ...cloud?.env, ...options.env } })
-  return application.window()
+  const page = await application.window()
+  // The light behind the first page costs a machine without a graphics card more than all that follows.
+  if (cloud) await page.emulateMedia({ reducedMotion: 'reduce' })
+  return page
 }
 
 const startAgain = async (options?: StartOptions) => {

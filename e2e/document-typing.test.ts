@@ -105,6 +105,21 @@ test('what is deleted below the title leaves a line to write on', async () => {
     await page.keyboard.press('Control+z')
     await lines(editor).toEqual(['heading: Plan', 'paragraph: One.', 'paragraph: Two.'])
   }
+  // Escape has left the text, and typing leads back into it.
+  await editor.getByText('Two.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(false)
+  await page.keyboard.type(' Three')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Four')
+  await lines(editor).toEqual([
+    'heading: Plan',
+    'paragraph: One.',
+    'paragraph: Two. Three',
+    'paragraph: Four',
+  ])
 })
 
 test('typing goes on below what was added, and no single key removes a table', async () => {

@@ -35,14 +35,15 @@ function pastePicture(page: Page): Promise<void> {
 test('a note is named, written and saved without a click, and there again after a restart', async () => {
   const { folder, page } = await shared.open()
   await page.getByRole('button', { name: 'Create New' }).click()
-  await page.getByRole('menuitem', { exact: true, name: 'New Note' }).click()
-  await page.getByRole('textbox', { name: /^Rename/ }).fill('Plans')
-  const editor = page.locator('.bn-editor[contenteditable="true"]')
-  await editor.waitFor()
-  // Whoever types on without a pause loses no letter.
+  await page.getByRole('menuitem', { exact: true, name: 'New Note' }).focus()
+  // Whoever types on without a pause loses no letter, neither in the menu that closes nor between name and text.
   await page.keyboard.press('Enter')
+  await page.keyboard.type('Plans')
+  await page.keyboard.press('Enter')
+  const editor = page.locator('.bn-editor[contenteditable="true"]')
   await page.keyboard.type('Ship it, snake_case and all')
   await page.keyboard.press('Enter')
+  await editor.getByText('Ship it, snake_case and all').waitFor()
   await pastePicture(page)
   await editor.locator('img[src]').waitFor({ state: 'attached' })
   await page.keyboard.type('Below the picture')

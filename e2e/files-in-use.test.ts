@@ -63,6 +63,27 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(existsSync(at('Elsewhere/Note.md'))).toBe(true)
   expect(await row('Elsewhere').getAttribute('aria-expanded')).toBe('false')
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
+
+  const undo = () => page.keyboard.press('Control+z')
+  const names = (folder: string) => () => readdirSync(at(folder)).sort()
+  await row('c.txt').press('F2')
+  const name = page.getByRole('textbox', { name: /^Rename/ })
+  await name.fill('d.txt')
+  await name.press('Enter')
+  await row('d.txt').press('Control+c')
+  await page.keyboard.press('Control+v')
+  await expect.poll(names('Pictures')).toEqual(['d copy.txt', 'd.txt'])
+  await undo()
+  const dialog = await application.window('native-workspace-close-dialog')
+  await dialog.getByRole('button', { exact: true, name: 'Delete' }).click()
+  await expect.poll(names('Pictures')).toEqual(['d.txt'])
+  for (const expected of [['c.txt'], ['b.txt', 'c.txt'], ['a.txt', 'b.txt', 'c.txt']]) {
+    await undo()
+    await expect.poll(names('Pictures')).toEqual(expected)
+    await row(expected[0]!).and(page.locator(':focus')).waitFor()
+  }
+  expect(textOf('Pictures/a.txt')).toBe('a')
+  expect(await page.getByRole('alert').count()).toBe(0)
 })
 
 test('files are found by their first letters and moved with the keyboard, and a note goes on at its new place', async () => {

@@ -61,6 +61,11 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await search.keyboard.press('Escape')
   await expect.poll(isShown).toBe(false)
 
+  await page.keyboard.press('Control+p')
+  await expect.poll(isShown).toBe(true)
+  await search.keyboard.press('Escape')
+  await expect.poll(isShown).toBe(false)
+
   // Faster than the window opens.
   await button(page, 'Search tasks or files').evaluate((element: HTMLElement) => {
     element.click()
@@ -117,6 +122,18 @@ test('a note becomes a file of the project with its last letter, and leaves the 
   const { page: next } = await shared.startAgain()
   await button(next, 'New Page').waitFor()
   expect(await task(next, 'Spring launch').count()).toBe(0)
+
+  // Without a sidebar there is no row to name a note in: its text begins with the name.
+  await button(next, 'Toggle sidebar').click()
+  await button(next, 'New Page').click()
+  await next.keyboard.type('Summer')
+  await next.keyboard.press('Enter')
+  await next.keyboard.type('In Faro')
+  await next.locator('.bn-editor:visible').getByRole('heading', { name: 'Summer' }).waitFor()
+  await next
+    .locator('.bn-editor:visible')
+    .getByText(/^In Faro$/)
+    .waitFor()
 })
 
 test('a new tab becomes a web page, a search or a chat in its place', async () => {

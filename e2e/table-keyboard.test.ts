@@ -133,6 +133,14 @@ test('a list is typed down each column, whatever it holds', async () => {
   await cell(page, 'Due').click()
   await expect.poll(() => column('Stage')).toEqual(['Soon', 'Open', 'Later'])
 
+  // The arrow keys lead to the option that begins like this.
+  await cell(page, 'Stage', 3).click()
+  await keyboard.type('so')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  await expect.poll(() => column('Stage')).toEqual(['Soon', 'Open', 'Soon'])
+  await cell(page, 'Due').click()
+
   // What a cell can't take is told, and it keeps what it had.
   await keyboard.type('sometime')
   await keyboard.press('Enter')
@@ -188,11 +196,13 @@ test('checked records go with one key, and come back with one step', async () =>
   await keyboard.press('Shift+ArrowDown')
   await keyboard.press('Shift+Space')
   expect(await checked()).toBe(2)
+  await keyboard.press('Control+Shift+ArrowDown')
+  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
   await keyboard.press('Delete')
   await expect.poll(() => focused(page)).toBe('row-3:Name')
   await expect.poll(names).toEqual(['Cleo'])
   await keyboard.press('Control+z')
-  await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
 })
 
 test('a whole column is copied and emptied by its header', async () => {
@@ -214,6 +224,34 @@ test('a whole column is copied and emptied by its header', async () => {
   await expect.poll(() => page.locator('th button:focus').innerText()).toBe('Name')
   await keyboard.press('ArrowDown')
   expect(await focused(page)).toBe('row-1:Name')
+})
+
+test('of a hundred columns those in view are drawn, and a record stays as high as its highest cell', async () => {
+  const names = Array.from({ length: 100 }, (_, index) => `C${index}`)
+  const columns = names.map(name => field(name, name === 'C90' ? 'text' : 'number'))
+  const { page, stored } = await openTable(tableOf(columns, [{ C90: 'one\ntwo\nthree' }, {}]))
+  const { keyboard } = page
+  const height = () => cell(page, 'C0').evaluate(first => first.closest('tr')!.offsetHeight)
+  const atFirst = await height()
+  expect(atFirst).toBeGreaterThan(70)
+  expect(await page.locator('[data-multi-table-cell]').count()).toBeLessThan(60)
+  await cell(page, 'C0').click()
+  await keyboard.press('End')
+  await expect.poll(() => focused(page)).toBe('row-1:C99')
+  await keyboard.type('7')
+  await keyboard.press('Enter')
+  await expect.poll(() => stored().rows[0]!.cells.C99).toBe(7)
+  await expect.poll(() => cell(page, 'C95', 2).isVisible()).toBe(true)
+  // Under their headers, whatever is left out before them.
+  const [header, below] = await Promise.all(
+    [page.locator('th[data-multi-table-column-id="C95"]'), cell(page, 'C95', 2)].map(one =>
+      one.boundingBox(),
+    ),
+  )
+  expect(below!.x).toBe(header!.x)
+  await keyboard.press('Control+Home')
+  await expect.poll(() => focused(page)).toBe('row-1:C0')
+  expect(await height()).toBe(atFirst)
 })
 
 test('in a note, cells are copied and taken back as in a file of their own', async () => {

@@ -209,9 +209,22 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('opens a file of the project that a program names', async () => {
     const { page } = await shared.open({ files: { 'notes/Plan.md': '# Our plan' } })
     await newTerminal(page)
+    const line = page.locator('.xterm-screen')
+    // What was written before the shell went elsewhere, and what was written there.
+    await run(
+      page,
+      'clear; ls -d notes/Plan.md; cd notes; ls Plan.md; mkdir -p a; (cd a; echo ../Plan.md; sleep 0.1)',
+    )
+    await expect.poll(() => lastScreen(page)).toMatch(/^notes\/Plan.md\nPlan.md\n...Plan.md/)
+    for (const y of [8, 24, 40]) {
+      await line.hover({ position: { x: 20, y } })
+      await page.getByRole('tooltip').getByText('notes/Plan.md').waitFor()
+      await line.hover({ position: { x: 20, y: 200 } })
+      await page.getByRole('tooltip').waitFor({ state: 'detached' })
+    }
+
     await run(page, `clear; echo 'notes/Plan.md:1:3 error'; echo notes/gone.md`)
     await expect.poll(() => lastScreen(page)).toMatch(/^notes\/Plan/)
-    const line = page.locator('.xterm-screen')
     const position = { position: { x: 60, y: 8 } }
     await line.hover(position)
     await page.getByRole('tooltip').getByText('notes/Plan.md').waitFor()
@@ -236,6 +249,16 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
       await expect.poll(() => lastScreen(page)).toMatch(/^4\n5\n/)
     }
     await page.keyboard.press('q')
+    await run(page, 'clear; seq 1 30000')
+    await expect.poll(() => lastScreen(page)).toMatch(/\n30000\n/)
+    await page.keyboard.press(process.platform === 'darwin' ? 'Meta+f' : 'Control+Shift+f')
+    await page.keyboard.type('777')
+    const found = page.getByRole('search', { name: 'Find in terminal' }).locator('output')
+    await expect.poll(() => found.innerText()).toBe('57/57')
+    await page.keyboard.press('Enter')
+    await expect.poll(() => lastScreen(page)).toMatch(/^28777$/m)
+    await page.keyboard.press('Escape')
+    await keyboardInTerminal(page)
     for (const final of 'bLMSTIZ') await run(page, `clear; printf 'x\\033[2147483647${final}'`)
     await run(page, 'clear; echo $COLORTERM')
     await expect.poll(() => lastScreen(page)).toContain('truecolor')

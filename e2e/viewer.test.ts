@@ -175,7 +175,7 @@ test('what is seen is what is there, whatever moved before', async () => {
       }
       moving!.pause()
     }, round)
-    await expect.poll(seen, { interval: 20, timeout: 10_000 }).toBe(round * 256 + (round % 7))
+    await expect.poll(seen).toBe(round * 256 + (round % 7))
   }
   await page.evaluate(() => document.getElementById('screen')!.remove())
   // As sharp as the screen: it has two points where the page counts one.

@@ -121,8 +121,10 @@ test('an address opens, names its Task, and says why when it can not be reached'
   await expect.poll(shownViews).toEqual([])
   await page.getByText('Technical details').click()
   await page.getByText('ERR_CONNECTION_REFUSED').waitFor()
-  await site.start()
   await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText("Couldn't reach this site").waitFor()
+  // A server on this computer is being worked on: its page comes back with it.
+  await site.start()
   await (await webPage('/next')).locator('h1').waitFor()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
   await page.getByRole('button', { name: 'Go back' }).click()
@@ -578,10 +580,15 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await web.click('input')
   await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
   const answer = (button: number) =>
-    application.main(({ dialog }, button) => {
-      dialog.showMessageBoxSync = () => button
+    application.main(({ dialog, recorded }, button) => {
+      dialog.showMessageBoxSync = () => {
+        recorded.opened.push('asked')
+        return button
+      }
     }, button)
   await answer(0)
+  await web.keyboard.press('Control+w')
+  await expect.poll(() => application.main(({ recorded }) => recorded.opened)).toEqual(['asked'])
   await field().fill(`${site.origin}/next`)
   await field().press('Enter')
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)

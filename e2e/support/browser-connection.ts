@@ -4,12 +4,15 @@ import { WebSocket } from 'ws'
 interface Message {
   id?: number
   method?: string
-  params?: { sessionId?: string }
+  params?: { sessionId?: string; targetInfo?: { openerId?: string } }
   sessionId?: string
 }
 
 /** Of messages that Playwright hasn't sent; it would stumble over their answers. */
 const OWN_ID = 2 ** 30
+
+/** Electron asks the application before there is a window, and only Playwright lets it wait then. */
+const HOST_DECIDES = process.env.CORVANA_E2E_HOST !== 'electron'
 
 /**
  * Playwright's way to an application's browser. It asks to hear of every request of every page, and the five messages
@@ -23,13 +26,21 @@ export class BrowserConnection implements ConnectOverCDPTransport {
   #hearsRequests = false
   /** Those that Playwright wants to hear of requests from. */
   readonly #sessions = new Set<string | undefined>()
+  /** Windows that pages have opened. They wait for the application to allow them, and Playwright would let them run. */
+  readonly #popups = new Set<string | undefined>()
 
   private constructor(socket: WebSocket) {
     this.#socket = socket
     socket.on('message', data => {
       const message: Message = JSON.parse(String(data))
       if (message.id === OWN_ID) return
-      if (message.method === 'Target.detachedFromTarget') this.#sessions.delete(message.params?.sessionId)
+      const { method, params } = message
+      if (method === 'Target.attachedToTarget' && params?.targetInfo?.openerId)
+        this.#popups.add(params.sessionId)
+      if (method === 'Target.detachedFromTarget') {
+        this.#sessions.delete(params?.sessionId)
+        this.#popups.delete(params?.sessionId)
+      }
       this.onmessage?.(message)
     })
     socket.on('close', () => this.onclose?.())
@@ -49,12 +60,13 @@ export class BrowserConnection implements ConnectOverCDPTransport {
 
   send(message: Message): void {
     const { id, method, sessionId } = message
-    if (method === 'Network.enable') {
-      this.#sessions.add(sessionId)
-      if (!this.#hearsRequests) {
-        setImmediate(() => this.onmessage?.({ id, result: {}, sessionId }))
-        return
-      }
+    if (method === 'Network.enable') this.#sessions.add(sessionId)
+    const isLeftOut =
+      (method === 'Network.enable' && !this.#hearsRequests) ||
+      (method === 'Runtime.runIfWaitingForDebugger' && HOST_DECIDES && this.#popups.has(sessionId))
+    if (isLeftOut) {
+      setImmediate(() => this.onmessage?.({ id, result: {}, sessionId }))
+      return
     }
     if (method === 'Fetch.enable') this.#tell('Network.enable', sessionId)
     this.#socket.send(JSON.stringify(message))

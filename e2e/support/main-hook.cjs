@@ -6,7 +6,11 @@ const recorded = { external: [], opened: [], revealed: [], errors: [], popups: [
 
 const electron = require('electron')
 if (process.env.CORVANA_E2E_SLOW) require('./slowness.cjs')
-const { dialog, Menu, shell } = electron
+const { app, dialog, Menu, shell } = electron
+// A test's page lives for seconds. Optimizing what it runs as early as for a user takes a fifth of the machine's work.
+// Where speed is measured, everything is prepared as for a user, too.
+if (process.env.CORVANA_E2E_ON_DEMAND === '1')
+  app.commandLine.appendSwitch('js-flags', '--invocation-count-for-maglev=4000')
 // A test opens nothing on the desktop of whoever runs it.
 shell.openExternal = async address => void recorded.external.push(address)
 shell.openPath = async file => {
@@ -25,7 +29,7 @@ Menu.prototype.popup = function (options) {
 const untouched = [dialog, shell].map(api => [api, { ...api }])
 const places = new Map()
 const usedOverlays = new Set()
-electron.app.on('browser-window-created', (_event, window) => {
+app.on('browser-window-created', (_event, window) => {
   if (window.getParentWindow()) window.on('show', () => usedOverlays.add(window))
   else places.set(window, window.getBounds())
   window.once('closed', () => {
@@ -59,7 +63,7 @@ const marks = [
 ].filter(Boolean)
 if (marks.length > 0) {
   const source = `if (window === top) for (const mark of ${JSON.stringify(marks)}) sessionStorage.setItem(mark, 'true')`
-  electron.app.on('browser-window-created', (_event, window) => {
+  app.on('browser-window-created', (_event, window) => {
     if (window.getParentWindow()) return
     const { loadURL } = window
     window.loadURL = async (...address) => {

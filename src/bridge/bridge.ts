@@ -110,6 +110,10 @@ const terminal: TerminalBridge = {
     listen<{ id: string; exitCode: number; signal?: number }>(C.TERMINAL_EXIT, push => {
       if (push.id === id) callback({ exitCode: push.exitCode, signal: push.signal })
     }),
+  onFolder: (id, callback) =>
+    listen<{ folder: string; id: string }>(C.TERMINAL_FOLDER, push => {
+      if (push.id === id) callback(push.folder)
+    }),
 }
 
 const workspaceFiles: WorkspaceFilesBridge = {
@@ -137,6 +141,7 @@ const browser: BrowserBridge = {
       ...(faviconUrl ? { faviconUrl } : {}),
       ...(projectId ? { projectId } : {}),
     }),
+  close: requests(C.BROWSER_CLOSE),
   destroy: requests(C.BROWSER_DESTROY),
   goBack: requests(C.BROWSER_GO_BACK),
   goForward: requests(C.BROWSER_GO_FORWARD),

@@ -9,11 +9,9 @@ const LAST_STEPS_MS = 5000
 
 const HEADLESS = [
   '--headless',
-  // Without a graphics card or a sandbox, processes of their own for drawing and the network only cost a start. So does
-  // the one from which they would be made.
-  '--in-process-gpu',
+  // Without a sandbox a process of its own for the network only costs a start. The one that draws has to stay: in the
+  // browser's, its graphics driver would change the environment while others read it, which ends the browser now and then.
   '--enable-features=NetworkServiceInProcess2',
-  '--no-unsandboxed-zygote',
   '--no-startup-window',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-component-update',

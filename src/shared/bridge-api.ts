@@ -76,6 +76,8 @@ export interface TerminalBridge {
   takesKeyboard(taken: boolean): void
   onData(id: string, callback: (data: string) => void): Unsubscribe
   onExit(id: string, callback: (exit: { exitCode: number; signal?: number }) => void): Unsubscribe
+  /** What its programs print from now on was written in that folder. */
+  onFolder(id: string, callback: (folder: string) => void): Unsubscribe
 }
 
 export interface WorkspaceFilesBridge {
@@ -89,6 +91,9 @@ export interface WorkspaceFilesBridge {
 
 export interface BrowserBridge {
   create(tabId: string, url: string, options?: { faviconUrl?: string; projectId?: string }): Promise<void>
+  /** Ends the page as its user does. False when it holds something unsaved, and he stays with it. */
+  close(tabId: string): Promise<boolean>
+  /** Ends the page without a question. */
   destroy(tabId: string): Promise<void>
   goBack(tabId: string): Promise<void>
   goForward(tabId: string): Promise<void>

@@ -6,6 +6,7 @@
 export const IPC_CHANNELS = {
   BROWSER_CREATE: 'browser:create',
   BROWSER_CAPTURE: 'browser:capture',
+  BROWSER_CLOSE: 'browser:close',
   BROWSER_DESTROY: 'browser:destroy',
   BROWSER_DOWNLOAD: 'browser:download',
   BROWSER_FIND_CLOSE: 'browser:find-close',
@@ -95,6 +96,7 @@ export const IPC_CHANNELS = {
   TERMINAL_DATA: 'terminal:data',
   TERMINAL_DRAWN: 'terminal:drawn',
   TERMINAL_EXIT: 'terminal:exit',
+  TERMINAL_FOLDER: 'terminal:folder',
   PAGE_ANSWER: 'page:answer',
   PAGE_ASK: 'page:ask',
   TERMINAL_KEYBOARD: 'terminal:keyboard',

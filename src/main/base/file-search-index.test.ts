@@ -29,10 +29,13 @@ test('lists what people keep in the folder', async () => {
   ])
 })
 
-test('stops at the limit', async () => {
-  for (let folder = 0; folder < 21; folder += 1) {
+test('stops at the limit, and leaves out no file of a small folder for those of a crowded one', async () => {
+  write('src/lib/deep.ts')
+  for (let folder = 0; folder < 3; folder += 1) {
     mkdirSync(path.join(root, `${folder}`))
-    for (let file = 0; file < 1000; file += 1) writeFileSync(path.join(root, `${folder}/${file}`), '')
+    for (let file = 0; file < 7000; file += 1) writeFileSync(path.join(root, `${folder}/${file}`), '')
   }
-  expect(await buildFileSearchIndex(root)).toHaveLength(20_000)
+  const files = await buildFileSearchIndex(root)
+  expect(files).toHaveLength(20_000)
+  expect(files.at(-1)?.name).toBe('deep.ts')
 })

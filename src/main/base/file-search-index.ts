@@ -7,6 +7,8 @@ import { fileErrorCode } from './file-errors.ts'
 
 const MAX_DIRECTORIES = 2_000
 const MAX_FILES = 20_000
+/** Enough to find the folders beside one that is crowded with logs or pictures. */
+const MAX_READ_FILES = 5 * MAX_FILES
 
 const GENERATED = new Set(['build', 'coverage', 'dist', 'node_modules', 'out', 'target'])
 const UNREADABLE = ['EACCES', 'ENOENT', 'ENOTDIR', 'EPERM']
@@ -29,23 +31,34 @@ interface IndexedFolder {
   folders: IndexedFolder[]
 }
 
-/** All files of a project for searching by name, from the outside in until the limits are reached; in order of path. */
+/**
+ * All files of a project for searching by name, from the outside in until the limits are reached; in order of path. Where
+ * there are too many, those of the most crowded folders are left out.
+ */
 export async function buildFileSearchIndex(rootPath: string): Promise<WorkspaceTreeEntry[]> {
   const root = emptyFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
+  const read: IndexedFolder[] = []
   let level = [root]
-  let directoryCount = 0
   let fileCount = 0
-  while (level.length > 0 && fileCount < MAX_FILES) {
-    const folders = level.slice(0, MAX_DIRECTORIES - directoryCount)
-    directoryCount += folders.length
+  while (level.length > 0 && fileCount < MAX_READ_FILES) {
+    const folders = level.slice(0, MAX_DIRECTORIES - read.length)
     await Promise.all(folders.map(readFolder))
-    for (const { files } of folders) {
-      files.splice(MAX_FILES - fileCount)
-      fileCount += files.length
-    }
+    read.push(...folders)
+    for (const { files } of folders) fileCount += files.length
     level = folders.flatMap(folder => folder.folders)
   }
+  if (fileCount > MAX_FILES) trimCrowded(read)
   return filesInOrder(root, [])
+}
+
+function trimCrowded(folders: readonly IndexedFolder[]): void {
+  let room = MAX_FILES
+  let left = folders.length
+  for (const { files } of folders.toSorted((a, b) => a.files.length - b.files.length)) {
+    files.splice(Math.ceil(room / left))
+    room -= files.length
+    left -= 1
+  }
 }
 
 function emptyFolder(name: string, folderPath: string): IndexedFolder {

@@ -88,6 +88,11 @@ export function registerBrowserMessages(): void {
     },
   )
   answerRequest(IPC_CHANNELS.BROWSER_RELOAD, { payload: tabId }, id => livePage(id)?.reload())
+  answerRequest(
+    IPC_CHANNELS.BROWSER_CLOSE,
+    { payload: tabId, refuse: () => true },
+    async id => (await livePage(id)?.close()) ?? true,
+  )
   answerRequest(IPC_CHANNELS.BROWSER_DESTROY, { payload: tabId }, endPage)
   answerRequest(IPC_CHANNELS.BROWSER_CAPTURE, { payload: tabId, refuse: () => null }, async id => {
     const picture = await livePage(id)?.contents.capturePage()

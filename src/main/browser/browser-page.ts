@@ -9,6 +9,7 @@ import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { pushToWindow } from '../windows/window-messages.ts'
 import { PageFavicon } from './favicons.ts'
+import { isListening, isLocalServer } from './local-server.ts'
 import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
 import { type Login, PageLogin } from './page-login.ts'
 import { pageMoments } from './page-moments.ts'
@@ -21,6 +22,8 @@ export const ABORTED = -3
 const CORNER_RADIUS = 14
 /** Longer than any page needs that is only busy. */
 const ANSWER_LIMIT_MS = 5000
+/** How often a server that has refused the page is looked for. */
+const SERVER_PAUSE_MS = 1000
 /** By then a page has begun to load again, if it does at all. */
 const RELOAD_LIMIT_MS = 1000
 /** Some pages change their title or address thousands of times a second. A few updates go at once, the others so far apart. */
@@ -42,6 +45,7 @@ export class BrowserPage {
   titledOrigin: string | undefined
   #retry: NodeJS.Timeout | undefined
   #leaving: symbol | undefined
+  #closing: AbortController | undefined
   #told: BrowserUpdate | undefined
   /** Until when the last updates last, each for its pause. */
   #toldUntil = 0
@@ -129,10 +133,24 @@ export class BrowserPage {
     clearTimeout(this.#retry)
     this.load = load
     this.tell()
-    if (retryAfterMs === undefined) return
+    if (retryAfterMs === undefined) {
+      if (failure.description === 'ERR_CONNECTION_REFUSED' && isLocalServer(load.url)) this.#awaitServer(load)
+      return
+    }
     this.#retry = setTimeout(() => {
       if (!this.isGone) this.#start(load.url, load.retries)
     }, retryAfterMs)
+  }
+
+  /** Who works on a site starts its server again and again, and finds the page there when he looks. */
+  #awaitServer(failed: PageLoad): void {
+    this.#retry = setTimeout(async () => {
+      const listens = await isListening(failed.url)
+      // Somebody may have led the page elsewhere meanwhile.
+      if (this.isGone || this.load !== failed) return
+      if (listens) this.reload()
+      else this.#awaitServer(failed)
+    }, SERVER_PAUSE_MS)
   }
 
   reload(): void {
@@ -184,6 +202,33 @@ export class BrowserPage {
   /** What is asked for hasn't begun to load. Until then nothing that becomes of the shown page counts. */
   get isLeaving(): boolean {
     return this.#leaving !== undefined
+  }
+
+  /** Ends the page as its user does. False when it holds something unsaved, and he stays with it. */
+  async close(): Promise<boolean> {
+    const { contents } = this
+    // One that hangs can't ask. It ends with its Task.
+    if (contents.isCrashed() || !(await givesWay(contents))) return true
+    this.#closing?.abort()
+    const end = new AbortController()
+    this.#closing = end
+    const gone = once(contents, 'destroyed', end)
+    contents.close({ waitForBeforeUnload: true })
+    return gone.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  get isClosing(): boolean {
+    return this.#closing !== undefined
+  }
+
+  /** The page was about to go, and its user doesn't want it to. */
+  stay(): void {
+    this.#closing?.abort()
+    this.#closing = undefined
+    setImmediate(() => !this.isGone && this.finish())
   }
 
   go(by: 1 | -1): void {

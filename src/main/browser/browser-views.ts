@@ -1,4 +1,4 @@
-import { type BrowserWindow, type Input, type Rectangle, WebContentsView } from 'electron'
+import { type BrowserWindow, type Input, type Rectangle, type WebContents, WebContentsView } from 'electron'
 import type { BrowserOpenTab } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
@@ -68,6 +68,10 @@ export function livePage(tabId: string): BrowserPage | undefined {
   return page?.isGone ? undefined : page
 }
 
+export function isHiddenPage(contents: WebContents): boolean {
+  return [...pages.values()].some(page => page.contents === contents && !page.isShown)
+}
+
 /** The page of a Task, made when it has none. One that belongs to another project is ended first. */
 export function pageFor(tabId: string, projectId?: string): BrowserPage | undefined {
   const existing = livePage(tabId)
@@ -88,7 +92,7 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   const { contents } = page
   installEditContextMenu(window, contents)
   guardPageLinks(contents, (url, isBackground) => openLinkAsTask(url, page, isBackground))
-  askBeforeLeavingWebPage(contents, () => setImmediate(() => !page.isGone && page.finish()))
+  askBeforeLeavingWebPage(contents, () => page.stay())
   followPageEvents(page)
   contents.on('did-finish-load', prepareOverlay)
   contents.on('found-in-page', (_event, { activeMatchOrdinal, matches }) =>
@@ -109,6 +113,7 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
       : workspaceShortcutForInput(input, process.platform)
     if (isFindKey(input)) void openFind(page)
     else if (isPlainPrimaryKey(input) && shortcutKey(input) === 'r') page.reload()
+    else if (isDevToolsKey(input)) toggleDevTools(contents)
     else if (zoom) zoomPage(page, zoom)
     else if (step) goInHistory(page, step)
     else if (input.type === 'keyDown' && input.key === 'Escape' && page.load.isLoading) contents.stop()
@@ -122,13 +127,29 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   contents.once('destroyed', () => {
     if (pages.get(page.tabId) !== page) return
     // The user looks at its place, and is to be told.
-    page.tellClosed()
+    if (!page.isClosing) page.tellClosed()
     forget(page)
   })
 }
 
 const isSidebarKey = (input: Input): boolean =>
   input.shift && isPlainPrimaryKey({ ...input, shift: false }) && shortcutKey(input) === 'b'
+
+/** By the keys of every browser. The menu's own item would open those of the application's window. */
+function isDevToolsKey(input: Input): boolean {
+  if (input.type !== 'keyDown') return false
+  if (input.key === 'F12') return true
+  const isMac = process.platform === 'darwin'
+  const withKeys = isMac ? input.meta && input.alt : input.control && input.shift
+  // With Option a letter of a Mac's keyboard is another character.
+  return withKeys && input.code === 'KeyI'
+}
+
+/** In a window of their own: there is little room beside a chat. */
+function toggleDevTools(contents: WebContents): void {
+  if (contents.isDevToolsOpened()) contents.closeDevTools()
+  else contents.openDevTools({ mode: 'detach' })
+}
 
 /** The keys by which every browser goes back and forward. */
 function historyStepFor(input: Input): 1 | -1 | undefined {

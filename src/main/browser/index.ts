@@ -1,4 +1,4 @@
-import { protocol } from 'electron'
+import { app, protocol } from 'electron'
 import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { setTaskLinkOpener } from '../windows/navigation-guard.ts'
 import { activeProjectId, registerBrowserMessages } from './browser-messages.ts'
@@ -8,6 +8,7 @@ import {
   endAllPages,
   followWindowSize,
   hideAllPages,
+  isHiddenPage,
   openLinkAsTask,
   prepareSpare,
   takeKeysOfMainPage,
@@ -20,6 +21,8 @@ import { recordVisitedPages } from './visited-pages.ts'
 
 /** Before the main window is there: the pages of browser Tasks follow its life. */
 export function installBrowserViews(): void {
+  // Who works on a site signs its certificate himself, and nobody can come between on the same computer.
+  app.commandLine.appendSwitch('allow-insecure-localhost')
   installPageReading()
   recordVisitedPages()
   attachToMainWindow({
@@ -45,7 +48,7 @@ export function installBrowserViews(): void {
 
 /** Once the platform is ready. */
 export function serveBrowserViews(): void {
-  guardBrowserSession()
+  guardBrowserSession(isHiddenPage)
   registerBrowserMessages()
   registerPageReadingMessages()
   // With the sign-ins of the pages that the icons belong to.

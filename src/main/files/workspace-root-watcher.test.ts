@@ -158,11 +158,14 @@ test('watches through the system where that can watch whole trees', async () => 
     changed: (...change) => changes.push(change),
     lost: () => changes.push('lost'),
   })
+  // The package drops what happens in the moment in which it hands over earlier changes, so each step waits for its own.
+  const told = (change: string) => vi.waitFor(() => expect(changes.map(String)).toContain(change))
   mkdirSync(path.join(root, 'dist'))
+  await told(`${link},dist`)
   write('a/x', 'dist/x', '.hidden')
-  await vi.waitFor(() => expect(changes.length).toBeGreaterThan(1))
-  expect(new Set(changes.map(String))).toEqual(new Set([`${link}/a,x`, `${link},dist`]))
-  rmSync(root, { recursive: true })
-  await vi.waitFor(() => expect(changes).toContain('lost'))
+  await told(`${link}/a,x`)
+  renameSync(root, `${root}.away`)
+  await told('lost')
+  expect(new Set(changes.map(String))).toEqual(new Set([`${link}/a,x`, `${link},dist`, 'lost']))
   await watch.end()
 })

@@ -8,6 +8,7 @@ import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-sh
 import { UserError } from '../base/user-error.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { JoinedOutput } from './joined-output.ts'
+import { ProgramFolder } from './program-folder.ts'
 import { loadPseudoTerminals, type PseudoTerminal, TERMINAL_NAME } from './pseudo-terminal.ts'
 
 export interface TerminalRequest {
@@ -21,11 +22,14 @@ export interface TerminalPage {
   isGone(): boolean
   data(id: string, data: string): void
   exit(id: string, exit: { exitCode: number; signal?: number }): void
+  /** What follows was printed by programs that run there. */
+  folder(id: string, folder: string): void
 }
 
 interface RunningTerminal {
   readonly process: PseudoTerminal
   readonly page: TerminalPage
+  readonly folder: ProgramFolder
   /** Characters that the page has been sent and hasn't drawn. Nothing is counted while no page shows the terminal. */
   undrawn: number | undefined
 }
@@ -54,6 +58,7 @@ export class TerminalProcesses {
     // The page was loaded anew, and its screen is empty. Programs draw theirs again for another size alone, and then the
     // page tells the right one.
     running.undrawn = 0
+    running.folder.forget()
     running.process.resume()
     const { columns = DEFAULT_COLUMNS, rows = DEFAULT_ROWS } = request
     running.process.resize(columns, rows + 1)
@@ -67,7 +72,9 @@ export class TerminalProcesses {
   }
 
   write(id: string, data: string): void {
-    this.#running.get(id)?.process.write(data)
+    const running = this.#running.get(id)
+    if (data.includes('\r')) running?.folder.commandGiven()
+    running?.process.write(data)
   }
 
   resize(id: string, columns: number, rows: number): void {
@@ -130,30 +137,34 @@ export class TerminalProcesses {
     await checkFolder(folder)
     if (page.isGone() || this.#generations.get(id) !== generation) return undefined
 
-    const output = new JoinedOutput(data => {
-      if (this.#running.get(id) === running) page.data(id, data)
+    const isCurrent = () => this.#running.get(id) === running
+    const output = new JoinedOutput(
+      data => isCurrent() && page.data(id, data),
+      () => running.folder.look(),
+    )
+    const program = startProcess({
+      columns,
+      folder,
+      onData: data => {
+        output.add(data)
+        if (running.undrawn === undefined) return
+        running.undrawn += data.length
+        if (running.undrawn > MOST_UNDRAWN) program.pause()
+      },
+      onExit: exit => {
+        if (!isCurrent()) return
+        output.flush()
+        this.#running.delete(id)
+        page.exit(id, exit)
+      },
+      rows,
+      shell,
+      variables,
     })
     const running: RunningTerminal = {
+      folder: new ProgramFolder(program.pid, folder => isCurrent() && page.folder(id, folder)),
       page,
-      process: startProcess({
-        columns,
-        folder,
-        onData: data => {
-          output.add(data)
-          if (running.undrawn === undefined) return
-          running.undrawn += data.length
-          if (running.undrawn > MOST_UNDRAWN) running.process.pause()
-        },
-        onExit: exit => {
-          if (this.#running.get(id) !== running) return
-          output.flush()
-          this.#running.delete(id)
-          page.exit(id, exit)
-        },
-        rows,
-        shell,
-        variables,
-      }),
+      process: program,
       undrawn: 0,
     }
     this.#running.set(id, running)

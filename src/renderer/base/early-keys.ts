@@ -13,8 +13,10 @@ const isCharacter = (key: string) => [...key].length === 1
  * Keeps every key from the page that `read` has an answer for. What is given back ends that, and tells the answers. They
  * are dropped when the user turns to something else with the pointer, or when too much time has passed.
  */
-export function holdKeys<Key>(read: (event: KeyboardEvent) => Key | undefined): () => Key[] {
-  let keys: Key[] = []
+export function holdKeys<Key>(
+  read: (event: KeyboardEvent) => Key | undefined,
+  keys: Key[] = [],
+): () => Key[] {
   const handleKey = (event: KeyboardEvent) => {
     const key = event.isComposing ? undefined : read(event)
     if (key === undefined) return
@@ -29,7 +31,7 @@ export function holdKeys<Key>(read: (event: KeyboardEvent) => Key | undefined): 
   }
   const drop = () => {
     end()
-    keys = []
+    keys.length = 0
   }
   const timer = setTimeout(drop, PATIENCE_MS)
   window.addEventListener('keydown', handleKey, true)
@@ -40,8 +42,11 @@ export function holdKeys<Key>(read: (event: KeyboardEvent) => Key | undefined): 
   }
 }
 
+/** What was typed for a field that isn't there yet. */
+let waiting: string[] | undefined
+
 /** Types into what has the keyboard, as if the user did it now. */
-async function typeKeys(keys: readonly string[]): Promise<void> {
+export async function typeKeys(keys: readonly string[]): Promise<void> {
   const field = document.activeElement
   if (!field?.matches(FIELDS)) return
   let text = ''
@@ -51,7 +56,7 @@ async function typeKeys(keys: readonly string[]): Promise<void> {
     // An editor reads it from the page before it hears of the next key.
     await Promise.resolve()
   }
-  for (const key of keys) {
+  for (const [index, key] of keys.entries()) {
     if (isCharacter(key)) {
       text += key
       continue
@@ -59,30 +64,55 @@ async function typeKeys(keys: readonly string[]): Promise<void> {
     await write()
     const press = new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key })
     if (field.dispatchEvent(press) && key === 'Backspace') document.execCommand('delete')
+    await Promise.resolve()
+    // Enter has ended this field, and the rest is for the next one.
+    if (waiting) return void waiting.unshift(...keys.slice(index + 1))
   }
   await write()
 }
 
 let endHold = () => {}
 
-/** Whoever has the keyboard now is about to lose it. What is typed goes to the field that gets it next. */
-export function keepKeysForNextField(): void {
+/**
+ * Whoever has the keyboard now is about to lose it. What is typed goes to the field that gets it next. `isCertain`: there
+ * will be one, also when something else, as a menu that closes, gives the keyboard back first. What is answered ends it,
+ * and types into the field that still has the keyboard.
+ */
+export function keepKeysForNextField({ isCertain = false } = {}): () => void {
+  // Nobody has taken what was typed for a field that turned out not to come.
+  const keys = isCertain ? [] : [...(waiting ?? [])]
   endHold()
   const before = document.activeElement
-  const isBetween = () => document.activeElement === before || document.activeElement === document.body
+  const isField = (element: unknown) => element instanceof Element && element.matches(FIELDS)
+  const isBetween = () => {
+    const { activeElement } = document
+    return (
+      activeElement === before || activeElement === document.body || (isCertain && !isField(activeElement))
+    )
+  }
   const takeKeys = holdKeys(({ altKey, ctrlKey, key, metaKey }) => {
     const isShortcut = (ctrlKey || metaKey) && !altKey && isCharacter(key)
     // The user goes on with something else, for which the keys before it were not meant.
-    if (isShortcut || key === 'Escape' || key === 'Tab') endHold()
+    if (isShortcut || key === 'Escape' || key === 'Tab') end()
     const isText = isCharacter(key) ? !altKey : key === 'Enter' || key === 'Backspace'
     return isText && !(ctrlKey || metaKey) && isBetween() ? key : undefined
-  })
-  // Whoever gives a field the keyboard may still be placing its cursor.
-  const passOn = () => queueMicrotask(() => void typeKeys(takeKeys()))
-  document.addEventListener('focusin', passOn, { once: true })
-  endHold = () => {
-    takeKeys()
+  }, keys)
+  const end = () => {
+    if (waiting === keys) waiting = undefined
     document.removeEventListener('focusin', passOn)
+    return takeKeys()
+  }
+  const passOn = ({ target }: FocusEvent) => {
+    if (isCertain && !isField(target)) return
+    document.removeEventListener('focusin', passOn)
+    // Whoever gives a field the keyboard may still be placing its cursor.
+    queueMicrotask(() => void typeKeys(end()))
+  }
+  document.addEventListener('focusin', passOn)
+  waiting = keys
+  endHold = end
+  return () => {
+    if (waiting === keys) void typeKeys(end())
   }
 }
 

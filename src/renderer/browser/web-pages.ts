@@ -7,6 +7,7 @@ import { sendWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { ValueStore } from '../controls/value-store.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
+import { answerPageLeaving } from '../tasks/page-leaving.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
 import { workspaceCovered } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace, subscribeWorkspace } from '../workspace/workspace-store.ts'
@@ -122,6 +123,7 @@ export function followWebPages(): () => void {
     window.browser.onDownload(tellOfDownload),
     followTasks(),
     nameProject(),
+    answerPageLeaving(async tabId => !webPages.get().has(tabId) || window.browser.close(tabId)),
   ]
   return () => disposeAll(disposers)
 }

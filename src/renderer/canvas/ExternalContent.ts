@@ -11,6 +11,7 @@ import {
   useEditor,
   useToasts,
   useTranslation,
+  type VecLike,
 } from 'tldraw'
 import { MAX_ASSET_BYTES } from '../../shared/workspace-record.ts'
 import { toast } from '../controls/toast.tsx'
@@ -36,9 +37,10 @@ export function ExternalContent(): null {
         return isTable ? undefined : defaultHandleExternalTextContent(editor, content)
       }),
     )
-    editor.registerExternalContentHandler('url', content =>
-      selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options)),
-    )
+    editor.registerExternalContentHandler('url', content => {
+      editor.markHistoryStoppingPoint('add link')
+      return selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options))
+    })
     editor.registerExternalContentHandler('tldraw', content =>
       selectAdded(editor, () => defaultHandleExternalTldrawContent(editor, content)),
     )
@@ -52,12 +54,30 @@ export function ExternalContent(): null {
         console.warn('Dropped files could not be put onto the canvas.', error)
         // One that can't be read keeps none of the others away.
         if (files.length > 1) {
-          for (const file of files) await editor.putExternalContent({ ...content, files: [file] })
+          const left = files.filter(file => !isTextFile(file))
+          for (const file of left) await editor.putExternalContent({ ...content, files: [file] })
         } else toast.error(`“${files[0]?.name}” can’t be shown`, { description: 'The file may be damaged.' })
       }
     })
+    Object.assign(editor.options, {
+      experimental__onDropOnCanvas: ({ event, point }: Drop) => dropWords(editor, event.dataTransfer, point),
+    })
   }, [editor, kitToasts, msg])
   return null
+}
+
+type Drop = Parameters<NonNullable<Editor['options']['experimental__onDropOnCanvas']>>[0]
+
+/** The kit takes files and links. Answers whether there was a text instead, as out of an answer in the chat. */
+function dropWords(editor: Editor, data: DataTransfer, point: VecLike): boolean {
+  const text = data.getData('text/plain')
+  // A row out of a table carries nothing but its name.
+  const isOwn = data.types.some(type => type.startsWith('application/x-'))
+  if (!text.trim() || isOwn || data.files.length > 0 || data.getData('url')) return false
+  editor.markHistoryStoppingPoint('drop text')
+  const html = data.getData('text/html') || undefined
+  void editor.putExternalContent({ html, point, text, type: 'text' })
+  return true
 }
 
 async function putFiles(

@@ -7,8 +7,10 @@ import {
   type Editor,
   type TLShape,
   type TldrawOptions,
+  tipTapDefaultExtensions,
 } from 'tldraw'
 import { withFillImages } from './fills/copied-fills.ts'
+import { KeepFirstLetters } from './first-letters.ts'
 import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
@@ -21,6 +23,8 @@ export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   onBeforeCopyToClipboard: withFillImages,
   onClipboardPasteRaw: canvasPlainTextPaste,
   snapThreshold: 8,
+  // Whoever types before the kit has selected a text means to replace it, too.
+  text: { tipTapConfig: { autofocus: 'all', extensions: [...tipTapDefaultExtensions, KeepFirstLetters] } },
 }
 
 export const CANVAS_USER_PREFERENCES = { isSnapMode: true, locale: 'en' }

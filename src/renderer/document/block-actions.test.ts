@@ -115,3 +115,35 @@ test('a key acts on the active block wherever the cursor is, until something els
   editor.insertInlineContent('!')
   expect(editor.domElement!.querySelector('.bn-block-menu-active')).toBeNull()
 })
+
+/** An editor on the page, and its keys with Control and Shift. */
+function editOnPage(...blocks: PartialDocumentBlock[]) {
+  const editor = edit(...blocks)
+  editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
+  const press = (key: string, keyCode = 0) => {
+    const event = new KeyboardEvent('keydown', { ctrlKey: true, key, keyCode, shiftKey: true })
+    editor.prosemirrorView.someProp('handleKeyDown', handle => handle(editor.prosemirrorView, event))
+  }
+  return { editor, press }
+}
+
+test('with nothing left to do again, the key for it undoes nothing', () => {
+  const { editor, press } = editOnPage({ content: 'one' })
+  editor.updateBlock(editor.document[1]!, { content: 'changed' })
+  press('z', 90)
+  expect(shape(editor)).toEqual(['heading: Title', 'paragraph: changed'])
+  editor.undo()
+  press('z', 90)
+  expect(shape(editor)).toEqual(['heading: Title', 'paragraph: changed'])
+})
+
+test('the keys move what is selected, and never above the title', () => {
+  const { editor, press } = editOnPage({ content: 'one' }, { content: 'two' }, { content: 'three' })
+  editor.setSelection(editor.document[2]!, editor.document[3]!)
+  press('ArrowUp')
+  press('ArrowUp')
+  expect(shape(editor)).toEqual(['heading: Title', 'paragraph: two', 'paragraph: three', 'paragraph: one'])
+  press('ArrowDown')
+  expect(shape(editor)).toEqual(['heading: Title', 'paragraph: one', 'paragraph: two', 'paragraph: three'])
+})

@@ -7,6 +7,7 @@ import {
   calloutDropTrailingParagraph,
   calloutNestedEnter,
 } from './blocks/callout-keys.ts'
+import { codeIndent } from './blocks/code-indent.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
@@ -22,6 +23,7 @@ import { highlightKey } from './menus/highlight-key.ts'
 import { lastingMenu } from './menus/lasting-menu.ts'
 import { nestedBlocks } from './nested-blocks.ts'
 import { documentPlaceholders } from './placeholders.ts'
+import { redoKey } from './redo-key.ts'
 import { persistentSelectionHighlight, progressiveSelectAll } from './selection/select-all.ts'
 import { duplicateTableKey } from './table/duplicate-key.ts'
 import { quietTableHandles } from './table/quiet-handles.ts'
@@ -29,6 +31,7 @@ import { tableEdges } from './table/table-edges.ts'
 import { tableKeys } from './table/table-keys.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
+import { typingAfterEscape } from './typing-after-escape.ts'
 import { uniqueIds } from './unique-ids.ts'
 import { clickBelowEnd } from './write-at-end.ts'
 import { writeBelow } from './write-below.ts'
@@ -42,6 +45,7 @@ export const documentExtensions = (): Extension[] => [
   calloutDropTrailingParagraph(),
   calloutNestedEnter(),
   clickBelowEnd(),
+  codeIndent(),
   copiedWords(),
   dividerEnter(),
   documentSelectionTracking(),
@@ -61,6 +65,7 @@ export const documentExtensions = (): Extension[] => [
   orderedListMarker(),
   persistentSelectionHighlight(),
   progressiveSelectAll(),
+  redoKey(),
   tableEdges(),
   tableKeys(),
   textVersion(),
@@ -74,4 +79,5 @@ export const titledDocumentExtensions = (): Extension[] => [
   findMarks(),
   headingSectionCollapse(),
   protectedDocumentTitle(),
+  typingAfterEscape(),
 ]

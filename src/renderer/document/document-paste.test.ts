@@ -70,3 +70,15 @@ test('a paste over the title and what is below it is taken back with one undo', 
   editor.undo()
   expect(editor.document).toEqual(before)
 })
+
+test('typing goes on below a pasted table', () => {
+  const editor = openEditor(
+    { type: 'heading' },
+    { type: 'paragraph' },
+    { type: 'paragraph', content: 'below' },
+  )
+  editor.setTextCursorPosition(editor.document[1]!, 'end')
+  paste(editor, { 'text/html': '<table><tr><td>a</td><td>b</td></tr></table>', 'text/plain': 'a\tb' })
+  expect(editor.document[1]!.type).toBe('table')
+  expect(editor.getTextCursorPosition().block).toEqual(editor.document[2])
+})

@@ -129,14 +129,22 @@ function pasteBlocks(editor: DocumentEditor, pasted: readonly BlockRecord[]): vo
     pasteWords(editor, first!.content as InlineItem[])
     return
   }
+  const isCell = $from.parent.type.name === 'tableParagraph'
   const blocks = [...pasted] as PartialDocumentBlock[]
   // Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote.
-  if (!isOneText && $from.parent.type.name !== 'tableParagraph') {
+  if (!isOneText && !isCell) {
     const line = { type: 'paragraph' } as const
     if ($from.parentOffset > 0 && first!.type !== 'paragraph') blocks.unshift(line)
     if ($to.parentOffset < $to.parent.content.size && pasted.at(-1)!.type !== 'paragraph') blocks.push(line)
   }
   editor.pasteHTML(editor.blocksToFullHTML(blocks), true)
+  const { block: last, nextBlock } = editor.getTextCursorPosition()
+  // Who has pasted a table goes on below it, not in its last cell.
+  if (last.type === 'table' && !isCell)
+    editor.setTextCursorPosition(
+      nextBlock?.type === 'paragraph' ? nextBlock : lineBelow(editor, last),
+      'start',
+    )
   const addresses = pasted.map(({ props }) => props.url).filter(url => String(url).startsWith('data:'))
   if (addresses.length > 0) void storeEmbeddedPictures(editor, new Set(addresses))
 }

@@ -72,6 +72,14 @@ test('opening a document writes nothing; an edit is saved with its front matter'
   expect(store.writes).toEqual([`${frontMatter}# Plan\n\n* one\n\ntwo\n`])
 })
 
+test('the cursor begins in the text, and in the title of a note that has none', async () => {
+  const cursorIn = ({ session }: Awaited<ReturnType<typeof open>>) =>
+    session.editor.getTextCursorPosition().block.type
+  expect(cursorIn(await open('# Plan\n\ntext\n'))).toBe('paragraph')
+  disconnect()
+  expect(cursorIn(await open('# \n'))).toBe('heading')
+})
+
 test('what was typed last is sent when the page goes, which hears no answer any more', async () => {
   const { store, type } = await open('# Plan\n')
   type('before')

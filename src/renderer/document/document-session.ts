@@ -85,6 +85,7 @@ export class DocumentSession {
         noun: 'document',
         opened: () => {
           lastTyped.begin()
+          this.#beginBelowTitle()
           if (this.#isRetitled) this.resource.changed()
           void this.#typeAgain()
         },
@@ -168,6 +169,13 @@ export class DocumentSession {
     this.#followStoredTitle(shown)
     this.#titleWhenLoaded = undefined
     this.#isRetitled = renamed !== undefined
+  }
+
+  /** Whoever turns to a note by keyboard and types means its text. The title is the name of a file, too. */
+  #beginBelowTitle(): void {
+    const [title, ...blocks] = this.editor.document
+    const line = blocks.find(({ content }) => Array.isArray(content) && content.length > 0)
+    if (title && line) this.editor.setTextCursorPosition(line, 'start')
   }
 
   /** The name of a note that got one before its text did. */

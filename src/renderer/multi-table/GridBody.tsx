@@ -1,6 +1,7 @@
 import { type Range, useVirtualizer } from '@tanstack/react-virtual'
 import { type ComponentProps, type RefObject, useCallback, useLayoutEffect, useRef } from 'react'
 import type { MultiTableRow } from '../../shared/multi-table/index.ts'
+import type { ColumnWindow } from './column-window.ts'
 import type { EditorState } from './editor-state.ts'
 import { type GridLook, GridRow } from './GridRow.tsx'
 import { type CellPosition, rowIndexOf, type SelectionBounds } from './grid-cells.ts'
@@ -15,6 +16,7 @@ import {
 
 export interface GridBodyProps {
   bounds: SelectionBounds | undefined
+  columns: ColumnWindow | undefined
   events: Omit<ComponentProps<'tbody'>, 'children' | 'className' | 'ref'>
   look: GridLook
   openCell: CellPosition | undefined
@@ -113,7 +115,7 @@ export function VirtualGridBody({
 }
 
 function rowProps(
-  { bounds, look, openCell, rows, state }: GridBodyProps,
+  { bounds, columns, look, openCell, rows, state }: GridBodyProps,
   row: MultiTableRow,
   index: number,
 ): ComponentProps<typeof GridRow> {
@@ -124,6 +126,7 @@ function rowProps(
   const firstFieldId = !activeCell && row === rows[0] ? look.fields[0]?.id : undefined
   return {
     activeFieldId,
+    columns,
     dropSide: rowDrag?.target?.rowId === id ? rowDrag.target.side : undefined,
     index,
     isChecked: checkedRows[id] === true,

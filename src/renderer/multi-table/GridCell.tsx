@@ -13,8 +13,12 @@ import { gridCellKey } from './grid-cells.ts'
 import type { TableEditor } from './table-editor.ts'
 
 export interface GridCellProps {
+  /** Told to those who hear the page where not every column is drawn. */
+  columnNumber: number | undefined
   editor: TableEditor
   field: MultiTableField
+  /** The room of the cells before it that are not drawn. */
+  left: number
   rowId: string
   value: MultiTableCellValue | undefined
   width: number
@@ -26,10 +30,11 @@ export interface GridCellProps {
 }
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { field, isActive, isOpen, isSelected, isTabStop, rowId, value, width } = props
+  const { field, isActive, isOpen, isSelected, isTabStop, left, rowId, value, width } = props
   const isInline = isInlineEditableType(field.type)
   return (
     <td
+      aria-colindex={props.columnNumber}
       aria-label={isInline || isOpen || value === undefined ? undefined : cellSearchText(field, value)}
       aria-selected={isSelected}
       className={cn(
@@ -44,7 +49,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       data-multi-table-cell={gridCellKey({ fieldId: field.id, rowId })}
       // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: a table that is a grid has cells of one
       role="gridcell"
-      style={{ width }}
+      style={{ marginLeft: left, width }}
       tabIndex={isTabStop ? 0 : -1}
     >
       {isOpen ? <OpenCellEditor {...props} /> : <ClosedCell field={field} value={value} />}

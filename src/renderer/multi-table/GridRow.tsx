@@ -1,6 +1,12 @@
 import { memo } from 'react'
-import { cellOf, type MultiTableField, type MultiTableRow } from '../../shared/multi-table/index.ts'
+import {
+  cellOf,
+  type MultiTableCellValue,
+  type MultiTableField,
+  type MultiTableRow,
+} from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
+import { type ColumnWindow, mayGrow } from './column-window.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridCell } from './GridCell.tsx'
 import { RowActionsHandle } from './RowActionsHandle.tsx'
@@ -19,6 +25,8 @@ export interface GridLook {
 }
 
 export interface GridRowProps {
+  /** Those that are drawn, if not all are. */
+  columns: ColumnWindow | undefined
   look: GridLook
   row: MultiTableRow
   index: number
@@ -38,6 +46,7 @@ export interface GridRowProps {
 
 export const GridRow = memo(function GridRow({
   activeFieldId,
+  columns,
   dropSide,
   index,
   isChecked,
@@ -52,6 +61,15 @@ export const GridRow = memo(function GridRow({
 }: GridRowProps) {
   const { actionsWidth, canReorder, editor, fields, onOpenFile, widths } = look
   const { id } = row
+  /** Of the cells that were left out before the next one. */
+  let skippedWidth = 0
+  const isDrawn = (field: MultiTableField, place: number, value: MultiTableCellValue | undefined) =>
+    (columns && place >= columns.first && place <= columns.last) ||
+    // The keyboard is there, or may go there next.
+    [activeFieldId, openFieldId, tabStopFieldId].includes(field.id) ||
+    place === selectionStart ||
+    place === selectionEnd ||
+    mayGrow(field, value, widths[place]!)
   const surface = isChecked || isDragged ? 'bg-(--multi-table-selected-surface)' : 'bg-background'
   return (
     <tr
@@ -90,22 +108,38 @@ export const GridRow = memo(function GridRow({
           />
         </div>
       </th>
-      {fields.map((field, place) => (
-        <GridCell
-          editor={editor}
-          field={field}
-          isActive={field.id === activeFieldId}
-          isOpen={field.id === openFieldId}
-          isSelected={place >= selectionStart && place <= selectionEnd}
-          isTabStop={field.id === tabStopFieldId}
-          key={field.id}
-          rowId={id}
-          value={cellOf(row, field.id)}
-          width={widths[place]!}
-          onOpenFile={onOpenFile}
-        />
-      ))}
-      <td aria-hidden="true" className="shrink-0 border-b p-0" style={{ width: actionsWidth }} />
+      {fields.map((field, place) => {
+        const value = cellOf(row, field.id)
+        const width = widths[place]!
+        if (columns && !isDrawn(field, place, value)) {
+          skippedWidth += width
+          return null
+        }
+        const cell = (
+          <GridCell
+            columnNumber={columns && place + 2}
+            editor={editor}
+            field={field}
+            isActive={field.id === activeFieldId}
+            isOpen={field.id === openFieldId}
+            isSelected={place >= selectionStart && place <= selectionEnd}
+            isTabStop={field.id === tabStopFieldId}
+            key={field.id}
+            left={skippedWidth}
+            rowId={id}
+            value={value}
+            width={width}
+            onOpenFile={onOpenFile}
+          />
+        )
+        skippedWidth = 0
+        return cell
+      })}
+      <td
+        aria-hidden="true"
+        className="shrink-0 border-b p-0"
+        style={{ marginLeft: skippedWidth, width: actionsWidth }}
+      />
     </tr>
   )
 })

@@ -6,6 +6,7 @@ import { shortcutText } from '../controls/shortcut-text.ts'
 import { fileDropEvents } from './cells/file-drop.ts'
 import { ColumnDrag } from './column-drag.ts'
 import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
+import { columnWindow, WINDOW_STEP_PX } from './column-window.ts'
 import { copyCells, pasteCells } from './copy-paste.ts'
 import type { EditorState } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
@@ -55,9 +56,13 @@ export function GridView(props: GridViewProps) {
   const [input] = useState(() => new GridInput(editor))
   const [drag] = useState(() => new ColumnDrag(editor))
   useEffect(() => () => drag.dispose(), [drag])
-  const [scrolled, setScrolled] = useState({ down: false, sideways: false })
+  const [scrolled, setScrolled] = useState({ down: false, sideways: false, steps: 0 })
   const { onOpenFile } = props
   const isSorted = Boolean(view.sorts?.length)
+  const columns = useMemo(
+    () => columnWindow(widths, scrolled.steps * WINDOW_STEP_PX),
+    [scrolled.steps, widths],
+  )
   const look = useMemo(
     (): GridLook => ({
       actionsWidth: widths.actions,
@@ -91,7 +96,7 @@ export function GridView(props: GridViewProps) {
     onKeyDownCapture: input.handleEditorKey,
     onPointerDown: input.handlePress,
   }
-  const body = { bounds, events, look, openCell, rows, state }
+  const body = { bounds, columns, events, look, openCell, rows, state }
 
   function followPress(event: PointerEvent) {
     if (cellElementOf(event.target)) return
@@ -117,7 +122,12 @@ export function GridView(props: GridViewProps) {
           const { scrollLeft, scrollTop } = event.currentTarget
           const down = scrollTop > 0
           const sideways = scrollLeft > 0
-          if (down !== scrolled.down || sideways !== scrolled.sideways) setScrolled({ down, sideways })
+          const steps = Math.floor(scrollLeft / WINDOW_STEP_PX)
+          setScrolled(known =>
+            known.down === down && known.sideways === sideways && known.steps === steps
+              ? known
+              : { down, sideways, steps },
+          )
         }}
       >
         <div className="relative" style={{ minWidth: widths.layout, width: widths.layout }}>

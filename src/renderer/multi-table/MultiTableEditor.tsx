@@ -25,16 +25,10 @@ import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
-import { heldRows, isEmptyingKey, isSameCell } from './grid-cells.ts'
+import { heldRows, isSameCell } from './grid-cells.ts'
 import { isCommandKey, isNewRecordKey } from './grid-input.ts'
-import {
-  cellElementOf,
-  cellPositionOf,
-  isGridBackgroundTarget,
-  isInOverlay,
-  isInteractiveGridTarget,
-  isTextField,
-} from './grid-targets.ts'
+import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
+import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
@@ -148,14 +142,14 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     [availableWidth, state.columnSizing, visible],
   )
 
-  function followKey(event: KeyboardEvent) {
+  function followKey(event: KeyboardEvent<HTMLElement>) {
     if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
     const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
     const isHandled = shortcut
       ? editor[shortcut]()
       : isCommandKey(event, 'f')
         ? takeKeyboardToSearch(rootRef.current)
-        : followNewRecordKey(event) || followRecordKey(event) || followColumnKey(editor, event)
+        : followNewRecordKey(event) || followRecordKey(editor, event) || followColumnKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()
@@ -165,17 +159,6 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     const isMeant = isGrid && isNewRecordKey(event)
     if (isMeant) editor.addRowToFill()
     return isMeant
-  }
-
-  /** Keys on checked records count wherever the keyboard is in the table, also on the box that was just pressed. */
-  function followRecordKey({ key, target }: KeyboardEvent): boolean {
-    if (key === 'Escape') return editor.escape()
-    if (!isEmptyingKey(key) || state.checkedRows === NOTHING_CHECKED) return false
-    const cell = cellPositionOf(cellElementOf(target))
-    // What has the keyboard may go with its record.
-    rootRef.current?.focus({ preventScroll: true })
-    editor.deleteCheckedRows(cell)
-    return true
   }
 
   function followPress(event: PointerEvent) {

@@ -37,6 +37,8 @@ export interface GridWidths {
   layout: number
   /** The last column takes the room that is left. */
   actions: number
+  /** How much of it can be seen. Unknown until the editor was shown. */
+  available: number | undefined
   fields: readonly number[]
 }
 
@@ -48,5 +50,5 @@ export function gridWidths(
   const widths = fields.map(field => columnWidthFor(field, sizing))
   const content = widths.reduce((sum, width) => sum + width, SELECT_COLUMN_WIDTH + ACTIONS_COLUMN_WIDTH)
   const layout = Math.max(content, available ?? 0)
-  return { actions: layout - content + ACTIONS_COLUMN_WIDTH, content, fields: widths, layout }
+  return { actions: layout - content + ACTIONS_COLUMN_WIDTH, available, content, fields: widths, layout }
 }

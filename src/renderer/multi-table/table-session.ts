@@ -4,6 +4,7 @@ import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { besideTyping } from '../base/beside-typing.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
@@ -30,6 +31,7 @@ export class TableSession {
   readonly #openCells = new Set<OpenCell>()
   #isCellTyped = false
   readonly #writtenRows = new WrittenRows()
+  #preparation: AbortController | undefined
   /** The table that a text stands for: what was just written need not be read to know what others have changed. */
   #written: { document: MultiTableDocument; pieces: readonly string[] } | undefined
 
@@ -48,12 +50,21 @@ export class TableSession {
         merge: (theirs, base) => this.#merge(theirs, base),
         noun: 'table',
         opened: () => this.#nameTask(),
-        read: text => this.document.set(this.#titled(readTableText(text))),
+        read: text => this.#show(this.#titled(readTableText(text))),
         write: tab => this.#write(tab).join(''),
         writePieces: tab => this.#write(tab),
       },
       { store },
     )
+  }
+
+  #show(document: MultiTableDocument): void {
+    this.document.set(document)
+    this.#preparation?.abort()
+    this.#preparation = new AbortController()
+    besideTyping(this.#writtenRows.prepare(document), this.#preparation.signal).catch(() => {
+      // Closed by now, or it can't be stored, which the first edit tells.
+    })
   }
 
   readonly setDocument: TableHost['setDocument'] = change => {
@@ -169,7 +180,7 @@ export class TableSession {
         if (isOwn(conflict)) this.#restoreTitle()
       }),
     ]
-    return () => disposeAll(stops)
+    return () => disposeAll([...stops, () => this.#preparation?.abort()])
   }
 
   #isEmpty(): boolean {

@@ -38,6 +38,7 @@ test('a long table is written as a whole, whatever was written of it before', ()
   const long = { ...filled, rows }
   const edited = writeCells(long, [{ fieldId: 'field-text', rowId: 'row-300', value: 'new' }])
   const written = new WrittenRows()
+  for (const _step of written.prepare(long));
   for (const document of [long, edited, { ...edited, rows: edited.rows.slice(1) }, { ...long, rows: [] }]) {
     const envelope = { type: 'table', version: 1, document: storableMultiTableDocument(document) }
     expect(tableFilePieces(document, written).join('')).toBe(`${JSON.stringify(envelope, null, 2)}\n`)

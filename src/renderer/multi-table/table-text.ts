@@ -55,23 +55,30 @@ interface WrittenBlock {
  */
 export class WrittenRows {
   #blocks: readonly WrittenBlock[] = []
-  #fields: MultiTableDocument['fields'] | undefined
+  #fields: MultiTableDocument['fields'] | undefined;
+
+  /**
+   * Writes the records of a table that was opened, in steps: with the first letter typed there it would hold up the next
+   * ones.
+   */
+  *prepare(document: MultiTableDocument): Generator<void, void> {
+    const { fields } = document
+    const blocks: WrittenBlock[] = []
+    for (let index = 0; index * BLOCK_LENGTH < document.rows.length; index++) {
+      yield
+      blocks.push(this.#blockOf(document, index))
+    }
+    this.#blocks = blocks
+    this.#fields = fields
+  }
 
   /** The whole table as its text, around which an envelope stands. Fails for one that must not be stored. */
   piecesOf(document: MultiTableDocument, envelope: (table: MultiTableDocument) => object): string[] {
     const { fields, rows } = document
-    const isKnown = fields === this.#fields
     // The members in the order in which they are stored.
     const table = storableMultiTableDocument({ ...document, rows: [] })
     const count = Math.ceil(rows.length / BLOCK_LENGTH)
-    const blocks = Array.from({ length: count }, (_, index) => {
-      const block = rows.slice(index * BLOCK_LENGTH, (index + 1) * BLOCK_LENGTH)
-      const known = this.#blocks[index]
-      const isSame = known !== undefined && isSameBlock(known.rows, block)
-      if (isSame && isKnown) return known
-      const { rows: storable } = storableMultiTableDocument({ ...document, rows: block })
-      return isSame ? known : { rows: block, text: textOfBlock(storable) }
-    })
+    const blocks = Array.from({ length: count }, (_, index) => this.#blockOf(document, index))
     assertDifferentIds(rows)
     this.#blocks = blocks
     this.#fields = fields
@@ -81,6 +88,15 @@ export class WrittenRows {
     const texts = blocks.flatMap((block, index) => (index === 0 ? [block.text] : [',\n', block.text]))
     const end = text.slice(place + NO_ROWS.length)
     return [`${text.slice(0, place)}\n    "rows": [\n`, ...texts, `\n    ]${end}`]
+  }
+
+  #blockOf(document: MultiTableDocument, index: number): WrittenBlock {
+    const rows = document.rows.slice(index * BLOCK_LENGTH, (index + 1) * BLOCK_LENGTH)
+    const known = this.#blocks[index]
+    const isSame = known !== undefined && isSameBlock(known.rows, rows)
+    if (isSame && document.fields === this.#fields) return known
+    const { rows: storable } = storableMultiTableDocument({ ...document, rows })
+    return isSame ? known : { rows, text: textOfBlock(storable) }
   }
 }
 

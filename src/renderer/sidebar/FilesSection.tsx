@@ -211,6 +211,6 @@ function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
     (key === 'c' && panel.copy()) ||
     (key === 'x' && panel.copy({ isCut: true })) ||
     (key === 'v' && panel.paste()) ||
-    (key === 'z' && panel.undoMove())
+    (key === 'z' && panel.undo())
   if (isDone) event.preventDefault()
 }

@@ -13,6 +13,8 @@ export interface FindBarProps {
   query: string
   /** Another number each time that the user asks for the bar. */
   request: number
+  /** Enter leads upwards: what matters stands at the end. */
+  fromEnd?: boolean
   onClose: () => void
   onQuery: (query: string) => void
   /** The next place, or the one before. */
@@ -20,7 +22,8 @@ export interface FindBarProps {
 }
 
 /** The field above a text in which something is looked for. */
-export function FindBar({ count, index, label, onClose, onQuery, onStep, query, request }: FindBarProps) {
+export function FindBar(props: FindBarProps) {
+  const { count, fromEnd = false, index, label, onClose, onQuery, onStep, query, request } = props
   const field = useRef<HTMLInputElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each time it is asked for
   useEffect(() => field.current?.select(), [request])
@@ -29,7 +32,7 @@ export function FindBar({ count, index, label, onClose, onQuery, onStep, query, 
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && event.target === field.current) {
-      if (count > 0) onStep(event.shiftKey ? -1 : 1)
+      if (count > 0) onStep(event.shiftKey === fromEnd ? 1 : -1)
     } else return
     event.preventDefault()
   }

@@ -63,6 +63,7 @@ export function InlineRenameInput({
   /** The user has pressed into the field, or typed: the cursor is his from then on. */
   const taken = useRef(false)
   const selected = useRef(selectedLength)
+  const cancel = useRef(onCancel)
 
   // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
   useLayoutEffect(() => {
@@ -81,6 +82,12 @@ export function InlineRenameInput({
   useLayoutEffect(() => {
     const focus = () => {
       if (taken.current) return
+      // In a sidebar that is closed, or a part of it, nobody could type: what would be named takes the keyboard.
+      if (field.current?.closest('[inert]') || field.current?.checkVisibility?.() === false) {
+        keepKeysForNextField()
+        cancel.current()
+        return
+      }
       field.current?.focus()
       field.current?.setSelectionRange(0, selected.current ?? value.length)
     }

@@ -10,6 +10,7 @@ import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { archiveAgentTask, withoutTasks } from './archive-tasks.ts'
 import { closeQuestion, confirmed } from './confirm-close.ts'
+import { leavesPage } from './page-leaving.ts'
 import { leaveClosedTask } from './show-task.ts'
 
 /*
@@ -65,6 +66,7 @@ export async function requestClose(tabId: string, assertAllowed?: () => void): P
   if (isOfficeTask(tab) && !(await closeOfficeEditor(tab))) return false
   const question = await closeQuestion(tab)
   if (question && !(await confirmed(question))) return false
+  if (!(await leavesPage(tabId))) return false
   assertAllowed?.()
   return closeTask(tabId)
 }

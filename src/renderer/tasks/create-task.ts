@@ -29,6 +29,7 @@ import {
 } from '../../shared/tasks/task-placement.ts'
 import type { SessionAsset, TabKind, TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { type TaskCreationSource, trackTaskCreated } from '../base/analytics.ts'
+import { keepKeysForNextField } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
 import type { WorkspaceFileRef } from '../base/window-events.ts'
@@ -209,11 +210,33 @@ const begunChats = new Set<string>()
  */
 export const isBegunHere = (tabId: string): boolean => begunChats.has(tabId)
 
+/** Who opens a terminal types a command, not its name. */
+const isNamedFirst = (kind: TabKind, { activate, renameAfterCreate, source }: CreateTaskOptions) =>
+  (renameAfterCreate || (source === 'link' && activate !== false)) &&
+  !['agent', 'browser', 'terminal'].includes(kind)
+
 /** Adds a Task to the open project and, unless told otherwise, shows it. */
 export async function createWorkspaceTab(
   kind: TabKind,
   targetGroupId?: string,
   options: CreateTaskOptions = {},
+): Promise<WorkspaceTab | undefined> {
+  // Its name is typed at once, also while its row isn't there yet, or the menu that was asked for it is still closing.
+  const dropKeys = isNamedFirst(kind, options) ? keepKeysForNextField({ isCertain: true }) : undefined
+  try {
+    const tab = await addTask(kind, targetGroupId, options)
+    if (!tab) dropKeys?.()
+    return tab
+  } catch (error) {
+    dropKeys?.()
+    throw error
+  }
+}
+
+async function addTask(
+  kind: TabKind,
+  targetGroupId: string | undefined,
+  options: CreateTaskOptions,
 ): Promise<WorkspaceTab | undefined> {
   const projectId = getWorkspace()?.projectId
   if (projectId === undefined) return undefined
@@ -247,11 +270,8 @@ export async function createWorkspaceTab(
   if (groupId !== undefined) showGroupOf(tab, groupId, workspace)
   // A chat starts its first request, and a title field takes the focus, only once the surface is there.
   if (options.renameAfterCreate || options.agentInitialPrompt) wakeTasks(projectId, [tab.id])
-  const renames = options.renameAfterCreate || (options.source === 'link' && options.activate !== false)
-  // Who opens a terminal types a command, not its name.
-  if (renames && kind !== 'browser' && kind !== 'agent' && kind !== 'terminal') {
+  if (isNamedFirst(kind, options))
     updateWorkspace(projectId, () => ({ renameRequest: { kind: 'tab', id: tab.id } }))
-  }
   trackTaskCreated(kind, groupId !== undefined, options.source)
   if (options.activate !== false) {
     // Who asks for an empty page types where to go.

@@ -4,6 +4,8 @@ import { pathsIn } from './terminal-file-links.ts'
 it.each<[string, (string | [string, number])[]]>([
   ['src/app.ts:12:7 - error TS2322: Type', [['src/app.ts', 12]]],
   ['  at run (/home/ada/atlas/src/run.js:3:1)', [['/home/ada/atlas/src/run.js', 3]]],
+  ['src/app.ts(12,7): error TS2322', [['src/app.ts', 12]]],
+  ['  File "tools/run.py", line 42, in main', [['tools/run.py', 42]]],
   ['modified:   notes/Über.md', ['notes/Über.md']],
   ['Wrote "dist/app.js", and README.md.', ['dist/app.js', 'README.md']],
   ['see http://site.example/a.html or 1.5 s', ['1.5']],

@@ -6,8 +6,10 @@ const MOST_NAMES = 20
 /** A line that fills the whole screen holds data, not names. */
 const MOST_ROWS = 20
 
-/** What could name a file: with a folder or an ending, and perhaps with the line that an error is about. */
-const NAME = /(?:[A-Za-z]:)?[^\s"'`()[\]{}<>|:;,=]+(?::\d+(?::\d+)?)?/g
+/** What could name a file: with a folder or an ending. */
+const NAME = /(?:[A-Za-z]:)?[^\s"'`()[\]{}<>|:;,=]+/g
+/** The line that an error is about, as most programs write it behind the name, and as compilers and Python do. */
+const LINE = /^(?::(\d+)(?::\d+)?|\((\d+)(?:, ?\d+)?\)|", line (\d+))/
 
 export interface NamedPath {
   /** As it stands in the text, with its line. */
@@ -19,13 +21,14 @@ export interface NamedPath {
 
 export function pathsIn(text: string): NamedPath[] {
   return [...text.matchAll(NAME)].flatMap(({ 0: match, index }) => {
+    const [place = '', ...lines] =
+      LINE.exec(text.slice(index + match.length, index + match.length + 40)) ?? []
+    const line = lines.find(Boolean)
     // A full stop ends the sentence, not the name.
-    const name = match.replace(/[.!?]+$/, '')
-    const [place = '', line] = /:(\d+)(?::\d+)?$/.exec(name) ?? []
-    const path = name.slice(0, name.length - place.length)
+    const path = line ? match : match.replace(/[.!?]+$/, '')
     const isPath = /[\\/]|.\.\w/.test(path) && /\w/.test(path) && !path.startsWith('//')
     return isPath
-      ? [{ end: index + name.length, path, start: index, ...(line && { line: Number(line) }) }]
+      ? [{ end: index + path.length + place.length, path, start: index, ...(line && { line: Number(line) }) }]
       : []
   })
 }
@@ -64,15 +67,19 @@ export function terminalFileLinks(
     findFile: (path: string) => Promise<string | undefined>
     hover: (event: MouseEvent, path: string) => void
     leave: () => void
-    rootPath: () => string | undefined
+    /** Where names in that row may start from, the likeliest first. */
+    foldersAt: (row: number) => string[]
   },
 ): ILinkProvider {
   const linkOf = async (
     { end, line, path, start }: NamedPath,
     places: readonly IBufferCellPosition[],
-    root: string,
+    folders: readonly string[],
   ): Promise<ILink[]> => {
-    const file = await options.findFile(resolvePath(root, path))
+    let file: string | undefined
+    for (const candidate of new Set(folders.map(folder => resolvePath(folder, path)))) {
+      file ??= await options.findFile(candidate)
+    }
     if (file === undefined) return []
     return [
       {
@@ -86,11 +93,11 @@ export function terminalFileLinks(
   }
   return {
     provideLinks(row, callback) {
-      const root = options.rootPath()
+      const folders = options.foldersAt(row - 1)
       const line = lineAt(terminal, row - 1)
-      if (!root || !line) return callback(undefined)
+      if (folders.length === 0 || !line) return callback(undefined)
       const named = pathsIn(line.text).slice(0, MOST_NAMES)
-      Promise.all(named.map(name => linkOf(name, line.places, root))).then(
+      Promise.all(named.map(name => linkOf(name, line.places, folders))).then(
         links => callback(links.flat()),
         () => callback(undefined),
       )

@@ -5,6 +5,7 @@ import { isMac } from '../controls/is-mac.ts'
 import { openLocalFile } from '../files/open-link.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { terminalFileLinks } from './terminal-file-links.ts'
+import type { WrittenFolders } from './written-folders.ts'
 
 /** An address, or a file of the project, under the pointer. */
 export interface PointedLink {
@@ -25,6 +26,7 @@ export const WEB_ADDRESS =
 /** Clicks alone select text and place the program's cursor, so an address opens with the key that other terminals ask for. */
 export function openTerminalLinks(
   terminal: Terminal,
+  folders: WrittenFolders,
   pointed: (link: PointedLink | undefined) => void,
 ): void {
   const whenMeant =
@@ -54,7 +56,11 @@ export function openTerminalLinks(
         (await ipc.client.workspace.isWorkspaceFilePathContained({ filePath })).path,
       hover: show,
       leave,
-      rootPath: () => getWorkspace()?.rootPath,
+      foldersAt: row => {
+        const root = getWorkspace()?.rootPath
+        // Also a program that was started elsewhere may name files from there, as tools for several packages do.
+        return root === undefined ? [] : [...folders.at(row), root]
+      },
     }),
   )
 }

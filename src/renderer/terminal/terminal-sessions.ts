@@ -12,6 +12,7 @@ import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { limitTerminalCommands } from './terminal-limits.ts'
 import { openTerminalLinks, type PointedLink } from './terminal-links.ts'
+import { TerminalSearch } from './terminal-search.ts'
 import {
   createTerminalResizeScheduler,
   finishTerminalWrite,
@@ -22,14 +23,17 @@ import {
   type TerminalSize,
 } from './terminal-size.ts'
 import { scrollFullScreenPrograms } from './terminal-wheel.ts'
+import { WrittenFolders } from './written-folders.ts'
 
 /** An emulator and the shell behind it. They live on while no element shows them. */
 interface TerminalSession extends SizedSession {
   readonly terminal: Terminal
   readonly fitAddon: FitAddon
+  readonly search: TerminalSearch
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
+  removeFolderListener: () => void
   stopFollowingTheme: () => void
   /** What is typed while the shell starts. Nothing can be typed once it has ended. */
   typedAhead: string | undefined
@@ -43,6 +47,8 @@ export type TerminalStatus = 'exited' | 'running'
 export interface TerminalSessionEvents {
   started(sessionId: string, answer: StartedTerminal | undefined): void
   ended(sessionId: string): void
+  /** The user wants to find something in what was written. */
+  findAsked(sessionId: string): void
   /** The user wants to leave the terminal by keyboard. */
   left(sessionId: string): void
   /** The pointer has come to an address, or has left it. */
@@ -52,7 +58,7 @@ export interface TerminalSessionEvents {
 const DEFAULT_TERMINAL_COLUMNS = 80
 const DEFAULT_TERMINAL_ROWS = 24
 const TERMINAL_OVERVIEW_RULER_WIDTH = 1
-const SCROLLBACK_LINES = 10_000
+const SCROLLBACK_LINES = 100_000
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
@@ -127,6 +133,10 @@ export class TerminalSessions {
     void this.#begin(id, session, 'restart')
   }
 
+  searchOf(id: string): TerminalSearch | undefined {
+    return this.#sessions.get(id)?.search
+  }
+
   focus(id: string): void {
     this.#sessions.get(id)?.terminal.focus()
   }
@@ -143,6 +153,7 @@ export class TerminalSessions {
       () => session.dataDisposable.dispose(),
       session.removeDataListener,
       session.removeExitListener,
+      session.removeFolderListener,
       session.stopFollowingTheme,
       () => session.terminal.dispose(),
     ])
@@ -150,7 +161,8 @@ export class TerminalSessions {
 
   #create(id: string, container: HTMLElement): TerminalSession {
     const { fitAddon, terminal } = createEmulator(container)
-    openTerminalLinks(terminal, link => this.#events.pointed(id, link))
+    const folders = new WrittenFolders(terminal)
+    openTerminalLinks(terminal, folders, link => this.#events.pointed(id, link))
     const session: TerminalSession = {
       container,
       dataDisposable: terminal.onData(input => {
@@ -162,11 +174,16 @@ export class TerminalSessions {
       fitAddon,
       pendingWriteCount: 0,
       ptyReady: false,
+      search: new TerminalSearch(terminal),
       removeDataListener: window.terminal.onData(id, data => writeTerminalOutput(id, session, data)),
       removeExitListener: window.terminal.onExit(id, ({ exitCode }) => {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
         this.#ended(id, session)
       }),
+      // After what is being drawn.
+      removeFolderListener: window.terminal.onFolder(id, folder =>
+        terminal.write('', () => folders.enter(folder)),
+      ),
       stopFollowingTheme: followPageTheme(() => {
         colorTerminal(terminal, session.container?.parentElement ?? null)
       }),
@@ -176,6 +193,7 @@ export class TerminalSessions {
     }
     terminal.attachCustomKeyEventHandler(event =>
       handleTerminalKey(event, terminal, {
+        find: () => this.#events.findAsked(id),
         hasEnded: !session.ptyReady && session.typedAhead === undefined,
         leave: () => this.#events.left(id),
       }),

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import type { WorkspaceCloseDialogAnswer } from '../../shared/window-records.ts'
 import {
   AlertDialog,
@@ -25,13 +26,23 @@ function answer(choice: WorkspaceCloseDialogAnswer): void {
 export function WorkspaceCloseDialogWindow() {
   useTransparentPage()
   const taken = useWindowRequest(onWorkspaceCloseDialogOpen, getWorkspaceCloseDialogRequest)
+  const action = useRef<HTMLButtonElement>(null)
   if (!taken) return null
   const { actionLabel, description, destructive, targetName, title } = describeWorkspaceCloseRequest(
     taken.request,
   )
   return (
     <AlertDialog key={taken.key} open onOpenChange={open => !open && answer('cancel')}>
-      <AlertDialogContent showOverlay={false} className={cn(windowDialogClass, 'h-full max-h-none')}>
+      <AlertDialogContent
+        showOverlay={false}
+        className={cn(windowDialogClass, 'h-full max-h-none')}
+        onOpenAutoFocus={event => {
+          // Where nothing can go wrong, Enter does what was asked for.
+          if (destructive) return
+          event.preventDefault()
+          action.current?.focus({ preventScroll: true })
+        }}
+      >
         <BrandLogo aria-hidden className="h-6 shrink-0 self-start" />
         <AlertDialogHeader>
           <AlertDialogTitle className="truncate" title={targetName}>
@@ -49,6 +60,7 @@ export function WorkspaceCloseDialogWindow() {
           <AlertDialogCancel>Cancel</AlertDialogCancel>
           {/* A plain close would answer "cancel" right after it. */}
           <AlertDialogAction
+            ref={action}
             variant={destructive ? 'destructive' : 'default'}
             onClick={event => {
               event.preventDefault()

@@ -167,6 +167,7 @@ function withoutTwins(
   own: readonly WorkspaceTab[],
 ): WorkspaceTab[] {
   const ownTabs = new Map(own.map(tab => [tab.id, tab]))
+  if (tabs.every(tab => ownTabs.has(tab.id)) && hasUniqueTerminalSessionIds(tabs)) return [...tabs]
   const placeOfFile = ({ filePath, id }: WorkspaceTab) =>
     JSON.stringify([filePath, groupOfTask(groups, id)?.id])
   const ownFiles = new Set(tabs.filter(({ filePath, id }) => filePath && ownTabs.has(id)).map(placeOfFile))

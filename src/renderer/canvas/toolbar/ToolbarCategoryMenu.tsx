@@ -23,6 +23,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
+import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 import type { ToolbarCategory } from './toolbar-categories.ts'
 
 /** One entry of the toolbar: a plain button for a single tool, else the active one and a menu with all. */
@@ -72,9 +73,9 @@ export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: Toolbar
           side="top"
           sideOffset={6}
           onCloseAutoFocus={event => {
-            // Whoever has chosen a tool wants to use it.
+            // Whoever has chosen a tool wants to use it, and may be writing with it by now.
             event.preventDefault()
-            container.focus({ preventScroll: true })
+            if (!isKeyboardInUse()) container.focus({ preventScroll: true })
           }}
         >
           {tools.map(tool => (

@@ -119,7 +119,7 @@ export function SidebarTree({
       return
     }
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
-    const named = isCommand ? undefined : searchName(event.key, index)
+    const named = isCommand ? undefined : searchName(event.key, index, event.timeStamp)
     if (named !== undefined) {
       event.preventDefault()
       const found = rows[named]

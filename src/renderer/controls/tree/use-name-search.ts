@@ -16,11 +16,13 @@ export function findByName(rows: readonly { name: string }[], typed: string, fro
   return -1
 }
 
-/** Answers the row that a key leads to, -1 when there is none of that name, and nothing when it is no letter. */
+/**
+ * Answers the row that a key leads to, -1 when there is none of that name, and nothing when it is no letter. `now` is when
+ * the key was pressed: a busy page hears of it later.
+ */
 export function useNameSearch(rows: readonly { name: string }[]) {
   const typed = useRef({ at: Number.NEGATIVE_INFINITY, text: '' })
-  return (key: string, from: number): number | undefined => {
-    const now = performance.now()
+  return (key: string, from: number, now: number): number | undefined => {
     const before = now - typed.current.at < PAUSE_MS ? typed.current.text : ''
     const isLetter = [...key].length === 1
     // Whoever moves on with an arrow begins another name.

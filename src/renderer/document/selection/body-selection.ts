@@ -87,7 +87,8 @@ try {
 export function tellSelectedBody(editor: DocumentEditor): void {
   const getSelection = editor.getSelection.bind(editor)
   editor.getSelection = () => {
-    const { selection } = editor.prosemirrorState
+    // The kit also asks in the middle of a change, as when a key moves a block.
+    const selection = editor.transact(transaction => transaction.selection)
     if (!(selection instanceof BodySelection)) return getSelection()
     const [start, end] = [selection.$from.index(), selection.$to.index()]
     return { blocks: editor.document.slice(start, end) }

@@ -104,6 +104,8 @@ export function LinkCellEditor(props: CellEditorProps) {
         placeholder="Link name (optional)"
         value={name}
         onChange={event => type(url, event.target.value)}
+        // A name that only tells the address gives way to the first letter.
+        onFocus={event => event.target.select()}
         onKeyDown={followKey}
       />
       {error && (

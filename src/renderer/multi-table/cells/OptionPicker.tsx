@@ -63,14 +63,22 @@ export function OptionPicker(props: OptionPickerProps) {
     action(option)
   }
 
+  const showRow = (index: number) =>
+    document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' })
+
+  /** The option that begins with what is typed: the arrow keys lead there first. */
+  const firstMatch = (typed: string) =>
+    typed.trim() === '' ? -1 : options.findIndex(option => optionKey(option).startsWith(optionKey(typed)))
+
   function markNext(step: 1 | -1) {
-    const from = marked === undefined ? (step === 1 ? -1 : options.length) : options.indexOf(marked)
-    const next = options[Math.min(Math.max(from + step, 0), options.length - 1)]
+    const match = firstMatch(text)
+    const end = step === 1 ? 0 : options.length - 1
+    const index = marked === undefined ? (match === -1 ? end : match) : options.indexOf(marked) + step
+    const next = options[Math.min(Math.max(index, 0), options.length - 1)]
     setMarked(next)
     if (next === undefined) return
     onType(next)
-    const row = document.getElementById(`${listId}-${options.indexOf(next)}`)
-    row?.scrollIntoView({ block: 'nearest' })
+    showRow(options.indexOf(next))
   }
 
   function followKey(event: KeyboardEvent) {
@@ -139,6 +147,7 @@ export function OptionPicker(props: OptionPickerProps) {
             setQuery(event.target.value)
             setMarked(undefined)
             onType(listedOption(typed) ?? typed)
+            showRow(firstMatch(typed))
           }}
           onKeyDown={followKey}
         />

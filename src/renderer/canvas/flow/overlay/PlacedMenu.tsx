@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { type Editor, useValue, type VecLike } from 'tldraw'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../../controls/dropdown-menu.tsx'
+import { isKeyboardInUse } from '../../../controls/keyboard-in-use.ts'
 import { keptFromCanvas } from '../../content/index.ts'
 
 interface PlacedMenuProps {
@@ -35,7 +36,7 @@ export function PlacedMenu({ children, editor, label, onClose, pagePoint }: Plac
           onEscapeKeyDown={event => editor.markEventAsHandled(event)}
           onCloseAutoFocus={event => {
             event.preventDefault()
-            editor.getContainer().focus({ preventScroll: true })
+            if (!isKeyboardInUse()) editor.getContainer().focus({ preventScroll: true })
           }}
         >
           {children}
