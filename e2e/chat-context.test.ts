@@ -205,6 +205,9 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   expect(await dialog.count()).toBe(0)
   await page.getByRole('button', { name: 'Show' }).click()
   await dialog.getByText('How many?').waitFor()
+  // It has the keyboard, and leaves letters to the message that the user may be in the middle of.
+  await dialog.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('Also')
   await dialog.getByRole('button', { name: 'Allow' }).click()
   await dialog.getByText('Complete all required fields.').waitFor()
   await dialog.getByRole('spinbutton', { name: 'Copies *' }).fill('0')
@@ -216,4 +219,5 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   // The agent went away with a question open.
   await page.getByText('Run ended. Request canceled.').waitFor()
   await expect.poll(() => dialog.count()).toBe(0)
+  await expect.poll(() => box.inputValue()).toBe('Also')
 })

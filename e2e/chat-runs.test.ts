@@ -272,6 +272,10 @@ test('nothing is sent into nothing: the agent has to be installed and signed in 
   const page = await openChat(await application.window())
   const setup = await application.window('native-agent-readiness-dialog')
   await setup.getByText('Codex · CLI not installed').waitFor()
+  // It has opened by itself, and holds nobody up who goes on to another Task.
+  await setup.keyboard.press('Control+t')
+  await page.getByRole('heading', { name: 'Corvana' }).waitFor()
+  await page.keyboard.press('Control+1')
   const box = page.getByRole('textbox')
   await expect
     .poll(() => box.getAttribute('placeholder'))

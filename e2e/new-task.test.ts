@@ -64,7 +64,11 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
   const box = page.getByRole('textbox', { name: /^Tell the Agent/ })
   await box.fill(`${firstLine}\nfor 80 people`)
   await box.press('Enter')
+  // Who doesn't wait for the chat has his next message in it, too.
+  await page.keyboard.type('For March')
+  await page.keyboard.press('Enter')
   await page.getByRole('log').getByText('You wrote: Find a hall').waitFor()
+  await page.getByRole('log').getByText('You wrote: For March').waitFor()
   await expect.poll(newest).toMatchObject({ kind: 'agent' })
   // The keyboard goes along, for what comes to mind next.
   const next = (window: Page) => window.locator('main section:not([inert])').getByRole('textbox')

@@ -1,14 +1,33 @@
 import { readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
+import path from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** Files that share the same application follow each other, and those that start their own come last. */
+/** They start applications of their own, which takes longer than their length tells. First the longest. */
+const LONGEST = [
+  'account',
+  'windows',
+  'viewer',
+  'start-up',
+  'controls',
+  'own-agent',
+  'platform',
+  'agents',
+  'chat-context',
+]
+
+/**
+ * Files that share the same application follow each other, and those that start their own come last: the longest of
+ * them first, so that no process is left alone with one while the others have nothing to do.
+ */
 class Sequencer extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const place = ({ moduleId }: TestSpecification) => {
       const [shared = ''] = /shareApplication\(.*/.exec(readFileSync(moduleId, 'utf8')) ?? []
-      return ['scriptedAgent', 'shareApplication', ''].findIndex(word => shared.includes(word))
+      const kind = ['scriptedAgent', 'shareApplication', ''].findIndex(word => shared.includes(word))
+      const length = LONGEST.indexOf(path.basename(moduleId, '.test.ts'))
+      return kind * 100 + (length < 0 ? LONGEST.length : length)
     }
     const places = new Map(files.map(file => [file, place(file)]))
     return (await super.sort(files)).sort((one, other) => places.get(one)! - places.get(other)!)

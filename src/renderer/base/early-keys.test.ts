@@ -20,6 +20,30 @@ test.each([
   expect(written).toEqual(typed)
 })
 
+test('a line that is ended early is taken before the next one is written', async () => {
+  const sent: string[] = []
+  document.body.innerHTML = '<textarea></textarea>'
+  const field = document.querySelector('textarea')!
+  document.execCommand = (_command, _isShown, text) => {
+    field.value += text
+    return true
+  }
+  // Pages redraw after the event.
+  field.addEventListener('keydown', () => {
+    sent.push(field.value)
+    queueMicrotask(() => {
+      field.value = ''
+    })
+  })
+  keepKeysForNextField()
+  for (const key of ['a', 'b', 'Enter', 'c', 'Enter']) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, key }))
+  }
+  field.focus()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(sent).toEqual(['ab', 'c'])
+})
+
 test('a name and what follows it reach their fields, though a closing menu gives its button the keyboard first', async () => {
   const written: string[] = []
   document.execCommand = vi.fn(

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { agentDirectory } from '../agents/agent-directory.ts'
+import { keepKeysForNextField } from '../base/early-keys.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ComposerBridgeProvider, draftOf, MessageComposer } from './composer/index.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
@@ -10,7 +11,11 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
   const submit = useRef(onSubmit)
   submit.current = onSubmit
   const [controller] = useState(
-    () => new NewChatController(agentDirectory, request => submit.current(request)),
+    () =>
+      new NewChatController(agentDirectory, request => submit.current(request), {
+        // The chat takes a moment to be there, and the user may be at his next message.
+        handingOver: keepKeysForNextField,
+      }),
   )
   useEffect(() => controller.connect(), [controller])
   return (

@@ -26,15 +26,23 @@ export class NewChatController implements ChatController {
   readonly #own: Pick<ChatSnapshot, 'conversationId' | 'placeholder'>
   readonly #snapshot: ValueStore<ChatSnapshot>
 
-  /** `conversationId`: where its draft is kept. */
+  readonly #handingOver: () => () => void
+
+  /**
+   * `conversationId`: where its draft is kept. `handingOver` is called when a message leaves for its Task, and answers
+   * what to do if it stays.
+   */
   constructor(
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
     {
       choices,
+      handingOver = () => () => undefined,
       ...own
-    }: Pick<ChatAgentSetup, 'choices'> & Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> = {},
+    }: Pick<ChatAgentSetup, 'choices'> &
+      Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> & { handingOver?: () => () => void } = {},
   ) {
+    this.#handingOver = handingOver
     this.#own = {
       conversationId: 'new-task',
       placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
@@ -55,7 +63,14 @@ export class NewChatController implements ChatController {
     return this.#agent.listen({ changed: this.#changed, mayFollowDefault: () => true })
   }
 
-  readonly submit = async ({ files, text }: ComposedMessage): Promise<boolean> => {
+  readonly submit = async (message: ComposedMessage): Promise<boolean> => {
+    const stay = this.#handingOver()
+    const isHandedOver = await this.#handOver(message)
+    if (!isHandedOver) stay()
+    return isHandedOver
+  }
+
+  async #handOver({ files, text }: ComposedMessage): Promise<boolean> {
     const prompt = attachmentOnlyPrompt(text.trim(), files)
     const projectId = getWorkspace()?.projectId
     await this.#agents.checked()

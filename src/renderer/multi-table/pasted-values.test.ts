@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readTypedAmount } from './pasted-values.ts'
+import { readTypedAmount, withoutSlips } from './pasted-values.ts'
 
 test.each([
   ['3,5', '3.5'],
@@ -17,4 +17,9 @@ test.each([
   expect(read).toBe(number)
   expect(problem ?? '').toContain(told ?? '')
   expect(problem === undefined).toBe(told === undefined)
+})
+
+test('letters that belong to no amount are left out while one is typed', () => {
+  const typed = ['12 EUR', 'EUR12.5', '1e', '1e-3', '7x', '$1,200']
+  expect(typed.map(withoutSlips)).toEqual(['12 ', '12.5', '1e', '1e-3', '7', '$1,200'])
 })

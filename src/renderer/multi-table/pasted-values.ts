@@ -124,6 +124,11 @@ function hasDecimalCommas(column: readonly string[]): boolean {
   return column.some(text => /^[^,]*\d,\d\d?\D*$/.test(text))
 }
 
+/** What amounts are written with, and the "e" of "1e3". Other letters are slips, or the name of a currency. */
+const NO_PART_OF_AMOUNT = /(?<!\d)e|e(?!$|[\d+-])|[^\d.,'’\s+\-−()e%\p{Sc}]/giu
+
+export const withoutSlips = (typed: string) => typed.replace(NO_PART_OF_AMOUNT, '')
+
 /** The number as it is stored, and what is wrong with it. */
 export function readTypedAmount(text: string): [number: string, problem?: string] {
   if (text.trim() === '') return ['']

@@ -2,7 +2,7 @@ import { CheckIcon } from 'lucide-react'
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from './editor-types.ts'
-import { readTypedAmount } from './pasted-values.ts'
+import { readTypedAmount, withoutSlips } from './pasted-values.ts'
 
 /** The cells that need no more than a line of text or a box. */
 
@@ -28,16 +28,13 @@ function TextLineEditor(props: CellEditorProps) {
   return <InputCellEditor {...inputProps(props)} />
 }
 
-/** What amounts are written with. Other letters are slips. */
-const NO_PART_OF_AMOUNT = /[^\d.,'’\s+\-−()eE%\p{Sc}]/gu
-
 /** The browser's own field for numbers leaves out commas: "3,5" would be 35. */
 function NumberEditor(props: CellEditorProps) {
   const { onChange, value } = props
   const [text, setText] = useState(typeof value === 'string' ? value : '')
 
   function type(typed: string) {
-    const amount = typed.replace(NO_PART_OF_AMOUNT, '')
+    const amount = withoutSlips(typed)
     setText(amount)
     onChange(...readTypedAmount(amount))
   }

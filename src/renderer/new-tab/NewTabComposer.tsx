@@ -8,6 +8,7 @@ import {
 } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { trackWebSearchPerformed } from '../base/analytics.ts'
+import { keepKeysForNextField } from '../base/early-keys.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { Popover, PopoverAnchor, PopoverContent } from '../controls/popover.tsx'
@@ -63,6 +64,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
       else if (!isInstalled) toast.warning('请先安装 Codex 或 Claude Code 再开始任务。')
       else {
         const chat = { agentDriverId: driverId, agentInitialPrompt: typed, title: typed }
+        keepKeysForNextField()
         sendWindowEvent(event, { ...chat, kind: 'agent', tabId })
       }
       return

@@ -6,6 +6,7 @@ import {
   agentReadinessDialogRequestSchema,
 } from '../../../shared/window-records.ts'
 import { answerRequest, pushToWindow } from '../window-messages.ts'
+import { workspaceShortcutForInput } from '../workspace-shortcuts.ts'
 import { mainWindow, OverlayWindow, TRANSPARENT } from './overlay-window.ts'
 
 /** One owner at a time: the chat that wants its agent set up. */
@@ -22,6 +23,17 @@ export const agentReadinessDialog: OverlayWindow = new OverlayWindow({
     width: 448,
     height: 232,
   }),
+  created: window =>
+    window.webContents.on('before-input-event', (event, input) => {
+      const shortcut = workspaceShortcutForInput(input, process.platform)
+      if (!shortcut) return
+      event.preventDefault()
+      dismiss()
+      // It opens by itself, and whoever only passes this chat by goes on to the next Task.
+      if (shortcut !== 'close-active-tab') {
+        pushToWindow(mainWindow(), IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)
+      }
+    }),
   cancel: () => dismiss(),
   gone: () => dismiss(),
 })

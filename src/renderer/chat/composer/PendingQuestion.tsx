@@ -1,5 +1,5 @@
 import { useRouterState } from '@tanstack/react-router'
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
 import { sendWindowEvent } from '../../base/window-events.ts'
 import { Button } from '../../controls/button.tsx'
@@ -16,6 +16,7 @@ import { Spinner } from '../../controls/spinner.tsx'
 import { toast } from '../../controls/toast.tsx'
 import type { ChatController, UserInputCard } from '../messages/types.ts'
 import { taskOfConversation } from '../task-chats.ts'
+import { useComposerBridge } from './composer-bridge.tsx'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
 
@@ -38,6 +39,7 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const [isSending, setSending] = useState(false)
   const content = useRef<HTMLDivElement>(null)
   const id = useId()
+  const composer = useComposerBridge()
   // Only over its own chat: elsewhere it would take keys that are meant for another Task, or for the settings.
   const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
   const isShown = active && !isCovered
@@ -66,6 +68,14 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
     setProblem(refusal)
     setCouldNotSend(refusal !== undefined)
   }
+  /** Until he turns to the question, the user is at the message that he was writing when it came. */
+  const typeOn = (event: KeyboardEvent) => {
+    const { altKey, ctrlKey, key, metaKey, target } = event
+    const isText = [...key].length === 1 || key === 'Backspace'
+    if (target !== content.current || !isText || altKey || ctrlKey || metaKey) return
+    event.preventDefault()
+    composer.current?.typeOn(key)
+  }
   const allow = (event: FormEvent) => {
     event.preventDefault()
     const given = formAnswer(form, entries)
@@ -82,10 +92,13 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
         className="gap-3"
         // A click beside it is no answer.
         onInteractOutside={event => event.preventDefault()}
+        onKeyDown={typeOn}
         onOpenAutoFocus={event => {
           // The question comes while the user may be typing: no field and no button takes what is meant for the chat.
           event.preventDefault()
           content.current?.focus()
+          // A notice that is left gives the keyboard back to what had it before, also when it led here.
+          if (document.activeElement !== content.current) content.current?.focus()
         }}
       >
         <DialogHeader>
