@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { AttachedTarget } from './browser.ts'
 import type { DevToolsSession, Fields } from './devtools-pipe.ts'
 import { SCREEN } from './screen.ts'
@@ -7,16 +8,33 @@ export interface Size {
   height: number
 }
 
+/** Some pictures never come, as that of a page that hangs. The next step waits no longer for them. */
+const PATIENCE_MS = 1000
+
 /** How large a page is, and how much it is zoomed. */
 export class PageSize {
   zoom = 1
 
   /** How often the page was told. */
   #told = 0
+  #lastStep: Promise<unknown> = Promise.resolve()
 
   constructor(public size: Size) {}
 
-  async apply({ session, targetId }: AttachedTarget): Promise<void> {
+  /**
+   * After a picture the browser gives the page the size from before it. What came meanwhile, be it another picture or
+   * a new size, would leave the page with a wrong one, in which clicks miss. So they take turns.
+   */
+  #inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
+    const result = this.#lastStep.then(step)
+    this.#lastStep = this.#lastStep.then(() =>
+      Promise.race([result.catch(() => {}), sleep(PATIENCE_MS, undefined, { ref: false })]),
+    )
+    return result
+  }
+
+  apply = (target: AttachedTarget): Promise<void> => this.#inTurn(() => this.#apply(target))
+  async #apply({ session, targetId }: AttachedTarget): Promise<void> {
     const { width, height } = this.size
     if (width < 1 || height < 1) return
     const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
@@ -40,14 +58,17 @@ export class PageSize {
     if (isSeen) await this.apply(target)
   }
 
-  /** Afterwards the browser gives the page the size from before, even if it has got another one meanwhile. */
   async takePicture(target: AttachedTarget, options: Fields): Promise<string> {
-    const told = this.#told
+    let told = this.#told
     try {
-      const { data } = await target.session.send('Page.captureScreenshot', options)
+      const { data } = await this.#inTurn(() => {
+        told = this.#told
+        return target.session.send('Page.captureScreenshot', options)
+      })
       return data
     } finally {
-      if (this.#told !== told) await this.apply(target).catch(() => {})
+      // It took so long that the page has got another size meanwhile.
+      if (this.#told !== told) void this.apply(target).catch(() => {})
     }
   }
 

@@ -1,4 +1,5 @@
 import { type BlockNoteEditor, createExtension, UniqueID } from '@blocknote/core'
+import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state'
 import { Mapping } from 'prosemirror-transform'
 import { blocksIn, changedRange } from './changed-blocks.ts'
@@ -11,6 +12,16 @@ function areIdsUnique(transactions: readonly Transaction[], { doc }: EditorState
   return !ids.includes(null) && new Set(ids).size === ids.length
 }
 
+/** Pasted blocks come without ids, and to set each of them afterwards would be a step for every block. */
+function withIds({ content, openEnd, openStart }: Slice, newId: () => string): Slice {
+  const fill = (node: Node): Node => {
+    if (node.isLeaf || node.inlineContent) return node
+    const attrs = node.attrs.id === null ? { ...node.attrs, id: newId() } : node.attrs
+    return node.type.create(attrs, node.content.content.map(fill), node.marks)
+  }
+  return new Slice(Fragment.fromArray(content.content.map(fill)), openStart, openEnd)
+}
+
 /**
  * The kit gives copied blocks an id of their own, and for that compares each new block with every other one: a long text
  * took seconds. It is asked only where there is something to mend.
@@ -20,10 +31,17 @@ export const uniqueIds = createExtension(({ editor }: { editor: BlockNoteEditor 
   tiptapExtensions: [
     UniqueID.extend({
       addProseMirrorPlugins() {
+        const newId = () => this.options.generateID() as string
         return this.parent!().map(
           ({ spec }: Plugin) =>
             new Plugin({
               ...spec,
+              props: {
+                ...spec.props,
+                transformPasted(slice, view, isPlain) {
+                  return withIds(spec.props!.transformPasted!.call(this, slice, view, isPlain), newId)
+                },
+              },
               appendTransaction: (transactions, before, after) =>
                 areIdsUnique(transactions, after)
                   ? undefined

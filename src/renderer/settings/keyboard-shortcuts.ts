@@ -26,7 +26,6 @@ export const KEYBOARD_SHORTCUTS: readonly ShortcutGroup[] = [
     label: 'Workspace',
     items: [
       shortcut('Toggle sidebar', 'Mod Shift B', 'Show or hide the workspace sidebar.'),
-      shortcut('Search', 'Mod P', 'Find Tasks and files by their names.'),
       shortcut('New Task', 'Mod T', 'Open the New Task page.'),
       shortcut('Reopen closed Task', 'Mod Shift T', 'Reopen the most recently closed Task.'),
       shortcut('Close active tab', 'Mod W', 'Close the active workspace tab.'),
