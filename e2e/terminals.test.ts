@@ -49,8 +49,10 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('takes what is typed at once, tells how the shell ended, and begins anew by keyboard', async () => {
     const { page } = await shared.open()
     await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name: 'Terminal' }).click()
-    await run(page, 'echo "<$(basename $PWD)>"; printf "\\346\\227\\245 😀|"')
+    await run(page, 'echo "<$(basename $PWD)>"')
     await expect.poll(() => lastScreen(page)).toContain('<atlas>')
+    // Playwright puts such a letter into what has the keyboard, without a key that could wait for the terminal.
+    await run(page, 'printf "\\346\\227\\245 😀|"')
     await expect.poll(() => lastScreen(page)).toContain('日 😀|')
     await page.getByRole('tab', { name: /^Activate atlas — \w+$/ }).waitFor()
 

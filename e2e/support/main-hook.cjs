@@ -7,7 +7,7 @@ const recorded = { external: [], opened: [], revealed: [], errors: [], popups: [
 const electron = require('electron')
 if (process.env.CORVANA_E2E_SLOW) require('./slowness.cjs')
 const { app, dialog, Menu, shell } = electron
-// A test's page lives for seconds. Optimizing what it runs as early as for a user takes a fifth of the machine's work.
+// A test's page lives for seconds. Optimizing what it runs as early as for a user takes longer than it saves.
 // Where speed is measured, everything is prepared as for a user, too.
 if (process.env.CORVANA_E2E_ON_DEMAND === '1')
   app.commandLine.appendSwitch('js-flags', '--invocation-count-for-maglev=4000')
