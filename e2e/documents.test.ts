@@ -73,7 +73,7 @@ test('a note is named, written and saved without a click, and there again after 
     await next.keyboard.press('!')
     return kept().join()
   }
-  await expect.poll(typeOn, { interval: 30 }).toContain('all today')
+  await expect.poll(typeOn, { interval: 30 }).toContain('all today!')
   await application.kill()
   const { page: last } = await shared.startAgain()
   await last.getByText('Ship it, snake_case and all today!').waitFor()
