@@ -68,17 +68,18 @@ test('a note is named, written and saved without a click, and there again after 
   await next.keyboard.press('End')
   await next.keyboard.type(' today')
   const lastTyped = path.join(application.userData, 'last-typed')
-  const kept = () => readdirSync(lastTyped).map(name => readFileSync(path.join(lastTyped, name), 'utf8'))
   const typeOn = async () => {
     await next.keyboard.press('!')
-    return kept().join()
+    // What is still being written may not get its name any more.
+    const kept = readdirSync(lastTyped).filter(name => !name.startsWith('.'))
+    return kept.map(name => readFileSync(path.join(lastTyped, name), 'utf8')).join()
   }
   await expect.poll(typeOn, { interval: 30 }).toContain('all today!')
   await application.kill()
   const { page: last } = await shared.startAgain()
   await last.getByText('Ship it, snake_case and all today!').waitFor()
   await expect.poll(() => storedNote(folder)).toContain('all today!')
-  await expect.poll(kept).toEqual([])
+  await expect.poll(() => readdirSync(lastTyped)).toEqual([])
 })
 
 test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {

@@ -3,7 +3,7 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { KeyedQueue } from '../../shared/queue.ts'
 import { userDataPath } from '../base/app-paths.ts'
-import { writeFileAtomically } from '../base/atomic-write.ts'
+import { isAbandoned, temporaryFileOwner, writeFileAtomically } from '../base/atomic-write.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { readFileText } from '../base/read-file.ts'
 
@@ -32,7 +32,10 @@ async function dropOutdated(): Promise<void> {
       ({ mtimeMs }) => mtimeMs,
       () => 0,
     )
-    if (Date.now() - changedAt > LIFETIME_MS) await rm(file, { force: true })
+    // A crash in the middle of a write leaves its words in a file that nobody would ask for.
+    const writer = temporaryFileOwner(name)
+    const isOutdated = writer ? await isAbandoned(writer, file) : Date.now() - changedAt > LIFETIME_MS
+    if (isOutdated) await rm(file, { force: true })
   }
 }
 
