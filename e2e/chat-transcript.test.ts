@@ -186,6 +186,8 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   await expect.poll(scroll, { timeout: 15_000 }).toBeGreaterThan(200)
   await log(page).hover()
   await page.mouse.wheel(0, -150)
+  // On a busy machine the end is that far away by itself, before the wheel has turned.
+  await page.getByRole('button', { name: 'Scroll to latest' }).waitFor()
   await expect.poll(distance).toBeGreaterThan(100)
   // Where the text stands in the window: what is folded above it changes only the scroll position.
   const readPlace = () =>

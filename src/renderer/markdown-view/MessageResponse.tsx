@@ -13,7 +13,6 @@ import { useWorkspace } from '../workspace/workspace-store.ts'
 import { CodeBlock } from './CodeBlock.tsx'
 import { DiagramBlock } from './DiagramBlock.tsx'
 import { Formula } from './Formula.tsx'
-import { useFarBlocks } from './far-blocks.ts'
 import { setFormulasApart, withDollarFormulas } from './formula-marks.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
@@ -162,28 +161,25 @@ export const MessageResponse = memo(function MessageResponse({
   const { isCalm, text } = usePacedText(children, isStreaming)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
-  const frame = useFarBlocks(text)
   if (isShownPlain(text)) return <PlainText text={text} />
   return (
     <PlainWhenTooDeep text={text}>
-      <div ref={frame}>
-        <Streamdown
-          animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
-          BlockComponent={ResponseBlock}
-          className="chat-markdown"
-          components={COMPONENTS}
-          data-typed={hasHtml ? undefined : ''}
-          isAnimating={isGrowing}
-          linkSafety={LINK_SAFETY}
-          plugins={PLUGINS}
-          rehypePlugins={
-            (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
-          }
-          remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
-        >
-          {withDollarFormulas(text)}
-        </Streamdown>
-      </div>
+      <Streamdown
+        animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+        BlockComponent={ResponseBlock}
+        className="chat-markdown"
+        components={COMPONENTS}
+        data-typed={hasHtml ? undefined : ''}
+        isAnimating={isGrowing}
+        linkSafety={LINK_SAFETY}
+        plugins={PLUGINS}
+        rehypePlugins={
+          (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
+        }
+        remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
+      >
+        {withDollarFormulas(text)}
+      </Streamdown>
     </PlainWhenTooDeep>
   )
 })
