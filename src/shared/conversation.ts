@@ -187,12 +187,6 @@ export type AgentConversation = z.infer<typeof AgentConversationSchema>
 export const ConversationSummarySchema = AgentConversationSchema.omit({ messages: true })
 export type SavedConversation = z.infer<typeof ConversationSummarySchema>
 
-/** `from`: so many earlier messages are left out. */
-export interface ConversationEnd {
-  conversation: AgentConversation | null
-  from: number
-}
-
 /** The revision that a writer last read, and who wrote it. */
 export const ConversationBaseRevisionSchema = z.object({ revision, writerId: writerId.optional() })
 export type ConversationBaseRevision = z.infer<typeof ConversationBaseRevisionSchema>

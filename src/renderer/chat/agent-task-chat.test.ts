@@ -66,9 +66,9 @@ const client = {
     },
   },
   conversations: {
-    readEnd: async () => {
+    read: async () => {
       if (main.readFails) throw new Error('Unreadable.')
-      return { conversation: main.stored, from: 0 }
+      return main.stored
     },
     save: async (request: ConversationSaveRequest) => {
       if (main.saveError) throw main.saveError

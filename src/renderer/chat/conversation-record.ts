@@ -134,12 +134,11 @@ function attachmentOf({ assetRef, fileName, mediaType }: FilePart) {
   return assetRef && fileName ? [{ assetRef, fileName, mediaType }] : []
 }
 
-/** `from`: the place of its first message in the whole conversation. */
-export function conversationRecordToUiMessages({ id, messages }: AgentConversation, from = 0): ChatMessage[] {
+export function conversationRecordToUiMessages({ id, messages }: AgentConversation): ChatMessage[] {
   return messages.map((message, index) => {
     const metadata = conversationMessageMetadata(message)
     return {
-      id: `${id}-${message.role}-${from + index}`,
+      id: `${id}-${message.role}-${index}`,
       role: message.role,
       parts: partsOf(message),
       ...(metadata && { metadata }),

@@ -1,8 +1,9 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
-import { RUN_PERMISSION_MODE } from '../../shared/agent-tools/agent-run.ts'
+import { RUN_PERMISSION_MODE, RUN_REQUEST_LIMITS } from '../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../shared/chat-context/index.ts'
 import type { AgentConversation, SavedConversation } from '../../shared/conversation.ts'
 import { disposeAll } from '../../shared/disposers.ts'
+import { utf8ByteLength } from '../../shared/utf8.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
 import { driverReadiness } from '../agents/agent-readiness-controller.ts'
 import { trackConversationRegenerated } from '../base/analytics.ts'
@@ -36,7 +37,6 @@ import {
   agentStreamMessages,
   createRunAssistantMessage,
   createUserMessage,
-  isFullConversation,
   type RunTarget,
 } from './messages/new-messages.ts'
 import { SentMessage } from './messages/sent-message.ts'
@@ -47,7 +47,6 @@ import type {
   ComposedMessage,
   SendOptions,
 } from './messages/types.ts'
-import { openConversation } from './open-conversation.ts'
 import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
 import { ChatRun, type ChatRunRequest, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
@@ -58,6 +57,8 @@ import { UserInputRequests } from './run/user-input-requests.ts'
 const MAX_TITLE_PROMPT_LENGTH = 16_384
 /** An agent that is asked for a title at the same time begins its answer later. */
 const TITLE_DELAY_MS = 500
+/** Of what a run takes. The next message needs room, too. */
+const FULL_SHARE = 0.9
 const LONG_CONVERSATION = 100
 /** An agent that is ready doesn't wait for ever. */
 const EXPECT_AGAIN_MS = 60_000
@@ -122,7 +123,10 @@ export class Conversation implements ChatController {
 
   /** Agents are told a whole conversation, and refuse one that is too long. */
   get isFull(): boolean {
-    return isFullConversation(this.#snapshot.get().messages)
+    const told = agentStreamMessages(this.#snapshot.get().messages)
+    const bytes = told.reduce((sum, { content }) => sum + utf8ByteLength(content), 0)
+    const { historyBytes, messages } = RUN_REQUEST_LIMITS
+    return told.length + 2 > messages || bytes > FULL_SHARE * historyBytes
   }
 
   /** Also with something that nobody waits for. */
@@ -174,10 +178,7 @@ export class Conversation implements ChatController {
     let record: AgentConversation | null = null
     try {
       if (!this.#setup.isNew) {
-        const ref = { id: this.id, projectPath: this.#workspacePath }
-        record = await openConversation(conversations, ref, end => {
-          if (!connection.aborted) this.#update(end)
-        })
+        record = await conversations.read({ id: this.id, projectPath: this.#workspacePath })
       }
     } catch (error) {
       if (connection.aborted) return false

@@ -5,7 +5,6 @@ import {
   CONVERSATION_REF_SCHEMA,
   CONVERSATION_REMOVE_SCHEMA,
   CONVERSATION_SAVE_SCHEMA,
-  type ConversationEnd,
   type SavedConversation,
 } from '../../../shared/conversation.ts'
 import { userDataPath } from '../../base/app-paths.ts'
@@ -13,9 +12,6 @@ import { ConversationStore } from '../../conversations/conversation-store.ts'
 import { projectServices } from '../../project/project-services.ts'
 import { projectStore } from '../../project/project-store.ts'
 import { rpcProcedureBuilder } from '../../windows/ipc-context.ts'
-
-/** As many short messages as fill a tall window. */
-const SEEN_AT_FIRST = 24
 
 async function askWhetherMoved({ from, to }: { from: string; to: string }): Promise<boolean> {
   const { response } = await dialog.showMessageBox({
@@ -70,17 +66,6 @@ export const conversationsRouter = {
   read: rpcProcedureBuilder
     .input(CONVERSATION_REF_SCHEMA)
     .handler(({ input }) => conversationStore().read(input)),
-  /** The newest messages, or all when there are few. A long one takes a while to reach the page. */
-  readEnd: rpcProcedureBuilder
-    .input(CONVERSATION_REF_SCHEMA)
-    .handler(async ({ input }): Promise<ConversationEnd> => {
-      const conversation = await conversationStore().read(input)
-      const from = Math.max(0, (conversation?.messages.length ?? 0) - SEEN_AT_FIRST)
-      return {
-        conversation: conversation && { ...conversation, messages: conversation.messages.slice(from) },
-        from,
-      }
-    }),
   save: rpcProcedureBuilder
     .use(explainRefusedInput)
     .input(CONVERSATION_SAVE_SCHEMA)

@@ -13,7 +13,6 @@ const NOTES = fileScope('/atlas/old/Notes.md')
 const stored = new Map<string, AgentConversation>()
 const conversations = {
   read: async ({ id }: { id: string }) => stored.get(id) ?? null,
-  readEnd: async ({ id }: { id: string }) => ({ conversation: stored.get(id) ?? null, from: 0 }),
   remove: async ({ id }: { id: string }) => stored.delete(id),
   save: async ({ conversation }: ConversationSaveRequest) => {
     stored.set(conversation.id, conversation)

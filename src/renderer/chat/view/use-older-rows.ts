@@ -16,13 +16,11 @@ export function useOlderRows(
   drawsAll: boolean,
 ): number {
   const [left, setLeft] = useState(0)
-  const [firstId, setFirstId] = useState<string>()
-  const id = messages[0]?.id
-  // The conversation arrives after its view, and the end of a long one before the rest.
-  if (id !== firstId) {
-    setFirstId(id)
-    const earlier = messages.findIndex(message => message.id === firstId)
-    setLeft(earlier > 0 ? left + earlier : firstRow(messages))
+  const [wasEmpty, setWasEmpty] = useState(true)
+  // The conversation arrives after its view.
+  if (wasEmpty && messages.length > 0) {
+    setWasEmpty(false)
+    setLeft(firstRow(messages))
   }
 
   const heightAtTop = useRef<number>(undefined)
