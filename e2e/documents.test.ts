@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -64,14 +64,17 @@ test('a note is named, written and saved without a click, and there again after 
   await next.locator('.bn-editor').getByRole('heading', { name: 'Plans' }).waitFor()
   await next.getByText('Ship it, snake_case and all').click()
 
+  const lastTyped = path.join(application.userData, 'last-typed')
+  // Other tests may have ended in the middle of a word.
+  const others = new Set(existsSync(lastTyped) ? readdirSync(lastTyped) : [])
+  const ownFiles = () => readdirSync(lastTyped).filter(name => !others.has(name))
   // Without a pause in the typing the note itself isn't saved for long.
   await next.keyboard.press('End')
   await next.keyboard.type(' today')
-  const lastTyped = path.join(application.userData, 'last-typed')
   const typeOn = async () => {
     await next.keyboard.press('!')
     // What is still being written may not get its name any more.
-    const kept = readdirSync(lastTyped).filter(name => !name.startsWith('.'))
+    const kept = ownFiles().filter(name => !name.startsWith('.'))
     return kept.map(name => readFileSync(path.join(lastTyped, name), 'utf8')).join()
   }
   await expect.poll(typeOn, { interval: 30 }).toContain('all today!')
@@ -79,7 +82,7 @@ test('a note is named, written and saved without a click, and there again after 
   const { page: last } = await shared.startAgain()
   await last.getByText('Ship it, snake_case and all today!').waitFor()
   await expect.poll(() => storedNote(folder)).toContain('all today!')
-  await expect.poll(() => readdirSync(lastTyped)).toEqual([])
+  await expect.poll(ownFiles).toEqual([])
 })
 
 test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {

@@ -51,7 +51,7 @@ export function FindInDocument({ container, editor, onClose, request }: FindInDo
     const view = editor.prosemirrorView
     const first = findPlaces(view.state.doc, query)
     // Whoever types on stays where the first letters have led him.
-    const start = shownPlace(editor) ?? topPlace(view, container.current!)
+    const start = shownPlace(editor)?.from ?? topPlace(view, container.current!)
     const next = first.findIndex(place => place.from >= start)
     goTo(first, next === -1 ? Math.max(0, first.length - 1) : next)
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -59,7 +59,7 @@ export function FindInDocument({ container, editor, onClose, request }: FindInDo
       clearTimeout(timer)
       timer = setTimeout(() => {
         const now = findPlaces(view.state.doc, query)
-        const same = now.findIndex(place => place.from >= (shownPlace(editor) ?? 0))
+        const same = now.findIndex(place => place.from >= (shownPlace(editor)?.from ?? 0))
         const at = same === -1 ? Math.max(0, now.length - 1) : same
         setFound({ index: at, places: now })
         markPlaces(editor, now, at)
@@ -81,8 +81,9 @@ export function FindInDocument({ container, editor, onClose, request }: FindInDo
 
   const close = () => {
     const view = editor.prosemirrorView
-    const place = places[index]
-    if (place && place.to <= view.state.doc.content.size) {
+    // What the user sees marked: the list may be of a moment before.
+    const place = shownPlace(editor)
+    if (place) {
       const { doc, tr } = view.state
       view.dispatch(tr.setSelection(TextSelection.create(doc, place.from, place.to)))
     }

@@ -37,7 +37,7 @@ export function markPlaces(editor: DocumentEditor, places: readonly FoundPlace[]
   view.dispatch(tr.setMeta(key, DecorationSet.create(doc, marks)).setMeta('addToHistory', false))
 }
 
-/** Where the place that is shown begins by now, whatever was written above it. */
-export function shownPlace({ prosemirrorState }: DocumentEditor): number | undefined {
-  return key.getState(prosemirrorState)?.find(undefined, undefined, spec => spec.isShown)[0]?.from
+/** Where the place that is shown lies by now, whatever was written above it. */
+export function shownPlace({ prosemirrorState }: DocumentEditor): FoundPlace | undefined {
+  return key.getState(prosemirrorState)?.find(undefined, undefined, spec => spec.isShown)[0]
 }
