@@ -8,7 +8,7 @@ import { CanvasStage } from './CanvasStage.tsx'
 import { CanvasSession } from './canvas-session.ts'
 
 /** Menus and popovers, and the bars and panels around the drawing. */
-const CONTROLS = '[data-slot$="-content"], .canvas-element-toolbar, .canvas-properties, search'
+const CONTROLS = '[data-slot$="-content"], .canvas-element-toolbar, .canvas-properties'
 
 /**
  * Plain keys pressed in a control belong to it. The kit would take them for tools, move what is selected with the

@@ -17,7 +17,6 @@ import { ImageEffectsShapeUtil } from './fills/ImageEffectsShapeUtil.tsx'
 import { LabelledArrowShapeUtil } from './fills/LabelledArrowShapeUtil.ts'
 import { NoteTextStyleShapeUtil } from './fills/NoteTextStyleShapeUtil.tsx'
 import { StyledTextShapeUtil } from './fills/StyledTextShapeUtil.tsx'
-import { FindInCanvas } from './find/FindInCanvas.tsx'
 import { ContextNodeShapeUtil } from './flow/ContextNodeShapeUtil.tsx'
 import { FlowEdgeShapeUtil } from './flow/FlowEdgeShapeUtil.tsx'
 import { FlowNodeShapeUtil } from './flow/FlowNodeShapeUtil.tsx'
@@ -118,8 +117,6 @@ export const CANVAS_KIT_COMPONENTS: TLComponents = {
 /** What lies over the drawing and under the kit's menus, by its name and in this order. */
 export const CANVAS_IN_FRONT: Record<string, ComponentType> = {
   AgentSimulationClearButton,
-
-  FindInCanvas,
 
   FlowOverlay,
 
