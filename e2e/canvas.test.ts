@@ -111,15 +111,15 @@ async function draw(page: Page, [x, y]: [number, number], size = 60): Promise<vo
 }
 
 /** As from a folder on the desktop. */
-const drop = (page: Page, name: string, text: string) =>
-  page.locator('section:not([inert]) .tl-canvas').evaluate(
-    (canvas, [name, text]) => {
-      const dataTransfer = new DataTransfer()
-      dataTransfer.items.add(new File([text], name))
-      canvas.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
-    },
-    [name, text] as const,
-  )
+const dropPicture = (page: Page) =>
+  page.locator('section:not([inert]) .tl-canvas').evaluate(async canvas => {
+    const dataTransfer = new DataTransfer()
+    const picture = new OffscreenCanvas(8, 8)
+    picture.getContext('2d')!.fillRect(0, 0, 8, 8)
+    const dot = await picture.convertToBlob()
+    dataTransfer.items.add(new File([dot], 'dot.png', { type: dot.type }))
+    canvas.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+  })
 
 test('the last stroke is there after the window was closed at once, and undo takes back no more than was drawn', async () => {
   const { application, page, shapes } = await openSketch()
@@ -140,7 +140,7 @@ test('the last stroke is there after the window was closed at once, and undo tak
 
   await choose(again.page, 'r', 'Rectangle')
   await draw(again.page, [600, 300])
-  await drop(again.page, 'list.csv', 'Name,Age')
+  await dropPicture(again.page)
   await expect.poll(() => shapes().length).toBe(6)
   await again.page.keyboard.press('Control+z')
   await expect.poll(() => shapes().length).toBe(5)

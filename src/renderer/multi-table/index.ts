@@ -7,11 +7,9 @@ export const loadMultiTableSurface = () =>
 export const loadMultiTableEditor = () =>
   import('./MultiTableEditor.tsx').then(({ MultiTableEditor }) => MultiTableEditor)
 
-export { parsePastedTable, readCells } from './clipboard-cells.ts'
 export type { OpenCell } from './editor-types.ts'
 export type { MultiTableEditorProps } from './MultiTableEditor.tsx'
 export { mergeTables } from './merge-tables.ts'
-export { readSeparatedCells, tableFromList } from './pasted-list.ts'
 export { buildPrintTable } from './print-table.ts'
 export { buildMultiTableFromToolInput } from './tools/build-table.ts'
 export { runMultiTableTool } from './tools/run-tool.ts'

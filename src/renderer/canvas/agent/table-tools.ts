@@ -1,15 +1,22 @@
 import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
-import { readMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import {
+  type MultiTableDocument,
+  readMultiTableDocument,
+  storableMultiTableDocument,
+} from '../../../shared/multi-table/index.ts'
 import {
   buildMultiTableFromToolInput,
   runMultiTableTool,
   toCreatedTableToolView,
 } from '../../multi-table/index.ts'
 import { toolSuccess } from '../../tools/tool-executor.ts'
-import { storedTable } from '../added-texts.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
 import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
+
+/** A table as a shape holds it: plain JSON, as it would stand in a file of its own. */
+const storedTable = (document: MultiTableDocument) =>
+  JSON.parse(JSON.stringify(storableMultiTableDocument(document)))
 
 export async function runTableTool({ edit, editor }: CanvasToolContext, toolName: string, args: PlainRecord) {
   if (toolName === 'multitable_create') {
