@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -60,29 +60,9 @@ test('a note is named, written and saved without a click, and there again after 
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.locator('.bn-container[data-color-scheme="dark"]').waitFor()
 
-  const { application, page: next } = await shared.startAgain()
+  const { page: next } = await shared.startAgain()
   await next.locator('.bn-editor').getByRole('heading', { name: 'Plans' }).waitFor()
-  await next.getByText('Ship it, snake_case and all').click()
-
-  const lastTyped = path.join(application.userData, 'last-typed')
-  // Other tests may have ended in the middle of a word.
-  const others = new Set(existsSync(lastTyped) ? readdirSync(lastTyped) : [])
-  const ownFiles = () => readdirSync(lastTyped).filter(name => !others.has(name))
-  // Without a pause in the typing the note itself isn't saved for long.
-  await next.keyboard.press('End')
-  await next.keyboard.type(' today')
-  const typeOn = async () => {
-    await next.keyboard.press('!')
-    // What is still being written may not get its name any more.
-    const kept = ownFiles().filter(name => !name.startsWith('.'))
-    return kept.map(name => readFileSync(path.join(lastTyped, name), 'utf8')).join()
-  }
-  await expect.poll(typeOn, { interval: 30 }).toContain('all today!')
-  await application.kill()
-  const { page: last } = await shared.startAgain()
-  await last.getByText('Ship it, snake_case and all today!').waitFor()
-  await expect.poll(() => storedNote(folder)).toContain('all today!')
-  await expect.poll(ownFiles).toEqual([])
+  await next.getByText('Ship it, snake_case and all').waitFor()
 })
 
 test('a file from elsewhere keeps what was written there, through edits, pastes and other programs', async () => {

@@ -3,7 +3,6 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { DocumentSession } from './document-session.ts'
-import type { TypedChange } from './last-typed.ts'
 
 const tab: WorkspaceTab = { id: 'note', kind: 'document', projectId: 'p', title: 'Untitled' }
 let disconnect: () => void
@@ -18,15 +17,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A note in an open Task, with what was written to its store, and what a crash would leave beside that. */
-async function open(
-  stored?: string,
-  filePath?: string,
-  title = tab.title,
-  left?: readonly TypedChange[] | undefined,
-) {
-  const typed = { kept: left }
-  const store = { failing: false, hanging: false, readTime: 0, writes: [] as string[] }
+/** A note in an open Task, with what was written to its store. */
+async function open(stored?: string, filePath?: string, title = tab.title) {
+  const store = { failing: false, readTime: 0, writes: [] as string[] }
   const session = new DocumentSession(
     { ...tab, title, ...(filePath && { filePath }) },
     {
@@ -38,16 +31,9 @@ async function open(
         },
         write: async (_, markdown) => {
           if (store.failing) throw new Error('disk full')
-          if (store.hanging) await new Promise(() => {})
           store.writes.push(markdown)
           return undefined
         },
-      },
-      typedStore: {
-        keep: async (_, changes) => {
-          typed.kept = changes && JSON.parse(JSON.stringify(changes))
-        },
-        take: async () => left,
       },
     },
   )
@@ -59,7 +45,7 @@ async function open(
       session.editor.document.at(-1)!,
       'after',
     )
-  return { session, store, type, typed }
+  return { session, store, type }
 }
 
 test('opening a document writes nothing; an edit is saved with its front matter', async () => {
@@ -87,34 +73,6 @@ test('what was typed last is sent when the page goes, which hears no answer any 
   type('last')
   window.dispatchEvent(new Event('pagehide'))
   expect(store.writes.at(-1)).toContain('last')
-})
-
-const LONG = `# Plan\n\n${Array.from({ length: 60 }, (_, index) => `line ${index % 30}`).join('\n\n')}\n`
-const TYPED = LONG.replace('line 7\n', 'line 7 is\n\nlong\n')
-
-test.each([
-  ['nothing of it was saved', LONG, TYPED],
-  ['the save had just ended', LONG.replace('line 7\n', 'line 7 i\n'), TYPED],
-  ['everything was saved', TYPED, TYPED],
-  ['somebody has written elsewhere', `${LONG}\nmore\n`, `${TYPED}\nmore\n`],
-  ['somebody has deleted all around', '# Plan\n\nother\n', '# Plan\n\nother\nline 7 is\nlong\n'],
-])('what was typed without a pause is there after a crash: %s', async (_, stored, expected) => {
-  const { session, store, typed } = await open(LONG)
-  store.hanging = true
-  const line = session.editor.document[8]!
-  session.editor.updateBlock(line, { content: 'line 7 i' })
-  await vi.advanceTimersByTimeAsync(400)
-  session.editor.updateBlock(line, { content: 'line 7 is' })
-  session.editor.insertBlocks([{ type: 'paragraph', content: 'long' }], line, 'after')
-  await vi.advanceTimersByTimeAsync(160)
-  expect(typed.kept).toBeDefined()
-  disconnect()
-  const after = await open(stored, undefined, undefined, typed.kept)
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(after.session.toMarkdown()).toBe(expected)
-  expect(after.typed.kept).toBeUndefined()
-  after.session.editor.undo()
-  expect(after.session.toMarkdown()).toContain('line 7 is')
 })
 
 test('a failed save is told, keeps the Task open and is made up for', async () => {

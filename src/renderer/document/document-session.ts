@@ -18,7 +18,6 @@ import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { DocumentTitleSync, fileTitleOf } from './document-title-sync.ts'
-import { LastTyped, storedLastTyped, type TypedStore } from './last-typed.ts'
 import { createLiveEditor } from './live-editor.ts'
 import type { WrittenText } from './markdown/written-text.ts'
 import { RESOURCE_LOAD } from './resource-load.ts'
@@ -30,7 +29,6 @@ export class DocumentSession {
   readonly editor: DocumentEditor
   readonly resource: ResourceSession
   readonly #text: ShownText
-  readonly #lastTyped: LastTyped
   /** The Task, or the file, is called as the heading tells, and the other way round. */
   readonly title = new DocumentTitleSync({
     show: title => this.#text.setTitle(title),
@@ -54,8 +52,7 @@ export class DocumentSession {
     {
       location = 'tasks',
       store = storedDocuments,
-      typedStore = storedLastTyped,
-    }: { location?: SurfaceProps['location']; store?: TextStore; typedStore?: TypedStore } = {},
+    }: { location?: SurfaceProps['location']; store?: TextStore } = {},
   ) {
     this.editor = createLiveEditor({
       hasTitle: true,
@@ -63,8 +60,6 @@ export class DocumentSession {
     })
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new ShownText(this.editor, change => this.#change(change))
-    const lastTyped = new LastTyped(this.editor, () => this.resource.tab, typedStore)
-    this.#lastTyped = lastTyped
     this.resource = new ResourceSession(
       tab,
       {
@@ -80,36 +75,20 @@ export class DocumentSession {
           if (base === undefined && isUntouchedDocument(theirs, title)) return
           this.#text.merge(base ?? markdownForTitle(title), theirs, { fileTitle: this.#fileTitle, isEdited })
           this.#followStoredTitle(theirs)
-          if (!isEdited) lastTyped.begin()
         },
         noun: 'document',
         opened: () => {
-          lastTyped.begin()
           this.#beginBelowTitle()
           if (this.#isRetitled) this.resource.changed()
-          void this.#typeAgain()
         },
         read: text => this.#read(text),
-        write: () => {
-          const text = this.#write()
-          lastTyped.sent(text)
-          return text
-        },
+        write: () => this.#write(),
         writeLive: () => {
           this.lastReadAt = performance.now()
           return this.#write()
         },
       },
-      {
-        store: {
-          read: store.read,
-          write: async (tab, text, known, isLast) => {
-            const mark = await store.write(tab, text, known, isLast)
-            await lastTyped.stored(text)
-            return mark
-          },
-        },
-      },
+      { store },
     )
   }
 
@@ -118,11 +97,6 @@ export class DocumentSession {
     const { kept } = this.title
     // What is written below a title that can't be the file's name is stored all the same.
     return kept === undefined ? this.toMarkdown() : setMarkdownTitle(this.toMarkdown(), kept)
-  }
-
-  async #typeAgain(): Promise<void> {
-    const changes = await this.#lastTyped.takeUp()
-    if (changes && this.isOpen) this.#text.typeAgain(changes)
   }
 
   #connect(): () => void {
@@ -138,11 +112,7 @@ export class DocumentSession {
         this.#isOpen = false
       },
       this.resource.holdEdits(() => storeOpenCells(this.editor)),
-      followOpenCells(this.editor, () => {
-        this.resource.changed()
-        this.#lastTyped.follow()
-      }),
-      () => this.#lastTyped.stop(),
+      followOpenCells(this.editor, () => this.resource.changed()),
       () => stopFollowing?.(),
       () => this.editor._tiptapEditor.off('transaction', followText),
       ...this.title.connect(),
@@ -274,7 +244,6 @@ export class DocumentSession {
     // Taking back an agent's text can take back a title that the file was no more called after.
     if (isOtherText && !this.hasOwnTitle) this.title.namesTask = true
     this.resource.changed()
-    this.#lastTyped.follow()
     this.title.follow(this.#text.title)
   }
 

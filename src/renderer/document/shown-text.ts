@@ -9,7 +9,6 @@ import {
 } from './blocks/document-title.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { titleOf } from './headings/title-info.ts'
-import type { TypedChange } from './last-typed.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
 import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
 import { WrittenText } from './markdown/written-text.ts'
@@ -30,9 +29,6 @@ interface Version {
   addedTitle: string | undefined
   written: WrittenText
 }
-
-/** Words that were typed last are looked for so far from where they stood, before they are anywhere. */
-const MOVED_BLOCKS = 20
 
 /** So many texts that were put in place of another one can be taken back exactly as they were written. */
 const MAX_VERSIONS = 20
@@ -167,39 +163,6 @@ export class ShownText {
     this.#begin({ addedTitle: hasTitle ? undefined : addedTitle, written })
     const [parts, shown] = this.#keyed(read, this.#ownBlocks())
     written.showAs(findParts(parts, shown).map(place => (place === undefined ? place : shown[place]!.block)))
-  }
-
-  /**
-   * Does again what was typed before the application ended and didn't get into the text: an edit, but none to take back.
-   * Which of the changes belongs to the text is told by what stands there.
-   */
-  typeAgain(changes: readonly TypedChange[]): void {
-    const editor = this.#editor
-    const shown = editor.document
-    const places = [MOVED_BLOCKS, shown.length].flatMap(distance =>
-      changes.toReversed().map(change => {
-        const start = Math.max(0, change.place - distance)
-        return { change, end: change.place + change.before.length + distance, start }
-      }),
-    )
-    const keyedAt = ({ change, end, start }: (typeof places)[number]) =>
-      this.#keyed(change.before, shown.slice(start, end), change.after)
-    const isKnown = (place: (typeof places)[number]) => {
-      const [before, mine, after] = keyedAt(place)
-      // It may have been saved after all.
-      return [before, after].some(known => findParts(known, mine).every(part => part !== undefined))
-    }
-    const place = places.find(isKnown) ?? places[0]
-    if (!place) return
-    const own = new Set(shown)
-    const merged = mergeChanges(...keyedAt(place)).map(({ block }) =>
-      own.has(block) ? block : { ...block, id: undefined },
-    )
-    const wanted = [...shown.slice(0, place.start), ...merged, ...shown.slice(place.end)]
-    editor.transact(transaction => {
-      transaction.setMeta('addToHistory', false)
-      replaceBlocks(editor, wanted as PartialDocumentBlock[])
-    })
   }
 
   toMarkdown(): string {

@@ -5,7 +5,6 @@ import { MAX_ASSET_BYTES, WorkspaceRecordSchema } from '../../../shared/workspac
 import { readFailure, saveFailure } from '../../base/storage-failure.ts'
 import { storeIncomingAsset } from '../../files/asset-intake.ts'
 import { registerFilePreview } from '../../files/file-previews.ts'
-import { keepLastTyped, takeLastTyped } from '../../files/last-typed.ts'
 import { assertEditable } from '../../files/preview-text.ts'
 import { takeStagedMediaFile } from '../../files/staged-files.ts'
 import { finalizeTaskSessionImport, importTaskSessionResources } from '../../files/task-import.ts'
@@ -208,15 +207,6 @@ export const canvasStorageRouter = {
       const content = dataUrl === undefined ? data : takeUploadedText(dataUrl)
       return save(projectStore().saveTabData(projectId, tabId, content, options))
     }),
-
-  /** What was typed in a note and isn't saved yet; nothing once it is. */
-  keepLastTyped: rpcProcedureBuilder
-    .input(z.object({ note: id, page: id, typed: z.string().optional() }))
-    .handler(({ input }) => keepLastTyped(input.note, input.page, input.typed)),
-
-  takeLastTyped: rpcProcedureBuilder
-    .input(z.object({ note: id, page: id }))
-    .handler(async ({ input }) => ({ typed: await takeLastTyped(input.note, input.page) })),
 
   /** The same data as JSON text, or only its revision when that is the one that the page knows. */
   readTabText: rpcProcedureBuilder
