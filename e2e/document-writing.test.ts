@@ -184,16 +184,6 @@ test('the outline leads to a heading in a folded part of a long document', async
   await expect.poll(() => outline.locator('[aria-current]').textContent()).toBe('Detail 90')
   await page.keyboard.press('Escape')
   await expect.poll(() => outline.isVisible()).toBe(false)
-
-  await editor.getByText('Part 90').click()
-  await page.keyboard.press('Control+Enter')
-  await expect.poll(() => editor.getByText('Detail 90').isVisible()).toBe(false)
-  await page.keyboard.press('Control+f')
-  await page.keyboard.type('DETAIL 90')
-  await expect.poll(() => editor.locator('.document-found-now').textContent()).toBe('Detail 90')
-  await page.keyboard.press('Escape')
-  await page.keyboard.type('Found')
-  await expect.poll(() => editor.getByText('Found', { exact: true }).isVisible()).toBe(true)
 })
 
 test('a selection grows page by page through a long document', async () => {
@@ -251,9 +241,6 @@ test('a very long note is drawn where one looks and writes, and what is read sta
   await page.keyboard.press('Control+z')
   await expect.poll(() => last.count()).toBe(0)
   await saved(file).toBe(text)
-  await page.keyboard.press('Control+f')
-  await page.keyboard.type('line 2222.')
-  await expect.poll(() => editor.locator('.document-found-now').isVisible()).toBe(true)
 })
 
 test('a long section that is folded leaves no gap', async () => {

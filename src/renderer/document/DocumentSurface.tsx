@@ -4,7 +4,6 @@ import { Spinner } from '../controls/spinner.tsx'
 import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { useFindKey } from '../surface/use-find-key.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useSurfaceTools } from '../tools/use-surface-tools.ts'
@@ -17,7 +16,6 @@ import { DocumentView } from './DocumentView.tsx'
 import { useDocumentLook } from './document-look.ts'
 import { DocumentSession } from './document-session.ts'
 import { DocumentExportItems } from './export/DocumentExportItems.tsx'
-import { FindInDocument } from './find/FindInDocument.tsx'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
 import { hydrateHeadingSections } from './headings/heading-sections.ts'
 import { writeAtEnd } from './write-at-end.ts'
@@ -45,9 +43,7 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   // Nobody would see why the title isn't the name.
   useEffect(() => (active ? undefined : session.title.restore()), [active, session])
   const scrollContainerRef = useRef<HTMLDivElement>(null)
-  const textAreaRef = useRef<HTMLDivElement>(null)
   const isDrawn = useDrawn(session, status === 'ready')
-  const find = useFindKey(textAreaRef, active)
 
   return (
     <>
@@ -64,16 +60,8 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
       {status === 'error' ? (
         <LoadFailure session={session.resource} />
       ) : (
-        <div ref={textAreaRef} className="relative flex min-h-0 flex-1 flex-col" inert={status === 'loading'}>
+        <div className="relative flex min-h-0 flex-1 flex-col" inert={status === 'loading'}>
           {isDrawn && <DocumentOutline editor={session.editor} scrollContainerRef={scrollContainerRef} />}
-          {status === 'ready' && find.request > 0 && (
-            <FindInDocument
-              container={scrollContainerRef}
-              editor={session.editor}
-              request={find.request}
-              onClose={find.close}
-            />
-          )}
           <div
             ref={scrollContainerRef}
             aria-busy={status === 'loading'}

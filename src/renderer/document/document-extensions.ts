@@ -11,7 +11,6 @@ import { codeIndent } from './blocks/code-indent.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
-import { findMarks } from './find/find-marks.ts'
 import { linksFollowedOnce } from './follow-link.ts'
 import { headingEnter } from './headings/heading-keys.ts'
 import { headingSectionCollapse } from './headings/heading-sections.ts'
@@ -76,7 +75,6 @@ export const documentExtensions = (): Extension[] => [
 
 /** What only a document with a title of its own has, as in a Task. */
 export const titledDocumentExtensions = (): Extension[] => [
-  findMarks(),
   headingSectionCollapse(),
   protectedDocumentTitle(),
   typingAfterEscape(),
