@@ -7,7 +7,6 @@ import {
   calloutDropTrailingParagraph,
   calloutNestedEnter,
 } from './blocks/callout-keys.ts'
-import { codeIndent } from './blocks/code-indent.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
 import { dividerEnter } from './divider-keys.ts'
@@ -44,7 +43,6 @@ export const documentExtensions = (): Extension[] => [
   calloutDropTrailingParagraph(),
   calloutNestedEnter(),
   clickBelowEnd(),
-  codeIndent(),
   copiedWords(),
   dividerEnter(),
   documentSelectionTracking(),
