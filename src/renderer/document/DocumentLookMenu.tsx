@@ -1,4 +1,3 @@
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import {
   DropdownMenuCheckboxItem,
   DropdownMenuLabel,
@@ -6,17 +5,21 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
 } from '../controls/dropdown-menu.tsx'
-import { DOCUMENT_FONTS, type DocumentFont, setDocumentLook, useDocumentLook } from './document-look.ts'
+import { DOCUMENT_FONTS, type DocumentFont, type DocumentLook } from './document-look.ts'
+
+export interface DocumentLookMenuProps {
+  look: DocumentLook
+  onChange: (look: DocumentLook) => void
+}
 
 /** The document's own part of the menu in its title bar. */
-export function DocumentLookMenu({ tab }: { tab: WorkspaceTab }) {
-  const look = useDocumentLook(tab)
+export function DocumentLookMenu({ look, onChange }: DocumentLookMenuProps) {
   return (
     <>
       <DropdownMenuLabel>Font</DropdownMenuLabel>
       <DropdownMenuRadioGroup
         value={look.font}
-        onValueChange={font => setDocumentLook(tab, { ...look, font: font as DocumentFont })}
+        onValueChange={font => onChange({ ...look, font: font as DocumentFont })}
       >
         {DOCUMENT_FONTS.map(({ font, label }) => (
           <DropdownMenuRadioItem key={font} className={`document-font-${font}`} value={font}>
@@ -27,7 +30,7 @@ export function DocumentLookMenu({ tab }: { tab: WorkspaceTab }) {
       <DropdownMenuSeparator />
       <DropdownMenuCheckboxItem
         checked={look.isWide}
-        onCheckedChange={isWide => setDocumentLook(tab, { ...look, isWide })}
+        onCheckedChange={isWide => onChange({ ...look, isWide })}
       >
         Full width
       </DropdownMenuCheckboxItem>

@@ -13,7 +13,7 @@ import { useSelectionInChat } from './agent/selection-in-chat.ts'
 import { DocumentLookMenu } from './DocumentLookMenu.tsx'
 import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
-import { useDocumentLook } from './document-look.ts'
+import { DEFAULT_LOOK } from './document-look.ts'
 import { DocumentSession } from './document-session.ts'
 import { DocumentExportItems } from './export/DocumentExportItems.tsx'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
@@ -23,7 +23,7 @@ import { writeAtEnd } from './write-at-end.ts'
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   const [session] = useState(() => new DocumentSession(tab, { location }))
-  const look = useDocumentLook(tab)
+  const [look, setLook] = useState(DEFAULT_LOOK)
   const { status } = useResource(session.resource, { active, tab })
   useEffect(() => offerEditHistory(historyOf(session)), [session])
   const [bridge] = useState(() => documentBridge(session))
@@ -50,8 +50,8 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
       <WorkspaceTabHeader
         menuItems={
           <>
-            <DocumentLookMenu tab={tab} />
-            {status === 'ready' && <DocumentExportItems session={session} tab={tab} />}
+            <DocumentLookMenu look={look} onChange={setLook} />
+            {status === 'ready' && <DocumentExportItems font={look.font} session={session} tab={tab} />}
           </>
         }
         tab={tab}

@@ -14,7 +14,6 @@ import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { followOpenCells, storeOpenCells } from './blocks/open-cells.ts'
-import { moveDocumentLook } from './document-look.ts'
 import type { DocumentEditor } from './document-schema.ts'
 import { storedDocuments } from './document-source.ts'
 import { DocumentTitleSync, fileTitleOf } from './document-title-sync.ts'
@@ -156,8 +155,7 @@ export class DocumentSession {
   }
 
   #followRename(rename: FileRename, stored: string | undefined) {
-    const { newPath, oldPath, preserveEmptyTitle, title } = rename
-    moveDocumentLook(oldPath, newPath)
+    const { oldPath, preserveEmptyTitle, title } = rename
     if (!title || preserveEmptyTitle || !this.title.namesTask) return stored
     // The user may have gone on typing the title while the file got its name.
     if (!this.title.isPending) this.#applyTitle(title)

@@ -1,15 +1,20 @@
 import type { WorkspaceTab } from '../../../shared/workspace-record.ts'
 import { ExportMenu, exportResource, exportTitle } from '../../surface/ExportMenu.tsx'
-import { useDocumentLook } from '../document-look.ts'
+import type { DocumentFont } from '../document-look.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { buildDocumentExportSnapshot } from './export-snapshot.ts'
 import { prepareDocumentPrintView } from './print-document.ts'
 
 const FORMATS = { docx: 'Word (.docx)', pdf: 'PDF (.pdf)' } as const
 
+export interface DocumentExportItemsProps {
+  font: DocumentFont
+  session: DocumentSession
+  tab: WorkspaceTab
+}
+
 /** In the menu of a document's Task. */
-export function DocumentExportItems({ session, tab }: { session: DocumentSession; tab: WorkspaceTab }) {
-  const { font } = useDocumentLook(tab)
+export function DocumentExportItems({ font, session, tab }: DocumentExportItemsProps) {
   const { editor } = session
   return (
     <ExportMenu
