@@ -25,11 +25,12 @@ export const documentMenus: Readonly<Record<string, ComponentType>> = {
   table: DocumentTableHandles,
 }
 
-/** Menus of the kit that one of these takes the place of. */
+/** Menus of the kit that aren't shown: most of them have one of these in their place. */
 export const replacedKitMenus: BlockNoteDefaultUIProps = {
   emojiPicker: false,
   filePanel: false,
   formattingToolbar: false,
+  linkToolbar: false,
   sideMenu: false,
   slashMenu: false,
   tableHandles: false,

@@ -55,7 +55,7 @@ function pointAtTable(editor: DocumentEditor): void {
 
 /**
  * The key for menus opens the one that else opens from a handle: that of the block at the cursor, in a table also those of
- * its row and column. In a link it leads to the link's tools. Selected words have a menu of their own.
+ * its row and column. Selected words have a menu of their own.
  */
 export function KeyboardMenu() {
   const editor = useDocumentEditor()
@@ -71,12 +71,9 @@ export function KeyboardMenu() {
       const { selection } = view.state
       if (!isByMenuKey(event) || event.defaultPrevented || !editor.isEditable) return
       if (selection instanceof TextSelection && !selection.empty) return
-      const linkTool = editor.portalElement?.querySelector<HTMLElement>('.bn-link-toolbar button')
-      const block = linkTool ? undefined : blockAtCursor(editor)
-      if (!linkTool && !block) return
-      event.preventDefault()
-      linkTool?.focus()
+      const block = blockAtCursor(editor)
       if (!block) return
+      event.preventDefault()
       const cell = cellAt(selection.$head)
       if (cell) pointAtTable(editor)
       const { bottom, left, top } = view.coordsAtPos(selection.head)
