@@ -167,45 +167,11 @@ test('a refused file says why, and its place stays for another one', async () =>
   await field.setInputFiles(path.join(folder, 'empty.gif'))
   await page.getByText('“empty.gif” could not be added.').waitFor()
   await page.getByText('Asset content is empty.').waitFor()
-  for (const name of ['notes.txt', 'text.png']) {
-    await editor.getByText('Add image').click()
-    await field.setInputFiles({ buffer: Buffer.from('Only words.'), mimeType: '', name })
-    await page.getByText(`“${name}” could not be added.`).waitFor()
-  }
-  await page.getByText('Asset content is not a supported image format.').first().waitFor()
   await editor.getByText('Add image').click()
   await field.setInputFiles(path.join(folder, 'a.gif'))
   await editor.locator('img').waitFor()
   await page.keyboard.type('New')
   await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[a\.gif\]\(asset:\S+\)\n\nNew\n$/)
-})
-
-test('sound, films and PDFs are taken by what is in them, not by what they are called', async () => {
-  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n')
-  await clickAtEndOf(page, editor.getByText('One.'))
-  await page.keyboard.press('Enter')
-  const paste = (name: string, type: string, content: number[]) =>
-    page.evaluate(
-      ([name, type, content]) => {
-        const clipboardData = new DataTransfer()
-        clipboardData.items.add(new File([new Uint8Array(content)], name, { type }))
-        const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
-        document.activeElement!.dispatchEvent(paste)
-      },
-      [name, type, content] as const,
-    )
-  const bytes = (text: string) => [...Buffer.from(text, 'latin1')]
-  const types = { 'a.mp3': 'audio/mpeg', 'a.mp4': 'video/mp4', 'a.pdf': 'application/pdf' }
-  for (const [name, type] of Object.entries(types)) {
-    await paste(name, type, bytes('Only words.'))
-    await page.getByText(`“${name}” could not be added.`).waitFor()
-  }
-  const sound =
-    'RIFF\x2c\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x08\0\0\0'
-  await paste('b.wav', 'audio/wav', bytes(`${sound}${'\x80'.repeat(8)}`))
-  await saved.toMatch(/b\.wav.*asset:|asset:.*b\.wav/)
-  await paste('b.pdf', 'application/pdf', bytes('%PDF-1.4\n'))
-  await saved.toMatch(/b\.pdf.*asset:|asset:.*b\.pdf/)
 })
 
 test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {

@@ -81,35 +81,6 @@ function showStoredFile(editor: DocumentEditor, blockId: string, url: string): v
   })
 }
 
-/** Stored, it would only be shown as broken. */
-async function refuseWhatCannotBeShown(file: File, blockType: string | undefined): Promise<void> {
-  // An empty one is refused when it is stored.
-  if (file.size === 0 || blockType === undefined || (await CAN_SHOW[blockType]?.(file)) !== false) return
-  const kind = { audio: 'audio', image: 'image', pdf: 'PDF', video: 'video' }[blockType]
-  throw new Error(`Asset content is not a supported ${kind} format.`)
-}
-
-const CAN_SHOW: Readonly<Record<string, (file: File) => Promise<boolean>>> = {
-  // Sound and film come in the same containers, so either takes both.
-  audio: file => loads(file, document.createElement('video'), 'loadedmetadata'),
-  image: file => loads(file, new Image(), 'load'),
-  pdf: async file => (await file.slice(0, 1024).text()).includes('%PDF-'),
-  video: file => loads(file, document.createElement('video'), 'loadedmetadata'),
-}
-
-function loads(file: File, element: HTMLImageElement | HTMLVideoElement, loaded: string): Promise<boolean> {
-  const address = URL.createObjectURL(file)
-  return new Promise<boolean>(resolve => {
-    element.addEventListener(loaded, () => resolve(true))
-    element.addEventListener('error', () => resolve(false))
-    element.src = address
-  }).finally(() => {
-    // A film would go on being read.
-    element.removeAttribute('src')
-    URL.revokeObjectURL(address)
-  })
-}
-
 /** Stores a file and gives the block that is to show it the address. */
 async function storeFile(
   editor: DocumentEditor,
@@ -118,7 +89,6 @@ async function storeFile(
   show = (url: string): unknown => showStoredFile(editor, blockId, url),
 ): Promise<void> {
   try {
-    await refuseWhatCannotBeShown(file, editor.getBlock(blockId)?.type)
     const url = (await editor.uploadFile!(file, blockId)) as string
     if (editor.getBlock(blockId)) show(url)
   } catch (error) {
