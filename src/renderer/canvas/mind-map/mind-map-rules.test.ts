@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { mainBranchPath, subBranchPath } from './branches.ts'
 import { fittedFrame } from './frame-fit.ts'
-import { outlineOf, topicsOfOutline } from './outline.ts'
 import { fitTopicImage } from './topic-image.ts'
 
 const parent = { pH: 40, pL: 0, pT: 100, pW: 200 }
@@ -50,17 +49,4 @@ test.each([
   ],
 ])('a picture of %o becomes %o', (natural, fitted) => {
   expect(fitTopicImage(natural)).toEqual(fitted)
-})
-
-test.each([
-  ['its own topics', 'Plan\n\tCosts\n\t\tRent\n\tTime', 'Plan\n\tCosts\n\t\tRent\n\tTime'],
-  [
-    'a Markdown list',
-    '- Plan\n  - Costs\n    1. Rent\n\n  - Time\n* Later',
-    'Plan\n\tCosts\n\t\tRent\n\tTime\nLater',
-  ],
-  ['lines that begin further in', '    Costs\r\n  Time\r\n-5 degrees', 'Costs\nTime\n-5 degrees'],
-])('an outline is read: %s', (_name, text, outline) => {
-  const topics = topicsOfOutline(text)
-  expect(topics.map(topic => outlineOf(topic)).join('\n')).toBe(outline)
 })

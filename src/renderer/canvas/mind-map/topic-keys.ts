@@ -1,7 +1,6 @@
 import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import type { MindMap } from './mind-map.ts'
 import { kitDataOf, type Topic } from './mind-map-kit.ts'
-import { outlineOf, topicsOfOutline } from './outline.ts'
 import { deleteTopics } from './topic-actions.ts'
 
 /** A map that has the keyboard keeps it: no letter chooses a tool, and Ctrl+X means topics and not the whole map. */
@@ -21,8 +20,6 @@ const KIT_KEYS = new Set([
 ])
 
 const TOPICS_TYPE = 'application/x-corvana-mind-map-topics'
-/** Of a whole book nobody wants a map. */
-const LONGEST_OUTLINE = 100_000
 
 const isInText = ({ target }: Event) => target instanceof Element && target.closest('#input-box') !== null
 
@@ -114,15 +111,16 @@ function copyTopics(map: MindMap, clipboard: DataTransfer, isCut: boolean): void
   if (isCut && nodes.every(({ parent }) => parent)) deleteTopics(map, kit.currentNodes)
 }
 
+/** For every other program. */
+function outlineOf({ children = [], topic }: Topic['nodeObj'], indent = ''): string {
+  return [indent + topic, ...children.map(child => outlineOf(child, `${indent}\t`))].join('\n')
+}
+
 function pasteTopics(map: MindMap, clipboard: DataTransfer): void {
   const { kit } = map
-  if (!kit.currentNode) return
   const copied = clipboard.getData(TOPICS_TYPE)
-  const given: unknown[] = copied
-    ? JSON.parse(copied)
-    : topicsOfOutline(clipboard.getData('text/plain').slice(0, LONGEST_OUTLINE))
-  if (given.length === 0) return
-  const topics = given.flatMap(nodeData => {
+  if (!copied || !kit.currentNode) return
+  const topics = (JSON.parse(copied) as unknown[]).flatMap(nodeData => {
     // Anybody can have put it there.
     const readable = readableMindMap({ nodeData })
     return readable ? [{ nodeObj: kitDataOf(readable).nodeData } as Topic] : []
