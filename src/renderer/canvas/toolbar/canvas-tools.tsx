@@ -8,11 +8,10 @@ import {
   Table2Icon,
   WorkflowIcon,
 } from 'lucide-react'
-import type { Editor, TLUiActionsContextType, TLUiOverrideHelpers, TLUiOverrides, TLUiToolItem } from 'tldraw'
+import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
 import { isMac } from '../../controls/is-mac.ts'
-import { canvasSessionOf } from '../canvas-task.tsx'
 import { fitNewTable } from '../content/table/table-in-view.ts'
 import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
@@ -90,33 +89,12 @@ export function withKeyNames<Item extends { kbd?: string }>(
   return Object.fromEntries(named)
 }
 
-/** The kit knows no name for a whole canvas. */
-function exportsByName(
-  editor: Editor,
-  actions: TLUiActionsContextType,
-  exportAs: TLUiOverrideHelpers['exportAs'],
-): TLUiActionsContextType {
-  const named = (['png', 'svg'] as const).flatMap(format => {
-    const action = actions[`export-as-${format}`]
-    if (!action) return []
-    const onSelect: typeof action.onSelect = source => {
-      const name = canvasSessionOf(editor)?.resource.tab.title
-      const ids = [...editor.getCurrentPageShapeIds()]
-      if (editor.getSelectedShapeIds().length > 0 || ids.length === 0) return action.onSelect(source)
-      exportAs(ids, { format, name })
-    }
-    return [[action.id, { ...action, onSelect }] as const]
-  })
-  return Object.fromEntries(named)
-}
-
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
-  actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }, { exportAs }) {
+  actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
     const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia, print } = actions
     return {
       ...withKeyNames(actions),
-      ...exportsByName(editor, actions, exportAs),
       ...(insertMedia && { [insertMedia.id]: withoutKey(insertMedia) }),
       // It opens the search, as everywhere.
       ...(print && { [print.id]: withoutKey(print) }),
