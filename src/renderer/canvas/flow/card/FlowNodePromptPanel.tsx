@@ -104,7 +104,6 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
         }}
         onFocusCapture={() => editor.markHistoryStoppingPoint('write flow node prompt')}
         onKeyDown={event => {
-          if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) send()
           if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
             stopEditing()
             editor.getContainer().focus({ preventScroll: true })
