@@ -92,12 +92,10 @@ export function withKeyNames<Item extends { kbd?: string }>(
 /** The kit's actions and tools as this application has them. */
 export const canvasUiOverrides: TLUiOverrides = {
   actions(editor, { 'toggle-grid': _grid, 'toggle-tool-lock': _toolLock, ...actions }) {
-    const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia, print } = actions
+    const { 'adjust-shape-styles': adjust, 'insert-media': insertMedia } = actions
     return {
       ...withKeyNames(actions),
       ...(insertMedia && { [insertMedia.id]: withoutKey(insertMedia) }),
-      // It opens the search, as everywhere.
-      ...(print && { [print.id]: withoutKey(print) }),
       ...(adjust && { [adjust.id]: { ...adjust, onSelect: () => focusElementToolbar(editor) } }),
     }
   },
