@@ -190,7 +190,7 @@ test('the main process sees special keys first, the menu those that nobody took'
       accelerator,
       click: () => chosen.push(accelerator),
     })
-    const submenu = ['CmdOrCtrl+K', 'CmdOrCtrl+J', 'CmdOrCtrl+Shift+L', 'F7'].map(item)
+    const submenu = ['CmdOrCtrl+K', 'CmdOrCtrl+J', 'CmdOrCtrl+Shift+L', 'F7', 'CmdOrCtrl+Z'].map(item)
     Menu.setApplicationMenu(Menu.buildFromTemplate([{ label: 'Test', submenu }]))
   })
   await page.evaluate(() => {
@@ -208,6 +208,18 @@ test('the main process sees special keys first, the menu those that nobody took'
   const keys = await page.evaluate(() => (window as unknown as { keys: string[] }).keys)
   expect(keys.filter(key => !/Control|Shift/.test(key))).toEqual(['j', 'L', 'F7', 'a'])
   expect(await page.inputValue('#text')).toBe('a')
+  // The page itself takes back what was typed. Only when nothing is left it is the menu's turn.
+  await page.keyboard.press('Control+z')
+  expect(await page.inputValue('#text')).toBe('')
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.keyboard.press('Control+Shift+Z')
+  expect(await page.inputValue('#text')).toBe('a')
+  await page.keyboard.press('Control+z')
+  expect(await page.inputValue('#text')).toBe('')
+  await page.keyboard.press('F7')
+  await expect.poll(chosen).toEqual(['CmdOrCtrl+Shift+L', 'F7', 'F7'])
+  await page.keyboard.press('Control+z')
+  await expect.poll(chosen).toEqual(['CmdOrCtrl+Shift+L', 'F7', 'F7', 'CmdOrCtrl+Z'])
 
   // Also in a frame that may connect to nothing.
   await page.evaluate(() => {
@@ -217,7 +229,7 @@ test('the main process sees special keys first, the menu those that nobody took'
   })
   await page.frameLocator('iframe').locator('input').focus()
   for (const key of ['Control+k', 'F7']) await page.keyboard.press(key)
-  await expect.poll(chosen).toEqual(['CmdOrCtrl+Shift+L', 'F7', 'F7'])
+  await expect.poll(async () => (await chosen()).slice(4)).toEqual(['F7'])
   await page.evaluate(() => document.querySelector('iframe')!.remove())
   // What the preload may ask, no script of a page may.
   const asked = page.evaluate(() =>

@@ -340,10 +340,13 @@ function installPreloadWorld(
     }
     return { isAsked: false }
   }
+  /** Whether the browser has done by itself what the last key asks for, if that is a special one. */
+  let latest: { isDone: boolean } | undefined
   window.addEventListener(
     'keydown',
     event => {
       if (!event.isTrusted) return
+      latest = undefined
       const special = event.ctrlKey || event.metaKey || event.altKey || /^(F\d+|Escape)$/.test(event.key)
       if (!special || /^(Control|Meta|Alt|Shift)$/.test(event.key)) return
       const key = stroke(event)
@@ -360,9 +363,19 @@ function installPreloadWorld(
         void document.exitFullscreen()
         return
       }
+      const deed = { isDone: false }
+      latest = deed
       setTimeout(() => {
-        if (!event.defaultPrevented) up(['key', key, isAsked])
+        if (!event.defaultPrevented && !deed.isDone) up(['key', key, isAsked])
       })
+    },
+    true,
+  )
+  // Undo and Redo are also the browser's own. One press must not take back two steps.
+  window.addEventListener(
+    'beforeinput',
+    event => {
+      if (event.isTrusted && latest) latest.isDone = true
     },
     true,
   )
