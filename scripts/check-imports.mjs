@@ -60,7 +60,6 @@ const RENDERER = [
   'settings',
   'onboarding',
   'windows',
-  'gallery',
   'shell',
   'start',
 ]
