@@ -1,17 +1,17 @@
-import type { IconType } from 'react-icons'
-import { RiClaudeFill, RiOpenaiFill } from 'react-icons/ri'
 import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import { BrandLogo } from './brand-logo.tsx'
 import { cn } from './cn.ts'
+import { type Company, CompanyMark } from './company-mark.tsx'
 
-const SYMBOLS: Record<AgentDriverId, IconType | typeof BrandLogo> = {
-  codex: RiOpenaiFill,
-  'claude-code': RiClaudeFill,
-  pi: BrandLogo,
-}
+const COMPANIES: Partial<Record<AgentDriverId, Company>> = { codex: 'openai', 'claude-code': 'claude' }
 
-/** The mark of an agent, beside its name. Nothing for an agent that has none. */
+/** The mark of an agent, beside its name. */
 export function AgentSymbol({ className, driverId }: { className?: string; driverId: AgentDriverId }) {
-  const Mark = SYMBOLS[driverId]
-  return Mark ? <Mark aria-hidden className={cn('size-4 shrink-0', className)} /> : null
+  const company = COMPANIES[driverId]
+  const look = cn('size-4 shrink-0', className)
+  return company ? (
+    <CompanyMark className={look} company={company} />
+  ) : (
+    <BrandLogo aria-hidden className={look} />
+  )
 }

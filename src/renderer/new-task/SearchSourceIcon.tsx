@@ -1,17 +1,16 @@
 import { SearchIcon } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { IconType } from 'react-icons'
-import { SiBaidu, SiDuckduckgo, SiX, SiXiaohongshu, SiYoutube, SiZhihu } from 'react-icons/si'
 import { faviconProxyUrl } from '../../shared/tasks/browser-address.ts'
+import { type Company, CompanyMark } from '../controls/company-mark.tsx'
 
-const BRANDS: Record<string, [icon: IconType, color: string]> = {
-  baidu: [SiBaidu, '#2932E1'],
-  duckduckgo: [SiDuckduckgo, '#DE5833'],
+const COLORS: Partial<Record<Company, string>> = {
+  baidu: '#2932E1',
+  duckduckgo: '#DE5833',
   // Its mark is black, and white on black.
-  x: [SiX, 'currentColor'],
-  xiaohongshu: [SiXiaohongshu, '#FF2442'],
-  youtube: [SiYoutube, '#FF0000'],
-  zhihu: [SiZhihu, '#0084FF'],
+  x: 'currentColor',
+  xiaohongshu: '#FF2442',
+  youtube: '#FF0000',
+  zhihu: '#0084FF',
 }
 
 const FAVICONS: Record<string, string> = {
@@ -23,10 +22,10 @@ const FAVICONS: Record<string, string> = {
 export function SearchSourceIcon({ id }: { id: string }): ReactNode {
   const [hasFailed, setHasFailed] = useState(false)
   if (id === 'google') return <GoogleMark />
-  const brand = BRANDS[id]
-  if (brand) {
-    const [Icon, color] = brand
-    return <Icon aria-hidden className="size-4" color={color} data-search-source-icon={id} />
+  const company = id as Company
+  const color = COLORS[company]
+  if (color) {
+    return <CompanyMark className="size-4" color={color} company={company} data-search-source-icon={id} />
   }
   const favicon = FAVICONS[id] && !hasFailed && faviconProxyUrl(FAVICONS[id])
   if (!favicon) return <SearchIcon aria-hidden className="size-4" />
