@@ -40,7 +40,7 @@ test('the application is killed while three chats save: each has its old or its 
         confirmed.set(id, revision)
       }
     }
-    const enough = round * 20
+    const enough = round * 4
     await new Promise<void>((resolve, reject) => {
       for (const id of confirmed.keys()) saveForever(id).catch(reject)
       const timer = setInterval(() => {

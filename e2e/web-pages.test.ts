@@ -476,7 +476,8 @@ test('every shortcut works while the page has the keyboard', async () => {
   await first.keyboard.press('Control+t')
   await page.getByRole('combobox', { name: 'Search or enter address' }).waitFor()
   await row('Page /next').click()
-  await first.keyboard.press('Control+w')
+  // The page may have gone before the key is up again.
+  await first.keyboard.press('Control+w').catch(() => {})
   await expect.poll(() => record().tabs).toEqual([])
   await expect.poll(() => first.isClosed()).toBe(true)
 })

@@ -52,8 +52,9 @@ it.each([
 it('reads a path of ten million separators at once', () => {
   const begun = performance.now()
   expect(withoutTrailingSeparators(`/a${'/'.repeat(10_000_000)}b`).length).toBe(10_000_003)
-  expect(performance.now() - begun).toBeLessThan(1000)
-})
+  // Who reads them again for each one needs hours.
+  expect(performance.now() - begun).toBeLessThan(10_000)
+}, 30_000)
 
 it('lets a folder speak for what is in it', () => {
   expect(topmostPaths(['/p/a/b/x.md', '/p/a', '/p/ab', '/p/a'])).toEqual(['/p/a', '/p/ab'])

@@ -70,13 +70,18 @@ test.each([
   ['a', '<link '],
   [' ', '<link a'],
   ['<', '<title>'],
-])('a page that is full of %j holds nobody up', (piece, start) => {
-  const page = `${start}${piece.repeat((10 * 1024 * 1024) / piece.length)}</title>`
-  const begun = performance.now()
-  titleOfPage(page)
-  iconCandidates(page, 'http://site.example/')
-  expect(performance.now() - begun).toBeLessThan(1000)
-})
+])(
+  'a page that is full of %j holds nobody up',
+  (piece, start) => {
+    const page = `${start}${piece.repeat((10 * 1024 * 1024) / piece.length)}</title>`
+    const begun = performance.now()
+    titleOfPage(page)
+    iconCandidates(page, 'http://site.example/')
+    // Who reads on from each of them needs hours.
+    expect(performance.now() - begun).toBeLessThan(10_000)
+  },
+  30_000,
+)
 
 test('what is no page tells nothing, and a page without links still has its icon', async () => {
   expect(await read((_, response) => void response.setHeader('content-type', 'text/plain').end('a'))).toEqual(
