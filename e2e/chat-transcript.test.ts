@@ -149,14 +149,6 @@ test('whoever reads, stops and goes on writing needs no mouse, and nobody who us
   await page.keyboard.press('PageUp')
   await expect.poll(distance).toBeGreaterThan(300)
 
-  await page.keyboard.press('Control+f')
-  await page.keyboard.type('more para')
-  await page
-    .getByRole('search')
-    .getByText(/^\d+\/80$/)
-    .waitFor()
-  await page.keyboard.press('Escape')
-
   await log(page).getByText('One more paragraph').nth(70).click()
   await page.keyboard.type('Half a thought')
   await expect.poll(() => box.inputValue()).toBe('Half a thought')

@@ -4,9 +4,6 @@ import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-botto
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
 import { practiseDrawing } from '../../markdown-view/practise-drawing.tsx'
-import { useFindKey } from '../../surface/use-find-key.ts'
-import { useComposerBridge } from '../composer/index.ts'
-import { FindInChat } from './FindInChat.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
@@ -15,7 +12,7 @@ import './conversation.css'
 
 practiseDrawing()
 
-export interface ConversationViewProps extends Omit<MessageListProps, 'drawsAll'> {
+export interface ConversationViewProps extends MessageListProps {
   /** The conversation with its message box, whose keys also lead through what was said. */
   chat: RefObject<HTMLElement | null>
   conversationId: string
@@ -41,12 +38,6 @@ export function ConversationView({
   useFollowNewTurn(list.isStreaming, hasQueue, scroll)
   usePageKeys(chat, scroll)
   useStrayKeys(chat, isInFront)
-  const find = useFindKey(chat, isInFront)
-  const composer = useComposerBridge()
-  const closeFind = () => {
-    find.close()
-    composer.current?.focus()
-  }
   const isEmpty = list.messages.length === 0
   return (
     <div className="relative min-h-0 flex-1">
@@ -67,15 +58,12 @@ export function ConversationView({
             <EmptyChat />
           ) : (
             <FollowContext value={scroll.state}>
-              <MessageList {...list} drawsAll={find.request > 0} scroller={scroll.scrollRef} />
+              <MessageList {...list} scroller={scroll.scrollRef} />
             </FollowContext>
           )}
         </div>
       </div>
       <div className="chat-fade" />
-      {find.request > 0 && !isEmpty && (
-        <FindInChat request={find.request} scroll={scroll} onClose={closeFind} />
-      )}
       {!scroll.isAtBottom && !isEmpty && (
         <ScrollToLatestButton isStreaming={list.isStreaming} scroll={scroll} />
       )}

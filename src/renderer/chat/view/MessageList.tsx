@@ -5,20 +5,17 @@ import { SelectionMenu } from './SelectionMenu.tsx'
 import { useOlderRows } from './use-older-rows.ts'
 
 export interface MessageListProps extends MessageActionHandlers {
-  /** Also what is far above the view. */
-  drawsAll: boolean
   isStreaming: boolean
   messages: readonly ChatMessage[]
 }
 
 export function MessageList({
-  drawsAll,
   isStreaming,
   messages,
   scroller,
   ...handlers
 }: MessageListProps & { scroller: RefObject<HTMLElement | null> }) {
-  const left = useOlderRows(messages, scroller, drawsAll)
+  const left = useOlderRows(messages, scroller)
   const lastId = messages.at(-1)?.id
   return (
     <SelectionMenu>

@@ -13,7 +13,6 @@ const RESERVE_VIEWPORTS = 3
 export function useOlderRows(
   messages: readonly ChatMessage[],
   scroller: RefObject<HTMLElement | null>,
-  drawsAll: boolean,
 ): number {
   const [left, setLeft] = useState(0)
   const [wasEmpty, setWasEmpty] = useState(true)
@@ -31,8 +30,7 @@ export function useOlderRows(
     let request = 0
     const drawOlder = () => {
       const { clientHeight, scrollTop } = container
-      if (request || clientHeight === 0) return
-      if (!drawsAll && scrollTop > RESERVE_VIEWPORTS * clientHeight) return
+      if (request || clientHeight === 0 || scrollTop > RESERVE_VIEWPORTS * clientHeight) return
       request = requestIdleCallback(
         () => {
           heightAtTop.current = container.scrollTop === 0 ? container.scrollHeight : undefined
@@ -47,7 +45,7 @@ export function useOlderRows(
       drawing.abort()
       cancelIdleCallback(request)
     }
-  }, [drawsAll, left, scroller])
+  }, [left, scroller])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is the new rows that push the others down
   useLayoutEffect(() => {
