@@ -121,10 +121,7 @@ export function ComposerBox(props: ComposerBoxProps) {
     if (event.nativeEvent.isComposing) return
     if (suggestions.takeKey(event)) event.preventDefault()
     else if (takesBackRecall(event) && draft.showDraft()) event.preventDefault()
-    else if (event.key === 'Escape') {
-      // Held down to leave menus, it doesn't go on to end the turn.
-      if (isStreaming && !event.repeat) void controller.stop()
-    } else if (event.key === 'Enter' && !event.shiftKey) {
+    else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       submit()
     } else if (event.key === 'Backspace' && removesLast(draft)) event.preventDefault()

@@ -44,7 +44,7 @@ function StopButton({ isAlone, onStop }: { isAlone: boolean; onStop: () => void 
       aria-label="Stop generating"
       className="rounded-lg"
       size="icon"
-      title="Stop generating (Esc)"
+      title="Stop generating"
       variant={isAlone ? 'default' : 'secondary'}
       onMouseDown={keepFocus}
       // It stands where "Send" was a moment ago.
