@@ -142,13 +142,7 @@ test('whoever reads, stops and goes on writing has to go back to the box for non
     { name: 'default', steps: [{ text: 'You wrote: {{message}}' }] },
   ])
   const box = page.getByRole('textbox', { name: /^(Tell the Agent|Queue the next message)/ })
-  const distance = () =>
-    log(page).evaluate(element => element.scrollHeight - element.clientHeight - element.scrollTop)
   await send(page, 'scenario:work')
-  await expect.poll(() => log(page).evaluate(element => element.scrollTop)).toBeGreaterThan(1000)
-  await page.keyboard.press('PageUp')
-  await expect.poll(distance).toBeGreaterThan(300)
-
   await log(page).getByText('One more paragraph').nth(70).click()
   await page.keyboard.type('Half a thought')
   await expect.poll(() => box.inputValue()).toBe('Half a thought')

@@ -1,5 +1,5 @@
 import { ArrowDownIcon } from 'lucide-react'
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
@@ -13,7 +13,7 @@ import './conversation.css'
 practiseDrawing()
 
 export interface ConversationViewProps extends MessageListProps {
-  /** The conversation with its message box, whose keys also lead through what was said. */
+  /** The conversation with its message box. */
   chat: RefObject<HTMLElement | null>
   conversationId: string
   /** Messages wait to be sent by themselves. */
@@ -36,7 +36,6 @@ export function ConversationView({
   const scroll = useStickToBottom({ initial: 'instant', resize: FOLLOWING })
   useScrollMemory(conversationId, list.isStreaming, scroll)
   useFollowNewTurn(list.isStreaming, hasQueue, scroll)
-  usePageKeys(chat, scroll)
   useStrayKeys(chat, isInFront)
   const isEmpty = list.messages.length === 0
   return (
@@ -79,28 +78,6 @@ function EmptyChat() {
       </div>
     </div>
   )
-}
-
-const PAGE = 0.9
-
-/** Page keys go through the transcript from the message box, too, unless that has pages of its own. */
-function usePageKeys(chat: RefObject<HTMLElement | null>, scroll: StickToBottomInstance): void {
-  const { scrollRef, stopScroll } = scroll
-  useEffect(() => {
-    const root = chat.current
-    const turnPage = (event: KeyboardEvent) => {
-      const { altKey, ctrlKey, key, metaKey, shiftKey, target } = event
-      if ((key !== 'PageUp' && key !== 'PageDown') || altKey || ctrlKey || metaKey || shiftKey) return
-      if (!(target instanceof HTMLTextAreaElement) || target.scrollHeight > target.clientHeight) return
-      event.preventDefault()
-      // At the end it goes on following the agent.
-      if (key === 'PageUp') stopScroll()
-      const { clientHeight } = scrollRef.current!
-      scrollRef.current!.scrollBy({ top: (key === 'PageUp' ? -PAGE : PAGE) * clientHeight })
-    }
-    root?.addEventListener('keydown', turnPage)
-    return () => root?.removeEventListener('keydown', turnPage)
-  }, [chat, scrollRef, stopScroll])
 }
 
 /** What the user sends he wants to see; what was sent from the queue doesn't take him away from where he reads. */
