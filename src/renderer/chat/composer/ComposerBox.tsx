@@ -22,13 +22,7 @@ import { Chip } from './Chip.tsx'
 import { ContextStrip } from './ContextStrip.tsx'
 import { useComposerContext } from './composer-context.tsx'
 import { type ComposerDraft, isEmptyDraft } from './composer-draft.ts'
-import {
-  isAttachShortcut,
-  recallsPrompt,
-  removesLast,
-  sentPrompts,
-  takesBackRecall,
-} from './composer-keys.ts'
+import { isAttachShortcut, recallsPrompt, removesLast, sentPrompts } from './composer-keys.ts'
 import { ReasoningEffortPicker } from './ReasoningEffortPicker.tsx'
 import { SendButton } from './SendButton.tsx'
 import { SuggestionMenu, suggestionId } from './SuggestionMenu.tsx'
@@ -120,7 +114,6 @@ export function ComposerBox(props: ComposerBoxProps) {
     // While an input method composes a word, its keys are its own.
     if (event.nativeEvent.isComposing) return
     if (suggestions.takeKey(event)) event.preventDefault()
-    else if (takesBackRecall(event) && draft.showDraft()) event.preventDefault()
     else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       submit()

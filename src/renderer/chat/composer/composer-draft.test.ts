@@ -15,8 +15,6 @@ test('the arrow keys walk through what was sent and back to the draft', () => {
   }
   expect([walk('showEarlier'), walk('showEarlier'), walk('showEarlier')]).toEqual([quoting, 'One', 'One'])
   expect([walk('showLater'), walk('showLater'), walk('showLater')]).toEqual([quoting, 'Half', 'Half'])
-  expect([walk('showEarlier'), walk('showEarlier')]).toEqual([quoting, 'One'])
-  expect([draft.showDraft(), shown(draft), draft.showDraft()]).toEqual([true, 'Half', false])
 
   walk('showEarlier')
   draft.setText('Why not?')

@@ -226,16 +226,11 @@ export class ComposerDraft {
     const { index } = this.#recalled
     const prompts = this.#promptsAmong(sent)
     if (index + 1 < prompts.length) this.#recall(prompts, { ...this.#recalled, index: index + 1 })
-    else this.showDraft()
-    return true
-  }
-
-  /** Instead of an earlier prompt. False: it is shown already. */
-  showDraft(): boolean {
-    if (!this.#recalled) return false
-    const { selections, text } = this.#recalled.draft
-    this.#recalled = undefined
-    this.#change({ selections, text })
+    else {
+      const { selections, text } = this.#recalled.draft
+      this.#recalled = undefined
+      this.#change({ selections, text })
+    }
     return true
   }
 

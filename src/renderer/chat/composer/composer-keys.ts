@@ -22,11 +22,6 @@ export function isAttachShortcut(event: KeyboardEvent): boolean {
   return shiftKey && (ctrlKey || metaKey) && !altKey && shortcutKey(event) === 'a'
 }
 
-/** Whoever meant to go up a line has his own words back the way he takes back anything else. */
-export function takesBackRecall({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
-  return key === 'Escape' || ((ctrlKey || metaKey) && !altKey && !shiftKey && key.toLowerCase() === 'z')
-}
-
 /** Up and down walk through earlier prompts, unless they are needed to move within the text. */
 export function recallsPrompt(event: KeyboardEvent<HTMLTextAreaElement>, draft: ComposerDraft): boolean {
   if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return false
