@@ -19,7 +19,6 @@ import { ArrowUpIcon, CornerDownLeftIcon, GripVerticalIcon, PencilIcon, Trash2Ic
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
-import { toast } from '../../controls/toast.tsx'
 import { splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../messages/types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
@@ -89,8 +88,6 @@ function shownText({ files, text }: QueuedChatMessage): string {
 }
 
 const SHOWN_FILES = 2
-/** One at a time: whoever clears the queue doesn't want a pile of notices. */
-const DELETED_NOTICE = 'queued-message-deleted'
 
 function announcementsFor(messages: readonly QueuedChatMessage[]): Announcements {
   const place = (id: string | number) => messages.findIndex(message => message.id === id) + 1
@@ -178,13 +175,7 @@ function QueuedMessageRow({
         size="icon-sm"
         title="Delete"
         variant="ghost"
-        onClick={onFirstClick(() => {
-          controller.removeQueued(message.id)
-          toast.info('The queued message was deleted.', {
-            action: { label: 'Undo', onClick: () => void onRecall(message) },
-            id: DELETED_NOTICE,
-          })
-        })}
+        onClick={onFirstClick(() => controller.removeQueued(message.id))}
         onMouseDown={keepFocus}
       >
         <Trash2Icon />
