@@ -139,8 +139,6 @@ test('a new task is confirmed by its agent before anything is done', async () =>
 
   await page.getByRole('button', { name: 'Delete task' }).click()
   await paused.waitFor({ state: 'detached' })
-  await page.getByRole('button', { name: 'Undo' }).click()
-  await paused.waitFor()
 })
 
 test('a folder from somebody else starts nothing', async () => {

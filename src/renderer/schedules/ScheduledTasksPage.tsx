@@ -131,17 +131,8 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
   }
   const actions: ScheduledTaskActions = {
     edit: task => openForm(draftOfTask(task), task.id),
-    remove: async removed => {
-      const others = (tasks: ScheduledTaskRecord[]) => tasks.filter(({ id }) => id !== removed.id)
-      if (!(await save(changeScheduledTasks(projectId, others)))) return
-      const withRemoved = (tasks: ScheduledTaskRecord[]) => [...others(tasks), removed]
-      const bringBack = async () => {
-        if (await save(changeScheduledTasks(projectId, withRemoved))) reveal(removed.id)
-      }
-      toast.info(`“${removed.title}” was deleted.`, {
-        action: { label: 'Undo', onClick: () => void bringBack() },
-      })
-    },
+    remove: removed =>
+      void save(changeScheduledTasks(projectId, tasks => tasks.filter(({ id }) => id !== removed.id))),
     toggle: ({ id }) => void save(changeScheduledTask(projectId, id, task => toggledTask(task))),
   }
   const create = () => openForm(newScheduleDraft())
