@@ -70,13 +70,6 @@ export function ScheduleDialog({
               event.preventDefault()
               if (!isScheduledTaskDraftInvalid(draft)) onSave()
             }}
-            onKeyDown={event => {
-              // Enter alone begins a new line of the instructions.
-              if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
-                event.preventDefault()
-                event.currentTarget.requestSubmit()
-              }
-            }}
           >
             <Fields
               draft={draft}
