@@ -124,12 +124,6 @@ test('a new task is confirmed by its agent before anything is done', async () =>
   await page.getByRole('button', { name: 'New schedule' }).last().click()
   await page.getByRole('textbox', { name: 'Instructions' }).and(page.locator(':focus')).waitFor()
   await page.keyboard.type('Water the plants')
-  // Left by mistake, it comes back.
-  await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'New schedule' }).last().click()
-  const instructions = page.getByRole('textbox', { name: 'Instructions' })
-  await expect.poll(() => instructions.inputValue()).toBe('Water the plants')
-  await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'Create' }).click()
   shared.letGo()
   await log(page).getByText('timing confirmation for a form-created task').waitFor()

@@ -36,27 +36,19 @@ export interface ScheduleDialogProps {
   /** Without one it is closed. */
   draft: ScheduleDraft | undefined
   isEditing: boolean
-  onCancel: () => void
   onChange: (draft: ScheduleDraft) => void
-  /** By Escape or a click beside it: what was written isn't given up yet. */
   onClose: () => void
   onSave: () => void
 }
 
-export function ScheduleDialog({
-  draft: given,
-  isEditing,
-  onCancel,
-  onChange,
-  onClose,
-  onSave,
-}: ScheduleDialogProps) {
+export function ScheduleDialog({ draft: given, isEditing, onChange, onClose, onSave }: ScheduleDialogProps) {
   // It stays as it was while it fades out.
   const [draft, setDraft] = useState(given)
   if (given && given !== draft) setDraft(given)
   return (
     <Dialog open={given !== undefined} onOpenChange={open => !open && onClose()}>
-      <DialogContent className="max-w-md">
+      {/* A click that misses the form doesn't throw away what was written in it. */}
+      <DialogContent className="max-w-md" onInteractOutside={event => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{isEditing ? 'Edit scheduled task' : 'Schedule a task'}</DialogTitle>
           <DialogDescription className="sr-only">
@@ -77,7 +69,7 @@ export function ScheduleDialog({
               change={fields => onChange({ ...draft, ...fields })}
             />
             <DialogFooter>
-              <Button variant="outline" onClick={onCancel}>
+              <Button variant="outline" onClick={onClose}>
                 Cancel
               </Button>
               <Button disabled={isScheduledTaskDraftInvalid(draft)} type="submit">

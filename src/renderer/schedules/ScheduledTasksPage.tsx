@@ -7,7 +7,7 @@ import {
   PlusIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
@@ -53,8 +53,6 @@ const CHANGE_FAILED = 'Could not save scheduled task'
 const TITLE_PROMPT_LIMIT = 16_384
 
 interface ScheduleForm {
-  /** What stood in it when it was opened. */
-  beginning: string
   draft: ScheduleDraft
   editedId?: string
 }
@@ -88,17 +86,7 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
   const [shown, setShown] = useState(SCHEDULED_STATUS_GROUPS)
   const [revealed, setRevealed] = useState(0)
   const [form, setForm] = useState<ScheduleForm>()
-  /** Closed without a decision: it comes back when the same form is opened again. */
-  const leftForm = useRef<ScheduleForm>(undefined)
-  const openForm = (draft: ScheduleDraft, editedId?: string) => {
-    const beginning = JSON.stringify({ draft, editedId })
-    const left = leftForm.current
-    setForm(left?.beginning === beginning ? left : { beginning, draft, editedId })
-  }
-  const closeForm = (left?: ScheduleForm) => {
-    leftForm.current = left
-    setForm(undefined)
-  }
+  const closeForm = () => setForm(undefined)
 
   const reveal = useCallback((taskId: string) => {
     select(taskId)
@@ -130,12 +118,12 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     }
   }
   const actions: ScheduledTaskActions = {
-    edit: task => openForm(draftOfTask(task), task.id),
+    edit: task => setForm({ draft: draftOfTask(task), editedId: task.id }),
     remove: removed =>
       void save(changeScheduledTasks(projectId, tasks => tasks.filter(({ id }) => id !== removed.id))),
     toggle: ({ id }) => void save(changeScheduledTask(projectId, id, task => toggledTask(task))),
   }
-  const create = () => openForm(newScheduleDraft())
+  const create = () => setForm({ draft: newScheduleDraft() })
 
   const saveForm = async () => {
     if (!form || !titleOfDraft(form.draft)) return
@@ -220,8 +208,7 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
         draft={form?.draft}
         isEditing={form?.editedId !== undefined}
         onChange={draft => setForm(form => form && { ...form, draft })}
-        onCancel={() => closeForm()}
-        onClose={() => closeForm(form)}
+        onClose={closeForm}
         onSave={() => void saveForm()}
       />
     </section>
