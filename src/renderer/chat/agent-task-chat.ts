@@ -13,7 +13,7 @@ import { agentConversationId } from '../workspace/agent-session-archive.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { TaskChatTitle } from './chat-title.ts'
 import { isEmptyDraft } from './composer/composer-draft.ts'
-import { discardDraft, draftOf } from './composer/kept-drafts.ts'
+import { draftOf } from './composer/kept-drafts.ts'
 import { Conversation } from './conversation.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { isDefaultTabTitle } from './messages/conversation-title.ts'
@@ -193,7 +193,7 @@ export class AgentTaskChat {
       if (agentInitialPrompt && conversation.followUps.removeText(agentInitialPrompt))
         writeUnsent(this.#handedOver, undefined)
       conversation.followUps.clear()
-      discardDraft(conversation.id)
+      draftOf(conversation.id).take().letGo()
     })
     cancels.push(restored => conversation.reopen(restored))
   }

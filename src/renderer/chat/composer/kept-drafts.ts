@@ -1,5 +1,3 @@
-import { copyToClipboard } from '../../base/use-copy.ts'
-import { toast } from '../../controls/toast.tsx'
 import { QuietTimer } from '../messages/quiet-timer.ts'
 import { readUnsent, writeUnsent } from '../messages/unsent.ts'
 import { ComposerDraft, type KeptDraft } from './composer-draft.ts'
@@ -26,18 +24,4 @@ export function draftOf(place: string): ComposerDraft {
   timers.push(timer)
   drafts.set(place, draft)
   return draft
-}
-
-const OFFERED_MS = 10_000
-
-/** For a place that is gone for good. Its text may have been closed by mistake, so it can still be had for a moment. */
-export function discardDraft(place: string): void {
-  const draft = draftOf(place)
-  const text = draft.toKeep()?.prompt.trim()
-  draft.take().letGo()
-  if (!text) return
-  toast.info('The chat was closed with an unsent message.', {
-    action: { label: 'Copy message', onClick: () => void copyToClipboard(text) },
-    duration: OFFERED_MS,
-  })
 }
