@@ -1,5 +1,3 @@
-import { XIcon } from 'lucide-react'
-import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { artifactToFilePart } from '../messages/message-files.ts'
@@ -23,27 +21,14 @@ export function CanvasTaskCards({ conversationId, tasks }: { conversationId: str
   const all = useStoreValue(tasks.shown)
   const own = all.filter(task => task.conversationId === conversationId)
   if (own.length === 0) return null
-  const isDone = own.every(({ status }) => status !== 'running')
   return (
     <section
       aria-label="Canvas task progress"
-      className="relative flex max-h-48 shrink-0 flex-col gap-1.5 overflow-y-auto border-b p-2"
+      className="flex max-h-48 shrink-0 flex-col gap-1.5 overflow-y-auto border-b p-2"
     >
       {own.map(task => (
         <CanvasTaskCard key={task.id} task={task} />
       ))}
-      {isDone && (
-        <Button
-          aria-label="Clear finished canvas tasks"
-          className="absolute top-3 right-3"
-          size="icon-xs"
-          title="Clear"
-          variant="ghost"
-          onClick={() => tasks.clear(conversationId)}
-        >
-          <XIcon />
-        </Button>
-      )}
     </section>
   )
 }
@@ -52,7 +37,7 @@ function CanvasTaskCard({ task: { artifacts = [], detail, prompt, result, status
   const label = STATUS_LABELS[status]
   return (
     <article aria-label={`${prompt}, ${label}`} className="rounded-lg border px-2.5 py-2 text-sm">
-      <div className="flex items-center gap-2 pr-6">
+      <div className="flex items-center gap-2">
         <span aria-hidden className={cn('size-2 shrink-0 rounded-full', STATUS_DOTS[status])} />
         <span className="min-w-0 flex-1 truncate" title={prompt}>
           {prompt}

@@ -114,6 +114,7 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
           scope={scope}
           workspacePath={workspacePath}
           onDone={() => {
+            canvasTasks.clear(conversation.id)
             setHistoryOpen(false)
             focusBox()
           }}
