@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { type MultiTableField, parseLinkItems, serializeLinkItems } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
 import {
-  addLeftCells,
   formatCopiedTable,
   parsePastedCells,
   parsePastedTable,
@@ -95,20 +94,6 @@ test.each([
 ])('%s goes into the selected cells as often as there is room', (_, cells, [rows, fields], pasted) => {
   const ends = { endFieldIndex: fields! + 4, endRowIndex: rows! + 4 }
   expect(repeatedCells(cells, { ...ends, startFieldIndex: 5, startRowIndex: 5 })).toEqual(pasted)
-})
-
-test('what was pasted beyond the end gets records and columns when somebody wants them', () => {
-  const shown = { fields: [field('text')], rows: [{ cells: { text: 'since' }, id: '0' }] }
-  const cells = [['a', 'b'], ['c'], ['d', 'e']]
-  const start = { fieldId: 'text', rowId: '0' }
-  expect(placePastedCells(cells, start, shown).left).toEqual({ fields: 1, rows: 2 })
-  const grown = addLeftCells({ ...shown, title: '', version: 3, views: [] }, cells, start, shown)
-  const texts = grown.rows.map(row => grown.fields.map(({ id }) => row.cells[id]))
-  expect(texts).toEqual([
-    ['since', 'b'],
-    ['c', undefined],
-    ['d', 'e'],
-  ])
 })
 
 test.each([

@@ -3,15 +3,13 @@ import {
   cellOf,
   createPrefixedId,
   isLinkFieldType,
-  type MultiTableDocument,
   type MultiTableField,
   type MultiTableRow,
   parseLinkItems,
   serializeLinkItems,
 } from '../../shared/multi-table/index.ts'
 import { placeCells } from '../base/merged-cells.ts'
-import { type CellChange, writeCells } from './cell-changes.ts'
-import { createField } from './field-changes.ts'
+import type { CellChange } from './cell-changes.ts'
 import {
   type CellPosition,
   fieldIndexOf,
@@ -20,7 +18,6 @@ import {
   type ShownCells,
 } from './grid-cells.ts'
 import { pasteReader } from './pasted-values.ts'
-import { createdTimeCells } from './row-changes.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
 export type CellTexts = string[][]
@@ -65,23 +62,20 @@ export function readPastedCells(clipboard: Pick<DataTransfer, 'getData'>): CellT
   return parsePastedTable(clipboard.getData('text/html')) ?? parsePastedCells(clipboard.getData('text/plain'))
 }
 
-export const parsePastedCells = (text: string): CellTexts => readCells(text, '\t')
-
 /**
- * With a line break, a separator or a quote in it, other programs put a cell between quotes. Between tabs a quoted word
- * is somebody's own.
+ * With a line break, a tab or a quote in it, other programs put a cell between quotes. Another quoted word is somebody's
+ * own.
  */
-export function readCells(text: string, separator: string): CellTexts {
+export function parsePastedCells(text: string): CellTexts {
   const plain = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n')
-  const end = `[${separator}\\n]|$`
-  const cell = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"(?=${end})|([^${separator}\\n]*))(${end})`, 'y')
+  const cell = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\n]|$)|([^\t\n]*))([\t\n]|$)/y
   const lines: CellTexts = []
   let line: string[] = []
   while (cell.lastIndex < plain.length || line.length > 0) {
     const [, quoted, bare = '', last] = cell.exec(plain)!
-    const isWrapped = quoted !== undefined && (separator !== '\t' || /[\t\n"]/.test(quoted))
+    const isWrapped = quoted !== undefined && /[\t\n"]/.test(quoted)
     line.push(isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? bare : `"${quoted}"`)
-    if (last === separator) continue
+    if (last === '\t') continue
     lines.push(line)
     line = []
   }
@@ -209,28 +203,4 @@ export function placePastedCells(
     rows: cells.length - lines.length,
   }
   return { changes, left, lostCount, roundedCount }
-}
-
-/** Records and columns of text for what was left over. What found a place stays as it is by now. */
-export function addLeftCells(
-  document: MultiTableDocument,
-  cells: CellTexts,
-  start: CellPosition,
-  { fields, rows }: ShownCells,
-): MultiTableDocument {
-  const { left } = placePastedCells(cells, start, { fields, rows })
-  const newFields = Array.from({ length: left.fields }, () => createField('text'))
-  const newRows = Array.from({ length: left.rows }, () => ({
-    cells: createdTimeCells(document.fields),
-    id: createPrefixedId('row'),
-  }))
-  const added = new Set([...newFields, ...newRows].map(({ id }) => id))
-  const { changes } = placePastedCells(cells, start, {
-    fields: [...fields, ...newFields],
-    rows: [...rows, ...newRows],
-  })
-  return writeCells(
-    { ...document, fields: [...document.fields, ...newFields], rows: [...document.rows, ...newRows] },
-    changes.filter(({ fieldId, rowId }) => added.has(fieldId) || added.has(rowId)),
-  )
 }

@@ -1,10 +1,8 @@
-import type { MultiTableDocument } from '../../shared/multi-table/index.ts'
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
 import { countOf } from './cells/cell-problems.ts'
 import { addFiles } from './cells/file-drop.ts'
 import {
-  addLeftCells,
   copiedCells,
   formatCopiedCells,
   formatCopiedTable,
@@ -16,7 +14,6 @@ import type { EditorState } from './editor-state.ts'
 import { countCells, firstCellOf, isSameCell, selectedBounds } from './grid-cells.ts'
 import { hasTextSelectionInside } from './grid-input.ts'
 import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
-import { isNewTable, readSeparatedCells, tableFromList } from './pasted-list.ts'
 import type { TableEditor } from './table-editor.ts'
 
 /** False when nothing in the grid was copied. */
@@ -45,7 +42,7 @@ function isMeantElsewhere({ selectedColumnId }: EditorState, { target }: Clipboa
 
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const state = editor.state.get()
-  const { clipboardData, target } = event
+  const { clipboardData } = event
   const bounds = selectedBounds(state, editor.shown)
   const activeCell = state.activeCell ?? (bounds && firstCellOf(bounds, editor.shown))
   if (!activeCell || !clipboardData || isMeantElsewhere(state, event)) return
@@ -60,48 +57,18 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const cells = bounds ? repeatedCells(copied, bounds) : copied
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
   const { changes, left, lostCount, roundedCount } = placePastedCells(cells, start, editor.shown)
-  const { shown } = editor
-  const isNew = copied.length > 1 && isNewTable(editor.host.document)
-  let after: MultiTableDocument | undefined
+  let isChanged = false
   editor.change(document => {
     const changed = writeCells(document, changes)
-    if (changed !== document) after = changed
+    isChanged = changed !== document
     return changed
   })
-  if (after) event.preventDefault()
-
-  // A spreadsheet's own copy has its columns.
-  const isText =
-    copied.every(({ length }) => length === 1) && !/<table/i.test(clipboardData.getData('text/html'))
-  const separated = isText ? readSeparatedCells(clipboardData.getData('text/plain')) : undefined
+  if (isChanged) event.preventDefault()
   const sentences = [
     left.rows > 0 && `Pasted ${cells.length - left.rows} of ${cells.length} rows.`,
     left.fields > 0 && `${countOf(left.fields, 'column')} found no place.`,
     lostCount > 0 && `${countOf(lostCount, 'value')} could not be read.`,
     roundedCount > 0 && `${countOf(roundedCount, 'number')} had too many digits and lost some.`,
-    separated && 'It looks like CSV.',
   ].filter(sentence => typeof sentence === 'string')
-  if (sentences.length === 0) return
-  const table = (target as Element).closest('[data-multi-table-editor]')
-  const takeList = () => {
-    // Closed since.
-    if (!table?.isConnected) return
-    editor.change(document => {
-      const list = separated ?? cells
-      if (isNew && hasSameContent(document, after)) return tableFromList(document, list)
-      const split = separated && placePastedCells(separated, start, shown).changes
-      return addLeftCells(split ? writeCells(document, split) : document, list, start, shown)
-    })
-    // It may be another one once the list is drawn.
-    requestAnimationFrame(() => editor.focusActiveCell())
-  }
-  const isOffered = left.rows > 0 || left.fields > 0 || separated || isNew
-  const label = separated ? 'Split into columns' : 'Add the rest'
-  toast(sentences.join(' '), isOffered ? { action: { label, onClick: takeList }, duration: 15_000 } : {})
-}
-
-/** A host may have written and read the table in the meantime. */
-function hasSameContent(one: MultiTableDocument, other: MultiTableDocument | undefined): boolean {
-  const contentOf = (document?: MultiTableDocument) => JSON.stringify([document?.fields, document?.rows])
-  return one === other || contentOf(one) === contentOf(other)
+  if (sentences.length > 0) toast(sentences.join(' '))
 }
