@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest'
 import { type MultiTableField, parseLinkItems, serializeLinkItems } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import {
-  formatCopiedTable,
-  parsePastedCells,
-  parsePastedTable,
-  placePastedCells,
-  repeatedCells,
-} from './clipboard-cells.ts'
+import { formatCopiedTable, parsePastedCells, parsePastedTable, placePastedCells } from './clipboard-cells.ts'
 
 const field = (type: MultiTableField['type'], more: Partial<MultiTableField> = {}): MultiTableField => ({
   id: type,
@@ -67,33 +61,6 @@ test.each([
   ['', []],
 ])('the plain text %j has the cells %j', (text, cells) => {
   expect(parsePastedCells(text)).toEqual(cells)
-})
-
-test.each([
-  [
-    'one cell',
-    [['a']],
-    [2, 2],
-    [
-      ['a', 'a'],
-      ['a', 'a'],
-    ],
-  ],
-  [
-    'a line',
-    [['a', 'b']],
-    [2, 1],
-    [
-      ['a', 'b'],
-      ['a', 'b'],
-    ],
-  ],
-  ['two lines', [['a'], ['b']], [4, 1], [['a'], ['b'], ['a'], ['b']]],
-  ['what does not fit', [['a'], ['b']], [3, 1], [['a'], ['b']]],
-  ['lines of different length', [['a'], ['b', 'c']], [4, 1], [['a'], ['b', 'c']]],
-])('%s goes into the selected cells as often as there is room', (_, cells, [rows, fields], pasted) => {
-  const ends = { endFieldIndex: fields! + 4, endRowIndex: rows! + 4 }
-  expect(repeatedCells(cells, { ...ends, startFieldIndex: 5, startRowIndex: 5 })).toEqual(pasted)
 })
 
 test.each([

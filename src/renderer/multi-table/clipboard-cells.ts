@@ -10,13 +10,7 @@ import {
 } from '../../shared/multi-table/index.ts'
 import { placeCells } from '../base/merged-cells.ts'
 import type { CellChange } from './cell-changes.ts'
-import {
-  type CellPosition,
-  fieldIndexOf,
-  rowIndexOf,
-  type SelectionBounds,
-  type ShownCells,
-} from './grid-cells.ts'
+import { type CellPosition, fieldIndexOf, rowIndexOf, type ShownCells } from './grid-cells.ts'
 import { pasteReader } from './pasted-values.ts'
 
 /** Cells as they travel over the clipboard: one text for each, in lines. */
@@ -138,18 +132,6 @@ function textOf(cell: HTMLElement): string {
         .replace(/(?:(?<! ) +)?\n */g, '\n')
         .trim()
 }
-
-/** What was copied, as often as the selected cells have room for it: one cell fills them all, one line all lines. */
-export function repeatedCells(cells: CellTexts, bounds: SelectionBounds): CellTexts {
-  const width = cells[0]?.length ?? 0
-  if (width === 0 || cells.some(({ length }) => length !== width)) return cells
-  const rows = repeatedCount(cells.length, bounds.endRowIndex - bounds.startRowIndex + 1)
-  const columns = repeatedCount(width, bounds.endFieldIndex - bounds.startFieldIndex + 1)
-  const line = (texts: string[]) => Array.from({ length: columns }, (_, index) => texts[index % width]!)
-  return Array.from({ length: rows }, (_, index) => line(cells[index % cells.length]!))
-}
-
-const repeatedCount = (copied: number, selected: number) => (selected % copied === 0 ? selected : copied)
 
 export interface PastedCells {
   changes: CellChange[]

@@ -8,7 +8,6 @@ import {
   formatCopiedTable,
   placePastedCells,
   readPastedCells,
-  repeatedCells,
 } from './clipboard-cells.ts'
 import type { EditorState } from './editor-state.ts'
 import { countCells, firstCellOf, isSameCell, selectedBounds } from './grid-cells.ts'
@@ -53,8 +52,7 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     void addFiles(editor, activeCell, files)
     return
   }
-  const copied = readPastedCells(clipboardData)
-  const cells = bounds ? repeatedCells(copied, bounds) : copied
+  const cells = readPastedCells(clipboardData)
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
   const { changes, left, lostCount, roundedCount } = placePastedCells(cells, start, editor.shown)
   let isChanged = false
