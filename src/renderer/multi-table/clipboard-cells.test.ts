@@ -71,9 +71,9 @@ test.each([
   expect(paste(field('date', column), ...texts).values).toEqual(days)
 })
 
-test('a tick is read in the words of a spreadsheet, and other words are lost', () => {
-  const { lostCount, values } = paste(field('boolean'), 'x', 'WAHR', 'No', 'later')
-  expect([values, lostCount]).toEqual([[true, true, false, undefined], 1])
+test('a box is ticked by what a ticked one is copied as, and other words are lost', () => {
+  const { lostCount, values } = paste(field('boolean'), 'true', 'false', 'x', 'ja')
+  expect([values, lostCount]).toEqual([[true, false, undefined, undefined], 2])
 })
 
 test('a pasted address is a link, and a word is counted as lost', () => {

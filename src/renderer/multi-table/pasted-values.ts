@@ -56,7 +56,7 @@ function asOptions(text: string, field: MultiTableField): string[] {
 }
 
 const READERS: Readonly<Record<Exclude<MultiTableFieldType, 'number'>, PasteReader>> = {
-  boolean: readTick,
+  boolean: asText,
   date: (text, field) => readDateText(text, dateModeOf(field), field.dateFormat ?? DEFAULT_DATE_FORMAT),
   files: asAttachments,
   link: asAttachments,
@@ -103,15 +103,6 @@ function inDayOrder(field: MultiTableField, texts: readonly string[]): MultiTabl
 /** Cells that hold files or links are copied as their list. Elsewhere only the names can be read. */
 function withoutList(copied: string): string {
   return copied.startsWith('{"items":[') ? FIELD_TYPES.link.text(copied) || copied : copied
-}
-
-/** As people and the spreadsheets of their countries write them. */
-const TICKS = new Set(['1', 'ja', 'oui', 'true', 'vrai', 'wahr', 'x', 'y', 'yes', '✓', '✔', '☑'])
-const NO_TICKS = new Set(['0', 'false', 'falsch', 'faux', 'n', 'nein', 'no', 'non', '☐'])
-
-function readTick(text: string): boolean | undefined {
-  const word = text.trim().toLowerCase()
-  return TICKS.has(word) || (NO_TICKS.has(word) ? false : undefined)
 }
 
 const MAX_AMOUNT_LENGTH = 60
