@@ -304,42 +304,26 @@ test('a board that was empty keeps its columns when the first card is put there'
   expect(stored().rows).toHaveLength(1)
 })
 
-test('cards are typed one after the other, and each is a step', async () => {
+test('cards are added one after the other, and each is a step', async () => {
   const { page, stored } = await openTable(
     tableOf([field('Name', 'text'), STAGE], [{ Name: 'Anna' }], { type: 'kanban' }),
   )
   const { keyboard } = page
   const open = page.getByRole('region', { name: 'Open', exact: true })
   const cards = () => open.getByRole('heading', { level: 4 }).allInnerTexts()
-  const title = page.getByRole('textbox', { name: 'Record title' }).and(page.locator(':focus'))
   await open.getByRole('button', { name: 'New record' }).focus()
-  for (const name of ['Ben', 'Cleo']) {
-    await keyboard.press('Enter')
-    await title.waitFor()
-    await keyboard.type(name)
-    await keyboard.press('Enter')
-  }
   await keyboard.press('Enter')
-  await title.waitFor()
-  await keyboard.type('Nobody')
-  await keyboard.press('Escape')
-  await expect.poll(cards).toEqual(['Ben', 'Cleo'])
+  await keyboard.press('Enter')
+  await expect.poll(cards).toEqual(['New page', 'New page'])
   await expect
     .poll(() =>
       stored()
         .rows.slice(1)
         .map(row => row.cells),
     )
-    .toEqual([
-      { Name: 'Ben', Stage: 'Open' },
-      { Name: 'Cleo', Stage: 'Open' },
-    ])
-  await open.getByText('Cleo').dblclick()
-  await keyboard.type('patra')
-  await keyboard.press('Enter')
-  await expect.poll(cards).toEqual(['Ben', 'Cleopatra'])
+    .toEqual([{ Stage: 'Open' }, { Stage: 'Open' }])
   await keyboard.press('Control+z')
-  await expect.poll(cards).toEqual(['Ben', 'Cleo'])
+  await expect.poll(cards).toEqual(['New page'])
   await page.getByRole('button', { name: 'Search records' }).click()
   await keyboard.type('an')
   await expect.poll(cards).toEqual([])

@@ -4,7 +4,6 @@ import type {
   MultiTableRow,
   MultiTableView,
 } from '../../shared/multi-table/index.ts'
-import { useStoreValue } from '../controls/value-store.ts'
 import { writeCells } from './cell-changes.ts'
 import { VIEW_LAYOUTS } from './editor-components.ts'
 import type { EditorState } from './editor-state.ts'
@@ -13,7 +12,6 @@ import { addRow, moveCard } from './row-changes.ts'
 import type { TableEditor } from './table-editor.ts'
 import { VIEW_TYPE_LABELS } from './view-fields.ts'
 import { fillBoardColumn } from './views/kanban-groups.ts'
-import { RecordTitleInput } from './views/RecordTitleInput.tsx'
 
 /** The step that takes back a card's way together with the order that gave way to it. */
 const CARD_MOVED = 'card'
@@ -29,17 +27,8 @@ interface ViewLayoutInput {
 
 /** Every layout but the grid. */
 export function ViewLayout({ editor, ordered, rows, state, view, visible }: ViewLayoutInput) {
-  const openRowId = useStoreValue(editor.edit, edit => edit?.cell.rowId)
-  const addTo =
-    (change: (document: MultiTableDocument, cells: CellsByField, id: string) => MultiTableDocument) =>
-    (titleField: MultiTableField | undefined, cells: CellsByField = {}) =>
-      editor.addRowToFill((document, id) => change(document, cells, id), {
-        titleFieldId: titleField?.type === 'text' ? titleField.id : undefined,
-      })
   const shared = {
-    openTitle:
-      openRowId === undefined ? undefined : { input: <RecordTitleInput editor={editor} />, rowId: openRowId },
-    onAddRow: addTo(addRow),
+    onAddRow: (cells?: CellsByField) => editor.addCard((document, id) => addRow(document, cells, id)),
     rows,
     view,
   }
@@ -59,9 +48,11 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
       fields={ordered}
       rowDropTarget={rowDrag?.target}
       onClearRowDragState={() => editor.set({ rowDrag: undefined })}
-      onAddRow={addTo((document, cells, id) =>
-        fillBoardColumn(document, cells, current => addRow(current, cells, id)),
-      )}
+      onAddRow={(cells = {}) =>
+        editor.addCard((document, id) =>
+          fillBoardColumn(document, cells, current => addRow(current, cells, id)),
+        )
+      }
       onMoveRow={(draggedId, targetId, side, fieldId, value) =>
         fill({ [fieldId]: value ?? '' }, document =>
           moveCard(document, draggedId, targetId, side, fieldId, value),
@@ -75,9 +66,6 @@ export function ViewLayout({ editor, ordered, rows, state, view, visible }: View
         event.dataTransfer.effectAllowed = 'move'
         event.dataTransfer.setData('application/x-multi-table-row-id', rowId)
         event.dataTransfer.setData('text/plain', rowId)
-      }}
-      onOpenTitle={(rowId, titleField) => {
-        if (titleField?.type === 'text') editor.openCell({ fieldId: titleField.id, rowId })
       }}
       onRowDropTargetChange={target => {
         const { rowDrag } = editor.state.get()

@@ -25,8 +25,8 @@ export interface RowDrag {
 export interface NewRow {
   id: string
   place: 'awaited' | 'hidden' | 'shown'
-  /** Where it has no row of its own: the field that is typed into, if it has one for that. */
-  card?: { titleFieldId: string | undefined }
+  /** It has no cells where it was asked for. */
+  isCard: boolean
 }
 
 /** What an editor shows of its table. None of it is stored, so that a table opens with nothing selected. */
@@ -37,7 +37,7 @@ export interface EditorState {
   selectedColumnId?: string
   /** A selection of cells and checked records never stand together. */
   checkedRows: Readonly<Record<string, true>>
-  /** The last record that somebody asked for to fill it. As soon as it is shown, it takes the keyboard. */
+  /** The last record that somebody asked for. In the grid it takes the keyboard as soon as it is shown. */
   newRow?: NewRow
   /** Another number whenever the active cell is to take the keyboard. */
   focusRequest: number

@@ -1,4 +1,4 @@
-import type { ComponentType, DragEvent, PointerEvent, ReactNode } from 'react'
+import type { ComponentType, DragEvent, PointerEvent } from 'react'
 import type {
   MultiTableCellValue,
   MultiTableDocument,
@@ -151,10 +151,8 @@ export interface ViewLayoutProps {
   fields: MultiTableField[]
   rows: MultiTableRow[]
   view: MultiTableView
-  /** The record whose title is being typed, and the field that stands in the title's place. */
-  openTitle: { input: ReactNode; rowId: string } | undefined
-  /** Adds a record at the end, whose title is typed next. */
-  onAddRow: (titleField: MultiTableField | undefined, cells?: CellsByField) => void
+  /** Adds a record at the end. */
+  onAddRow: (cells?: CellsByField) => void
 }
 
 export interface CalendarViewProps extends ViewLayoutProps {
@@ -174,7 +172,6 @@ export interface KanbanViewProps extends ViewLayoutProps {
     fieldId: string,
     value: MultiTableCellValue | undefined,
   ) => void
-  onOpenTitle: (rowId: string, titleField: MultiTableField | undefined) => void
   onRowDragStart: (event: DragEvent, rowId: string) => void
   onRowDropTargetChange: (target: RowDropTarget | undefined) => void
   /** The value is read by the field's type. A text that is no option of a Select field becomes one. */

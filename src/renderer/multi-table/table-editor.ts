@@ -19,7 +19,7 @@ import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
 import { countOf } from './cells/cell-problems.ts'
 import { clampColumnWidth, columnWidthMap } from './column-widths.ts'
 import { CELL_KINDS } from './editor-components.ts'
-import { type EditorState, type NewRow, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
+import { type EditorState, NO_CELLS, NOTHING_CHECKED } from './editor-state.ts'
 import type { EditableCellValue, OpenCell } from './editor-types.ts'
 import { addField, insertField } from './field-changes.ts'
 import {
@@ -368,14 +368,18 @@ export class TableEditor {
   }
 
   /** Whoever asks for a new record goes on to fill it. */
-  addRowToFill(
-    add: (document: MultiTableDocument, id: string) => MultiTableDocument = (document, id) =>
-      addRow(document, {}, id),
-    card?: NewRow['card'],
-  ): void {
-    const id = createPrefixedId('row')
+  addRowToFill(): void {
     this.commitAndClearSelection()
-    this.set({ newRow: { card, id, place: 'awaited' } })
+    this.#addNewRow((document, id) => addRow(document, {}, id), false)
+  }
+
+  addCard(add: (document: MultiTableDocument, id: string) => MultiTableDocument): void {
+    this.#addNewRow(add, true)
+  }
+
+  #addNewRow(add: (document: MultiTableDocument, id: string) => MultiTableDocument, isCard: boolean): void {
+    const id = createPrefixedId('row')
+    this.set({ newRow: { id, isCard, place: 'awaited' } })
     this.change(document => add(document, id))
   }
 
@@ -499,15 +503,14 @@ export class TableEditor {
   }
 
   #goToNewRow({ fields, rows }: ShownCells): void {
-    const { card, id, place } = this.state.get().newRow ?? {}
-    if (id === undefined || place !== 'awaited' || rowIndexOf(this.host.document.rows, id) === -1) return
-    const isShown = rowIndexOf(rows, id) !== -1
-    this.set({ newRow: { card, id, place: isShown ? 'shown' : 'hidden' } })
+    const { newRow } = this.state.get()
+    if (newRow?.place !== 'awaited' || rowIndexOf(this.host.document.rows, newRow.id) === -1) return
+    const isShown = rowIndexOf(rows, newRow.id) !== -1
+    this.set({ newRow: { ...newRow, place: isShown ? 'shown' : 'hidden' } })
     // Between the cards there is no room to say so.
-    if (!isShown && card) toast(HIDDEN_RECORD)
-    if (!isShown) return
-    if (card?.titleFieldId !== undefined) this.openCell({ fieldId: card.titleFieldId, rowId: id })
-    else if (!card && fields[0]) this.selectAndFocusCell({ fieldId: fields[0].id, rowId: id })
+    if (!isShown && newRow.isCard) toast(HIDDEN_RECORD)
+    if (isShown && !newRow.isCard && fields[0])
+      this.selectAndFocusCell({ fieldId: fields[0].id, rowId: newRow.id })
   }
 
   /** The active cell stays on its record while that is shown; else what came into its place gets it. */

@@ -13,7 +13,7 @@ const SHOWN_RECORDS = 4
 const monthFromNow = (date: Date, step: number) => new Date(date.getFullYear(), date.getMonth() + step, 1)
 
 export function CalendarView(props: CalendarViewProps) {
-  const { fields, onAddField, onAddRow, openTitle, rows, view } = props
+  const { fields, onAddField, onAddRow, rows, view } = props
   const [month, setMonth] = useState(() => monthFromNow(new Date(), 0))
   const dateField = calendarDateField(fields, view)
   const records = useMemo(() => dateField && rowsByDay(rows, dateField), [dateField, rows])
@@ -66,7 +66,6 @@ export function CalendarView(props: CalendarViewProps) {
         <div className="grid flex-1 auto-rows-fr grid-cols-7 gap-px bg-border">
           {days.map(({ date, key }) => {
             const dayRecords = records?.get(key) ?? []
-            const isOpen = dayRecords.some(({ id }) => id === openTitle?.rowId)
             return (
               <section
                 key={key}
@@ -91,13 +90,12 @@ export function CalendarView(props: CalendarViewProps) {
                     size="icon-xs"
                     title={`Add record on ${key}`}
                     variant="ghost"
-                    onClick={() => onAddRow(titleField, { [dateField.id]: key })}
+                    onClick={() => onAddRow({ [dateField.id]: key })}
                   >
                     <PlusIcon />
                   </Button>
                 </div>
                 {dayRecords.slice(0, SHOWN_RECORDS).map(row => {
-                  if (row.id === openTitle?.rowId) return null
                   const title = recordTitle(row, titleField)
                   return (
                     <div
@@ -109,11 +107,6 @@ export function CalendarView(props: CalendarViewProps) {
                     </div>
                   )
                 })}
-                {isOpen && (
-                  <div className="rounded-sm bg-muted px-1.5 text-foreground text-xs leading-5">
-                    {openTitle?.input}
-                  </div>
-                )}
                 {dayRecords.length > SHOWN_RECORDS && (
                   <p
                     className="px-1.5 text-muted-foreground text-xs"

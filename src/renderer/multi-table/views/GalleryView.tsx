@@ -1,5 +1,5 @@
 import { ImageIcon, PlusIcon } from 'lucide-react'
-import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
 import type { AttachmentItem, MultiTableField, MultiTableRow } from '../../../shared/multi-table/index.ts'
 import { AttachmentImage } from '../cells/AttachmentImage.tsx'
 import type { ViewLayoutProps } from '../editor-types.ts'
@@ -11,7 +11,7 @@ import { VirtualStack } from './VirtualStack.tsx'
 const MIN_CARD_WIDTH = 220
 const GAP = 12
 
-export function GalleryView({ fields, onAddRow, openTitle, rows, view }: ViewLayoutProps) {
+export function GalleryView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
   const frame = useRef<HTMLDivElement>(null)
   const columns = useColumnCount(frame)
   const coverField = galleryCoverField(fields, view)
@@ -39,7 +39,6 @@ export function GalleryView({ fields, onAddRow, openTitle, rows, view }: ViewLay
                 <GalleryCard
                   key={row.id}
                   coverField={coverField}
-                  openTitle={row.id === openTitle?.rowId ? openTitle.input : undefined}
                   row={row}
                   summary={summary}
                   titleField={titleField}
@@ -49,7 +48,7 @@ export function GalleryView({ fields, onAddRow, openTitle, rows, view }: ViewLay
                 <button
                   className="focus-ring flex h-32 items-center justify-center gap-1.5 rounded-lg border border-dashed text-muted-foreground hover:bg-accent"
                   type="button"
-                  onClick={() => onAddRow(titleField)}
+                  onClick={() => onAddRow()}
                 >
                   <PlusIcon aria-hidden className="size-4" />
                   New record
@@ -81,19 +80,18 @@ function useColumnCount(frame: React.RefObject<HTMLElement | null>): number {
 
 interface GalleryCardProps {
   coverField: MultiTableField | undefined
-  openTitle: ReactNode
   row: MultiTableRow
   summary: MultiTableField[]
   titleField: MultiTableField | undefined
 }
 
 const GalleryCard = memo(function GalleryCard(props: GalleryCardProps) {
-  const { coverField, openTitle, row, summary, titleField } = props
+  const { coverField, row, summary, titleField } = props
   return (
     <article className="overflow-hidden rounded-lg border bg-card text-card-foreground shadow-raised">
       <GalleryCover cover={coverOf(row, coverField)} />
       <div className="flex flex-col gap-0.5 px-3 py-2">
-        <h4 className="truncate font-medium">{openTitle ?? recordTitle(row, titleField)}</h4>
+        <h4 className="truncate font-medium">{recordTitle(row, titleField)}</h4>
         <RecordValues fields={summary} row={row} />
       </div>
     </article>

@@ -1,4 +1,4 @@
-import { type DragEvent, memo, type ReactNode, useMemo } from 'react'
+import { type DragEvent, memo, useMemo } from 'react'
 import { cellOf, type MultiTableField, type MultiTableRow } from '../../../shared/multi-table/index.ts'
 import { cn } from '../../controls/cn.ts'
 import { fieldTypeIcon } from '../columns/field-type-icon.ts'
@@ -49,10 +49,9 @@ interface KanbanColumnProps extends KanbanViewProps {
 }
 
 function KanbanColumn(props: KanbanColumnProps) {
-  const { draggingRowId, fields, group, groupField, onRowDropTargetChange, openTitle, rowDropTarget } = props
+  const { draggingRowId, fields, group, groupField, onRowDropTargetChange, rowDropTarget } = props
   const { titleField, details } = useMemo(() => cardFieldsOf(fields, groupField), [fields, groupField])
   const name = group.value ?? 'Unassigned'
-  const keptRowId = draggingRowId ?? openTitle?.rowId
 
   /** Only records of this table have a place here, whatever else is dragged over the board. */
   function allowDrop(event: DragEvent) {
@@ -101,27 +100,23 @@ function KanbanColumn(props: KanbanColumnProps) {
         after={
           <NewRecordButton
             className="mt-1 w-full justify-start"
-            onClick={() =>
-              props.onAddRow(titleField, group.value === undefined ? {} : { [groupField.id]: group.value })
-            }
+            onClick={() => props.onAddRow(group.value === undefined ? {} : { [groupField.id]: group.value })}
           />
         }
         className="px-2 pt-0.5 pb-2"
         count={group.rows.length}
         estimatedSize={64}
         gap={6}
-        keptIndex={keptRowId === undefined ? -1 : group.rows.findIndex(({ id }) => id === keptRowId)}
+        keptIndex={draggingRowId === undefined ? -1 : group.rows.findIndex(({ id }) => id === draggingRowId)}
         keyOf={index => group.rows[index]!.id}
       >
         {index => {
           const row = group.rows[index]!
-          const isOpen = row.id === openTitle?.rowId
           return (
             // biome-ignore lint/a11y/noStaticElementInteractions: values are also changed in the grid, by keyboard
             <div
               className={cn('relative cursor-grab', row.id === draggingRowId && 'opacity-60')}
-              draggable={!isOpen}
-              onDoubleClick={() => props.onOpenTitle(row.id, titleField)}
+              draggable
               onDragEnd={props.onClearRowDragState}
               onDragLeave={event => {
                 if (event.currentTarget.contains(event.relatedTarget as Node | null)) return
@@ -132,12 +127,7 @@ function KanbanColumn(props: KanbanColumnProps) {
               onDrop={event => drop(event, row.id)}
             >
               <DropBar rowId={row.id} target={rowDropTarget} />
-              <KanbanCard
-                details={details}
-                openTitle={isOpen ? openTitle.input : undefined}
-                row={row}
-                titleField={titleField}
-              />
+              <KanbanCard details={details} row={row} titleField={titleField} />
             </div>
           )
         }}
@@ -166,18 +156,16 @@ function cardFieldsOf(fields: readonly MultiTableField[], groupField: MultiTable
 
 interface KanbanCardProps {
   details: MultiTableField[]
-  openTitle: ReactNode
   row: MultiTableRow
   titleField: MultiTableField | undefined
 }
 
-const KanbanCard = memo(function KanbanCard(props: KanbanCardProps) {
-  const { details, openTitle, row, titleField } = props
+const KanbanCard = memo(function KanbanCard({ details, row, titleField }: KanbanCardProps) {
   const title = titleField && cellOf(row, titleField.id)
   return (
     <article className="rounded-md border bg-card px-3 py-2 text-card-foreground shadow-raised">
-      <h4 className={cn('wrap-anywhere font-medium', !openTitle && 'line-clamp-2')}>
-        {openTitle ?? ((typeof title === 'string' && title.trim()) || UNTITLED)}
+      <h4 className="wrap-anywhere line-clamp-2 font-medium">
+        {(typeof title === 'string' && title.trim()) || UNTITLED}
       </h4>
       {details.map(field => {
         const text = propertyText(field, cellOf(row, field.id)).trim()

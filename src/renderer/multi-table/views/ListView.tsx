@@ -4,7 +4,7 @@ import { RecordValues } from './RecordValues.tsx'
 import { recordTitle, summaryFieldsOf, titleFieldOf } from './record-summary.ts'
 import { VirtualStack } from './VirtualStack.tsx'
 
-export function ListView({ fields, onAddRow, openTitle, rows, view }: ViewLayoutProps) {
+export function ListView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
   const titleField = titleFieldOf(fields, view.titleFieldId)
   const summary = summaryFieldsOf(fields, titleField)
   return (
@@ -14,7 +14,7 @@ export function ListView({ fields, onAddRow, openTitle, rows, view }: ViewLayout
           {rows.length === 0 && (
             <p className="py-8 text-center text-muted-foreground">No records in this view</p>
           )}
-          <NewRecordButton className="my-1" onClick={() => onAddRow(titleField)} />
+          <NewRecordButton className="my-1" onClick={() => onAddRow()} />
         </>
       }
       className="mx-auto h-full w-full max-w-5xl"
@@ -26,9 +26,7 @@ export function ListView({ fields, onAddRow, openTitle, rows, view }: ViewLayout
         const row = rows[index]!
         return (
           <article className="flex min-h-12 flex-col justify-center border-b px-3 py-2">
-            <h4 className="truncate font-medium">
-              {row.id === openTitle?.rowId ? openTitle.input : recordTitle(row, titleField)}
-            </h4>
+            <h4 className="truncate font-medium">{recordTitle(row, titleField)}</h4>
             <div className="flex flex-wrap gap-x-4 gap-y-0.5">
               <RecordValues fields={summary} row={row} />
             </div>
