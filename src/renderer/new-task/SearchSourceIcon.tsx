@@ -25,7 +25,7 @@ export function SearchSourceIcon({ id }: { id: string }): ReactNode {
   const company = id as Company
   const color = COLORS[company]
   if (color) {
-    return <CompanyMark className="size-4" color={color} company={company} data-search-source-icon={id} />
+    return <CompanyMark className="size-4" style={{ color }} company={company} data-search-source-icon={id} />
   }
   const favicon = FAVICONS[id] && !hasFailed && faviconProxyUrl(FAVICONS[id])
   if (!favicon) return <SearchIcon aria-hidden className="size-4" />
