@@ -36,18 +36,16 @@ const site = new Site((request, response) => {
     <input>${pathname === '/popup' ? "<script>opener.document.title = 'Signed in'; close()</script>" : ''}`)
 })
 
-/** Let in whoever knows the password. */
-const [harbour, pier, quay] = ['Harbour', 'Pier', 'Quay'].map(
-  name =>
-    new Site((request, response) => {
-      const isKnown = request.headers.authorization === `Basic ${btoa('ada:se/cret')}`
-      if (!isKnown) response.writeHead(401, { 'www-authenticate': `Basic realm="${name}"` })
-      response.end(`<title>${isKnown ? name : 'Closed'}</title>`)
-    }),
-) as [Site, Site, Site]
+/** Lets in whoever knows the password, and everybody at its gate. */
+const harbour = new Site((request, response) => {
+  const isKnown = request.headers.authorization === `Basic ${btoa('ada:se/cret')}`
+  const isOpen = isKnown || request.url === '/gate'
+  if (!isOpen) response.writeHead(401, { 'www-authenticate': 'Basic realm="Harbour"' })
+  response.end(`<title>${isOpen ? `Harbour ${request.url}` : 'Closed'}</title>`)
+})
 
-beforeAll(() => Promise.all([site, harbour, pier, quay].map(one => one.start())))
-afterAll(() => Promise.all([site, harbour, pier, quay].map(one => one.stop())))
+beforeAll(() => Promise.all([site.start(), harbour.start()]))
+afterAll(() => Promise.all([site.stop(), harbour.stop()]))
 beforeEach(() => {
   site.forget()
   site.breaks = false
@@ -248,80 +246,32 @@ test('who has signed in is still signed in after a restart', async () => {
   expect(await (await webPage('/sign-in')).textContent('h1')).toBe('Hello ada')
 })
 
-test('a site that wants a name and a password gets them, and nobody else', async () => {
+test('a password in an address reaches its site alone, and is kept nowhere', async () => {
   await open()
-  const { host } = new URL(harbour.origin)
-  const form = page.getByRole('form', { name: `Sign in to ${host}` })
-  const signIn = async (password: string) => {
-    await expect
-      .poll(() => form.getByLabel('Name').evaluate(input => input === document.activeElement))
-      .toBe(true)
-    await page.keyboard.type('ada')
-    await form.getByLabel('Password').fill(password)
-    await page.keyboard.press('Enter')
-  }
-  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${harbour.origin}/`)
-  await page.keyboard.press('Enter')
-  await form.getByText("The connection isn't secure").waitFor()
-  await signIn('wrong')
-  await form.getByRole('alert').waitFor()
-  await form.getByRole('button', { name: 'Cancel' }).click()
-  await row('Closed').waitFor()
-  await page.getByRole('button', { name: 'Reload' }).click()
-  await signIn('se/cret')
-  await row('Harbour').waitFor()
-  await expect.poll(shownViews).toMatchObject([{ pathname: '/' }])
-
-  // In an address they are for the site alone.
-  const typed = pier.origin.replace('//', '//ada:se%2Fcret@')
+  const other = await openTask('/docs')
+  const typed = harbour.origin.replace('//', '//ada:se%2Fcret@')
   await page.getByRole('button', { exact: true, name: 'New task' }).click()
-  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(typed)
+  await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${typed}/gate`)
   await page.keyboard.press('Enter')
-  await row('Pier').waitFor()
-  expect(await field().inputValue()).toBe(`${pier.origin}/`)
-  await field().fill(`${typed}/again`)
+  await row('Harbour /gate').waitFor()
+  // Not asked for yet: it isn't for somebody's page that asks the site in between.
+  await other.evaluate(async src => {
+    const frame = Object.assign(document.createElement('iframe'), { src })
+    const loaded = new Promise(resolve => frame.addEventListener('load', resolve))
+    document.body.append(frame)
+    await loaded
+  }, `${harbour.origin}/framed`)
+  expect(await other.frames().at(-1)!.title()).toBe('Closed')
+  await field().fill(`${typed}/pier`)
   await field().press('Enter')
-  await expect.poll(() => field().inputValue()).toBe(`${pier.origin}/again`)
-  await expect.poll(() => record().tabs?.map(tab => tab.url)).toContain(`${pier.origin}/again`)
+  await row('Harbour /pier').waitFor()
+  expect(await field().inputValue()).toBe(`${harbour.origin}/pier`)
+  await expect.poll(() => record().tabs?.map(tab => tab.url)).toContain(`${harbour.origin}/pier`)
   await application.quit()
   const kept = readdirSync(application.home, { recursive: true, withFileTypes: true })
     .filter(entry => entry.isFile() && entry.name.endsWith('.json'))
     .filter(entry => /se(%2F|\/)cret/i.test(readFileSync(path.join(entry.parentPath, entry.name), 'utf8')))
   expect(kept.map(entry => entry.name)).toEqual([])
-})
-
-test('a site in a window of its own asks over it, and takes no for an answer', async () => {
-  await open()
-  const source = await openTask('/docs')
-  const visit = async () => {
-    await source.click('h1')
-    await source.evaluate(url => void window.open(url, 'quay', 'width=300'), quay.origin)
-    return application.window('native-popup-login')
-  }
-  const titles = () =>
-    application.main(({ BrowserWindow }) =>
-      BrowserWindow.getAllWindows().map(window => window.webContents.getTitle()),
-    )
-  let question: Page
-  // The window is gone before the key is let go.
-  const end = (key: string) =>
-    Promise.all([question.waitForEvent('close'), question.keyboard.press(key).catch(() => undefined)])
-  question = await visit()
-  await question.getByText(`Sign in to ${new URL(quay.origin).host}`).waitFor()
-  await end('Escape')
-  await expect.poll(titles).toContain('Closed')
-
-  question = await visit()
-  await question.getByLabel('Name').fill('ada')
-  await question.getByLabel('Password').fill('wrong')
-  await end('Enter')
-  question = await application.window('native-popup-login')
-  await question.getByRole('alert').waitFor()
-  await question.getByLabel('Name').fill('ada')
-  await question.getByLabel('Password').fill('se/cret')
-  await end('Enter')
-  await expect.poll(titles).toContain('Quay')
-  expect(await titles()).not.toContainEqual(expect.stringContaining('Sign in'))
 })
 
 test('words are found in the page, and it grows and shrinks by steps', async () => {

@@ -148,7 +148,6 @@ const browser: BrowserBridge = {
   reload: requests(C.BROWSER_RELOAD),
   capture: requests(C.BROWSER_CAPTURE),
   navigate: (tabId, url) => request(C.BROWSER_NAVIGATE, { tabId, url }),
-  logIn: (tabId, login) => request(C.BROWSER_LOGIN, { login, tabId }),
   getPageContext: (tabId, expectedPageIdentity) =>
     request(C.BROWSER_PAGE_CONTEXT, { expectedPageIdentity, tabId }),
   getSelectionForChat: requests(C.BROWSER_SELECTION_FOR_CHAT),

@@ -101,8 +101,6 @@ export interface BrowserBridge {
   /** A PNG data address, or null when the Task has no page. */
   capture(tabId: string): Promise<string | null>
   navigate(tabId: string, url: string): Promise<void>
-  /** Answers a site's question for a name and a password; null leaves it unanswered. Popups have a name for a Task. */
-  logIn(tabId: string, login: { username: string; password: string } | null): Promise<void>
   getPageContext(tabId: string, expectedPageIdentity: string): Promise<PageContextRead | null>
   getSelectionForChat(tabId: string): Promise<BrowserSelectionForChat | null>
   setAudioMuted(tabId: string, muted: boolean): Promise<void>

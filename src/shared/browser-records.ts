@@ -24,15 +24,6 @@ export const PAGE_MISSING = 'PAGE_MISSING'
 /** The page has closed itself, as sign-in pages do when they are done. */
 export const PAGE_CLOSED = 'PAGE_CLOSED'
 
-/** A site wants a name and a password. */
-export interface BrowserLoginQuestion {
-  host: string
-  /** Nobody on the way can read the answer. */
-  isSecure: boolean
-  /** The last answer was wrong. */
-  isRepeated: boolean
-}
-
 /** What became of a file that a page has handed over. `refused` is one that nobody has asked the page for. */
 export interface BrowserDownload {
   name: string
@@ -50,7 +41,6 @@ export interface BrowserUpdate {
   canGoForward: boolean
   isAudible: boolean
   isMuted: boolean
-  loginQuestion?: BrowserLoginQuestion
   /** Changes with every navigation, so that what was read from a page is never taken for the next one's. */
   pageReadIdentity?: string
 }

@@ -15,7 +15,6 @@ export const IPC_CHANNELS = {
   BROWSER_FIND_RESULT: 'browser:find-result',
   BROWSER_GO_BACK: 'browser:go-back',
   BROWSER_GO_FORWARD: 'browser:go-forward',
-  BROWSER_LOGIN: 'browser:login',
   BROWSER_NAVIGATE: 'browser:navigate',
   BROWSER_OPEN_TAB: 'browser:open-tab',
   BROWSER_OVERLAY_CONTENT_READY: 'browser:overlay-content-ready',

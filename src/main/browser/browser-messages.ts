@@ -5,22 +5,12 @@ import { answerRequest, receiveMessage } from '../windows/window-messages.ts'
 import { pageAddress } from './browser-page.ts'
 import { endPage, goInHistory, hidePage, livePage, pageFor } from './browser-views.ts'
 import { trackNavigation } from './page-events.ts'
-import { keepLogin } from './page-login.ts'
 import { registerOverlayMessages } from './page-overlay.ts'
-import { answerPopupLogin } from './popup-login.ts'
 
 const mainWindow = () => IPC_CONTEXT.mainWindow
 
 const tabId = z.string().min(1).max(200)
-const address = z.string().transform((url, context) => {
-  const accepted = pageAddress(url)
-  if (accepted !== null) {
-    keepLogin(url)
-    return accepted
-  }
-  context.addIssue('Not an address of the web.')
-  return z.NEVER
-})
+const address = z.string().refine(url => pageAddress(url) !== null, 'Not an address of the web.')
 const projectId = z.string().min(1).max(512)
 const length = z.number().min(0)
 const bounds = z.object({ x: z.number(), y: z.number(), width: length, height: length })
@@ -74,19 +64,6 @@ export function registerBrowserMessages(): void {
       if (page) goInHistory(page, by)
     })
   }
-  answerRequest(
-    IPC_CHANNELS.BROWSER_LOGIN,
-    {
-      payload: z.object({
-        login: z.object({ password: z.string(), username: z.string() }).nullable(),
-        tabId,
-      }),
-    },
-    ({ login, tabId }) => {
-      const given = login ?? undefined
-      if (!answerPopupLogin(tabId, given)) livePage(tabId)?.answerLogin(given)
-    },
-  )
   answerRequest(IPC_CHANNELS.BROWSER_RELOAD, { payload: tabId }, id => livePage(id)?.reload())
   answerRequest(
     IPC_CHANNELS.BROWSER_CLOSE,

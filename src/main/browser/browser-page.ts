@@ -11,10 +11,10 @@ import { pushToWindow } from '../windows/window-messages.ts'
 import { PageFavicon } from './favicons.ts'
 import { isListening, isLocalServer } from './local-server.ts'
 import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
-import { type Login, PageLogin } from './page-login.ts'
 import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
 import { PageReadIdentity } from './page-read-identity.ts'
+import { TypedLogin } from './typed-login.ts'
 import { allowDownload } from './user-gestures.ts'
 
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
@@ -35,7 +35,7 @@ export class BrowserPage {
   readonly contents: WebContents
   readonly favicon = new PageFavicon()
   readonly readIdentity = new PageReadIdentity()
-  readonly login = new PageLogin()
+  readonly login = new TypedLogin()
   load: PageLoad
   zoomFactor = 1
   /** A film, or whatever the page has made as large as the window. */
@@ -72,7 +72,9 @@ export class BrowserPage {
   }
 
   /** Loads an address that the user or the application names. What is shown or on its way already isn't loaded again. */
-  open(url: string, { force = false } = {}): void {
+  open(address: string, { force = false } = {}): void {
+    const url = plainAddress(address)
+    this.login.follow(address)
     if (this.load.isLoading && this.load.url === url) return
     if (!force && this.url === url && !this.load.loadError) return
     this.#start(url, { allowed: true, done: 0 })
@@ -236,12 +238,6 @@ export class BrowserPage {
     void this.#leave(() => this.contents.navigationHistory.goToOffset(by))
   }
 
-  answerLogin(login?: Login): void {
-    this.login.answer(login)
-    this.tell()
-    this.contents.focus()
-  }
-
   /** Tells the main window how the page stands, when that has changed. */
   tell({ force = false } = {}): void {
     if (this.isGone) return
@@ -269,7 +265,6 @@ export class BrowserPage {
     }
     const identity = this.readIdentity.of(this.url)
     if (identity) update.pageReadIdentity = identity
-    if (this.login.question) update.loginQuestion = this.login.question
     if (force || !isDeepStrictEqual(update, this.#told)) this.#push(update)
   }
 
@@ -342,7 +337,6 @@ export class BrowserPage {
   end(): void {
     clearTimeout(this.#retry)
     clearTimeout(this.#nextUpdate)
-    this.login.leave()
     pageMoments.ended(this)
     if (!this.isGone) this.contents.close()
   }

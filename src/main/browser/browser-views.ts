@@ -179,7 +179,7 @@ export function openLinkAsTask(
   const page = pageFor(tabId, source.projectId)
   if (!page) return
   page.open(url)
-  const opened: BrowserOpenTab = { background: isBackground, tabId, url }
+  const opened: BrowserOpenTab = { background: isBackground, tabId, url: page.load.url }
   if (isBackground) opened.groupWithSource = true
   if (source.projectId !== undefined) opened.sourceProjectId = source.projectId
   if (source.tabId !== undefined) opened.sourceTabId = source.tabId

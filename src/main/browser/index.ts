@@ -15,7 +15,6 @@ import {
 } from './browser-views.ts'
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
-import { keepLogin } from './page-login.ts'
 import { installPageReading, registerPageReadingMessages } from './page-reading.ts'
 import { recordVisitedPages } from './visited-pages.ts'
 
@@ -37,11 +36,9 @@ export function installBrowserViews(): void {
     pageGone: endAllPages,
   })
   setTaskLinkOpener((url, _page, disposition) => {
-    const address = pageAddress(url)
     const projectId = activeProjectId()
-    if (address === null || projectId === undefined || !opensTask(disposition)) return false
-    keepLogin(url)
-    openLinkAsTask(address, { projectId })
+    if (pageAddress(url) === null || projectId === undefined || !opensTask(disposition)) return false
+    openLinkAsTask(url, { projectId })
     return true
   })
 }

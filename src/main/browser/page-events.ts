@@ -1,6 +1,5 @@
 import { PAGE_CRASHED } from '../../shared/browser-records.ts'
 import { projectServices } from '../project/project-services.ts'
-import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { ABORTED, type BrowserPage, pageAddress } from './browser-page.ts'
 import { pageMoments } from './page-moments.ts'
 
@@ -23,7 +22,6 @@ export function followPageEvents(page: BrowserPage): void {
   contents.on('did-start-navigation', ({ isMainFrame, isSameDocument, url }) => {
     if (!isMainFrame) return
     page.readIdentity.advance(contents.getURL())
-    if (!isSameDocument) page.login.leave()
     pageMoments.leaving(page, isSameDocument)
     if (pageAddress(url) === null) return
     if (isSameDocument || page.load.isLoading) page.moveTo(url)
@@ -39,6 +37,7 @@ export function followPageEvents(page: BrowserPage): void {
     const history = contents.navigationHistory
     // The empty page that a view may have been made with is no place to go back to.
     if (history.length() > 1 && history.getAllEntries()[0]?.url === 'about:blank') history.clear()
+    page.login.follow(url)
     page.moveTo(url)
     // The platform is done with the navigation only after it has told of it.
     if (page.zoomFactor !== 1) setImmediate(() => page.applyZoom())
@@ -84,12 +83,11 @@ export function followPageEvents(page: BrowserPage): void {
     pageMoments.titled(page, title)
     page.tell()
   })
-  contents.on('login', (event, details, site, answer) => {
+  contents.on('login', (event, { url }, { isProxy }, answer) => {
+    const login = isProxy ? undefined : page.login.take(url)
+    if (!login) return
     event.preventDefault()
-    page.login.ask(details, site, answer)
-    page.tell()
-    // The question stands in the main window's page.
-    if (page.login.question && contents.isFocused()) IPC_CONTEXT.mainWindow?.webContents.focus()
+    answer(login.username, login.password)
   })
   contents.on('audio-state-changed', () => page.tell())
 }

@@ -6,8 +6,6 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { askBeforeLeaving } from '../windows/leave-question.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
-import { keepLogin } from './page-login.ts'
-import { askForPopupLogins } from './popup-login.ts'
 import { followGestures, spendGesture } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
@@ -66,8 +64,7 @@ function answerWindowOpen(
   if (address === null && !isOwn && !isExternalLink(url)) return deny
   if (!spendGesture(page, referrer.url)) return deny
   if (address !== null && opensTask(disposition)) {
-    keepLogin(url)
-    openAsTask(address, disposition === 'background-tab')
+    openAsTask(url, disposition === 'background-tab')
     return deny
   }
   if (address === null && !isOwn) {
@@ -99,7 +96,6 @@ function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
     window.show()
     window.focus()
   }
-  askForPopupLogins(window, show)
   window.once('ready-to-show', show)
   page.once('did-finish-load', show)
   page.once('did-fail-load', show)

@@ -10,7 +10,6 @@ import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
 import { workspaceCovered } from '../workspace/workspace-route.ts'
 import { BrowserToolbar } from './BrowserToolbar.tsx'
 import { LoadErrorPage } from './LoadErrorPage.tsx'
-import { LoginPage } from './LoginPage.tsx'
 import { PagePlace } from './PagePlace.tsx'
 import { addressForText } from './typed-text.ts'
 import { usePageSelection } from './use-page-selection.ts'
@@ -26,7 +25,6 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
   const startUrl = browserStartUrl(tab.url)
   const url = page?.url || startUrl
   const loadError = page?.loadError
-  const loginQuestion = page?.loginQuestion
   usePageSelection(tabId, active && !isCovered, page?.pageReadIdentity)
 
   const focusField = useCallback(() => {
@@ -63,21 +61,13 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
       />
       <PagePlace
         faviconUrl={tab.faviconUrl}
-        isShown={active && isBegun && !isCovered && !loadError && !loginQuestion}
+        isShown={active && isBegun && !isCovered && !loadError}
         projectId={projectId}
         tabId={tabId}
         url={startUrl}
       >
         {!isBegun && <UnopenedPage url={startUrl} onOpen={() => markBegunOnThisComputer(tabId)} />}
-        {isBegun && loginQuestion && (
-          <LoginPage
-            // A wrong answer is entered anew.
-            key={JSON.stringify(loginQuestion)}
-            question={loginQuestion}
-            onAnswer={login => logFailure('The site got no answer.', window.browser.logIn(tabId, login))}
-          />
-        )}
-        {isBegun && loadError && !loginQuestion && (
+        {isBegun && loadError && (
           <LoadErrorPage
             error={loadError}
             onEditAddress={focusField}

@@ -36,7 +36,6 @@ const OVERLAY_ROOTS: Record<string, WindowRoot> = {
   'native-workspace-close-dialog': { load: loadWorkspaceCloseDialog },
   'native-agent-readiness-dialog': { load: loadAgentReadinessDialog, transparent: true },
   'native-workspace-context-menu': { load: loadWorkspaceContextMenu },
-  'native-popup-login': { load: async () => (await import('../browser/index.ts')).loadPopupLogin() },
 }
 
 const MAIN_ROOT: WindowRoot = {
