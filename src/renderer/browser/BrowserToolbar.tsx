@@ -1,22 +1,12 @@
 import { ArrowLeftIcon, ArrowRightIcon, RotateCwIcon } from 'lucide-react'
-import {
-  type ChangeEvent,
-  type KeyboardEvent,
-  type ReactNode,
-  type RefObject,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useState } from 'react'
 import type { BrowserUpdate } from '../../shared/browser-records.ts'
-import { ipc } from '../base/ipc.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { OpenChatButton } from '../surface/OpenChatButton.tsx'
 import { takeTypedLine } from '../tasks/typed-ahead.ts'
 import { LoadingBar } from './LoadingBar.tsx'
-import { completeSite } from './visited-sites.ts'
 
 export interface BrowserToolbarProps {
   field: RefObject<HTMLInputElement | null>
@@ -89,21 +79,6 @@ function ToolbarButton({
 /** Shows where the page is, until the user writes something else. */
 function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field' | 'onSubmit' | 'url'>) {
   const [typed, setTyped] = useState<string>()
-  const visited = useRef<readonly string[]>([])
-  /** Another object each time: the whole name may be the same as a letter before, and the field has to show it again. */
-  const [completed, setCompleted] = useState<{ from: number }>()
-  useLayoutEffect(() => {
-    if (completed) field.current?.setSelectionRange(completed.from, field.current.value.length)
-  }, [completed, field])
-
-  /** What is added is selected: whoever types on, or deletes, is rid of it. */
-  const complete = ({ target }: ChangeEvent<HTMLInputElement>, text: string) => {
-    const whole = target.selectionEnd === text.length && completeSite(text, visited.current)
-    if (!whole) return
-    setTyped(whole)
-    setCompleted({ from: text.length })
-  }
-
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     // The key code is that of keys which an input method takes for itself.
     if (event.nativeEvent.isComposing || event.keyCode === 229) return
@@ -129,20 +104,9 @@ function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field
       type="text"
       value={typed ?? url}
       onBlur={() => setTyped(undefined)}
-      onChange={event => {
-        const { nativeEvent } = event
-        const text = event.target.value
-        setTyped(text)
-        if (nativeEvent instanceof InputEvent && nativeEvent.inputType === 'insertText') complete(event, text)
-      }}
+      onChange={event => setTyped(event.target.value)}
       onFocus={event => {
         event.target.select()
-        ipc.client.browser.listHistory({}).then(
-          entries => {
-            visited.current = entries.map(({ url }) => url)
-          },
-          () => undefined, // Then nothing is completed.
-        )
         const { isEntered, text } = takeTypedLine()
         if (text && isEntered) onSubmit(text)
         else if (text) setTyped(text)
