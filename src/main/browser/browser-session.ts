@@ -2,7 +2,6 @@ import { type Session, session, type WebContents } from 'electron'
 import { isExternalLink } from '../../shared/external-link.ts'
 import { openExternalLink } from '../windows/external-links.ts'
 import { followDownloads } from './downloads.ts'
-import { isPermitted, permit } from './page-permissions.ts'
 import { spendGesture } from './user-gestures.ts'
 
 /** All web pages share their sign-ins, and nothing with the application's own pages. */
@@ -10,17 +9,14 @@ const BROWSER_SESSION_PARTITION = 'persist:browser'
 
 export const browserSession = (): Session => session.fromPartition(BROWSER_SESSION_PARTITION)
 
-/** `isHidden` tells of a page that nobody looks at now. */
-export function guardBrowserSession(isHidden: (page: WebContents) => boolean): void {
+/** What any page may do. Everything else it has to do without: devices, places, the local network. */
+const GRANTED = new Set(['clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
+
+export function guardBrowserSession(): void {
   const pages = browserSession()
-  pages.setPermissionCheckHandler((_page, permission, url, { mediaType }) =>
-    isPermitted({ media: mediaType && [mediaType], permission, url }),
-  )
+  pages.setPermissionCheckHandler((_page, permission) => GRANTED.has(permission))
   pages.setPermissionRequestHandler((page, permission, answer, details) => {
-    const media = 'mediaTypes' in details ? details.mediaTypes : undefined
-    void permit({ media, permission, url: details.requestingUrl }, !isHidden(page)).then(answer, () =>
-      answer(false),
-    )
+    answer(GRANTED.has(permission))
     // The platform asks for some links only here.
     if (permission === 'openExternal' && 'externalURL' in details)
       leaveForProgram(page, details.externalURL ?? '')

@@ -68,10 +68,6 @@ export function livePage(tabId: string): BrowserPage | undefined {
   return page?.isGone ? undefined : page
 }
 
-export function isHiddenPage(contents: WebContents): boolean {
-  return [...pages.values()].some(page => page.contents === contents && !page.isShown)
-}
-
 /** The page of a Task, made when it has none. One that belongs to another project is ended first. */
 export function pageFor(tabId: string, projectId?: string): BrowserPage | undefined {
   const existing = livePage(tabId)
