@@ -1,4 +1,4 @@
-import { app, protocol } from 'electron'
+import { protocol } from 'electron'
 import { attachToMainWindow } from '../windows/main-window-parts.ts'
 import { setTaskLinkOpener } from '../windows/navigation-guard.ts'
 import { activeProjectId, registerBrowserMessages } from './browser-messages.ts'
@@ -19,8 +19,6 @@ import { recordVisitedPages } from './visited-pages.ts'
 
 /** Before the main window is there: the pages of browser Tasks follow its life. */
 export function installBrowserViews(): void {
-  // Who works on a site signs its certificate himself, and nobody can come between on the same computer.
-  app.commandLine.appendSwitch('allow-insecure-localhost')
   installPageReading()
   recordVisitedPages()
   attachToMainWindow({
