@@ -119,10 +119,8 @@ test('an address opens, names its Task, and says why when it can not be reached'
   await expect.poll(shownViews).toEqual([])
   await page.getByText('Technical details').click()
   await page.getByText('ERR_CONNECTION_REFUSED').waitFor()
-  await page.getByRole('button', { name: 'Try again' }).click()
-  await page.getByText("Couldn't reach this site").waitFor()
-  // A server on this computer is being worked on: its page comes back with it.
   await site.start()
+  await page.getByRole('button', { name: 'Try again' }).click()
   await (await webPage('/next')).locator('h1').waitFor()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/next' }])
   await page.getByRole('button', { name: 'Go back' }).click()

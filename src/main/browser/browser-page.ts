@@ -9,7 +9,6 @@ import { projectServices } from '../project/project-services.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { pushToWindow } from '../windows/window-messages.ts'
 import { PageFavicon } from './favicons.ts'
-import { isListening, isLocalServer } from './local-server.ts'
 import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
 import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
@@ -22,8 +21,6 @@ export const ABORTED = -3
 const CORNER_RADIUS = 14
 /** Longer than any page needs that is only busy. */
 const ANSWER_LIMIT_MS = 5000
-/** How often a server that has refused the page is looked for. */
-const SERVER_PAUSE_MS = 1000
 /** By then a page has begun to load again, if it does at all. */
 const RELOAD_LIMIT_MS = 1000
 /** Some pages change their title or address thousands of times a second. A few updates go at once, the others so far apart. */
@@ -135,24 +132,10 @@ export class BrowserPage {
     clearTimeout(this.#retry)
     this.load = load
     this.tell()
-    if (retryAfterMs === undefined) {
-      if (failure.description === 'ERR_CONNECTION_REFUSED' && isLocalServer(load.url)) this.#awaitServer(load)
-      return
-    }
+    if (retryAfterMs === undefined) return
     this.#retry = setTimeout(() => {
       if (!this.isGone) this.#start(load.url, load.retries)
     }, retryAfterMs)
-  }
-
-  /** Who works on a site starts its server again and again, and finds the page there when he looks. */
-  #awaitServer(failed: PageLoad): void {
-    this.#retry = setTimeout(async () => {
-      const listens = await isListening(failed.url)
-      // Somebody may have led the page elsewhere meanwhile.
-      if (this.isGone || this.load !== failed) return
-      if (listens) this.reload()
-      else this.#awaitServer(failed)
-    }, SERVER_PAUSE_MS)
   }
 
   reload(): void {
