@@ -198,7 +198,7 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   expect(site.requests).not.toContain('/late')
 })
 
-test('a form is sent again only if the user agrees, and who waits in vain can stop waiting', async () => {
+test('a form is sent again only if the user agrees', async () => {
   await open()
   const source = await openTask('/docs')
   await source.getByText('send').click()
@@ -215,13 +215,6 @@ test('a form is sent again only if the user agrees, and who waits in vain can st
   await reload.click()
   await expect.poll(sent).toBe(2)
   await expect.poll(() => reload.isDisabled()).toBe(false)
-
-  await field().fill(`${site.origin}/never`)
-  await field().press('Enter')
-  await expect.poll(() => site.requests).toContain('/never')
-  await (await webPage('/sent')).keyboard.press('Escape')
-  await expect.poll(() => field().inputValue()).toBe(`${site.origin}/sent`)
-  expect(await reload.isDisabled()).toBe(false)
 })
 
 test('a site that lets a window of its own wait can be seen waiting', async () => {
@@ -291,8 +284,6 @@ test('words are found in the page, and it grows and shrinks by steps', async () 
   await expect.poll(shown).toBe('1/3')
   await overlay.getByRole('button', { name: 'Find previous match' }).click()
   await expect.poll(shown).toBe('3/3')
-  await query.press('Shift+Enter')
-  await expect.poll(shown).toBe('2/3')
   await query.press('Escape')
   const focused = () =>
     application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
@@ -410,12 +401,6 @@ test('every shortcut works while the page has the keyboard', async () => {
   await expect.poll(() => field().evaluate(input => input === document.activeElement)).toBe(true)
   await page.keyboard.type(`${site.origin}/next`)
   await page.keyboard.press('Enter')
-  await row('Page /next').waitFor()
-  const [back, forward] =
-    process.platform === 'darwin' ? ['Meta+[', 'Meta+]'] : ['Alt+ArrowLeft', 'Alt+ArrowRight']
-  await first.keyboard.press(back!)
-  await row('Page /docs').waitFor()
-  await first.keyboard.press(forward!)
   await row('Page /next').waitFor()
   site.forget()
   await first.keyboard.press('Control+r')

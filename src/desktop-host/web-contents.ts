@@ -486,8 +486,6 @@ export class WebContents extends EventEmitter {
 
   // Whoever develops attaches through `--remote-debugging-port`.
   toggleDevTools(): void {}
-  openDevTools(): void {}
-  closeDevTools(): void {}
   isDevToolsOpened = (): boolean => false
 
   /** Asks the page whether it may close; resolves to whether it did. */

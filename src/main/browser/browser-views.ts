@@ -1,4 +1,4 @@
-import { type BrowserWindow, type Input, type Rectangle, type WebContents, WebContentsView } from 'electron'
+import { type BrowserWindow, type Input, type Rectangle, WebContentsView } from 'electron'
 import type { BrowserOpenTab } from '../../shared/browser-records.ts'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
@@ -103,16 +103,12 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
   contents.on('leave-html-full-screen', () => page.setFullScreen(false))
   contents.on('before-input-event', (event, input) => {
     const zoom = zoomChangeFor(input)
-    const step = historyStepFor(input)
     const shortcut = isSidebarKey(input)
       ? 'toggle-sidebar'
       : workspaceShortcutForInput(input, process.platform)
     if (isFindKey(input)) void openFind(page)
     else if (isPlainPrimaryKey(input) && shortcutKey(input) === 'r') page.reload()
-    else if (isDevToolsKey(input)) toggleDevTools(contents)
     else if (zoom) zoomPage(page, zoom)
-    else if (step) goInHistory(page, step)
-    else if (input.type === 'keyDown' && input.key === 'Escape' && page.load.isLoading) contents.stop()
     else if (shortcut) {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       if (shortcut === 'focus-browser-address') window.webContents.focus()
@@ -130,31 +126,6 @@ function follow(window: BrowserWindow, page: BrowserPage): void {
 
 const isSidebarKey = (input: Input): boolean =>
   input.shift && isPlainPrimaryKey({ ...input, shift: false }) && shortcutKey(input) === 'b'
-
-/** By the keys of every browser. The menu's own item would open those of the application's window. */
-function isDevToolsKey(input: Input): boolean {
-  if (input.type !== 'keyDown') return false
-  if (input.key === 'F12') return true
-  const isMac = process.platform === 'darwin'
-  const withKeys = isMac ? input.meta && input.alt : input.control && input.shift
-  // With Option a letter of a Mac's keyboard is another character.
-  return withKeys && input.code === 'KeyI'
-}
-
-/** In a window of their own: there is little room beside a chat. */
-function toggleDevTools(contents: WebContents): void {
-  if (contents.isDevToolsOpened()) contents.closeDevTools()
-  else contents.openDevTools({ mode: 'detach' })
-}
-
-/** The keys by which every browser goes back and forward. */
-function historyStepFor(input: Input): 1 | -1 | undefined {
-  if (process.platform === 'darwin') {
-    return isPlainPrimaryKey(input) ? ({ '[': -1, ']': 1 } as const)[shortcutKey(input)] : undefined
-  }
-  const isPlainAlt = input.type === 'keyDown' && input.alt && !input.control && !input.meta && !input.shift
-  return isPlainAlt ? ({ ArrowLeft: -1, ArrowRight: 1 } as const)[input.key] : undefined
-}
 
 export function goInHistory(page: BrowserPage, by: 1 | -1): void {
   if (!page.contents.navigationHistory.canGoToOffset(by)) return

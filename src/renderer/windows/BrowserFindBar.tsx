@@ -58,11 +58,6 @@ export function BrowserFindBar({ requestId }: { requestId: number }) {
         spellCheck={false}
         value={query}
         onChange={event => search(event.target.value, { isNew: true })}
-        onKeyDown={event => {
-          if (event.key !== 'Enter' || !event.shiftKey || event.nativeEvent.isComposing) return
-          event.preventDefault()
-          if (query !== '') search(query, { forward: false })
-        }}
       />
       {query !== '' && (
         <output
