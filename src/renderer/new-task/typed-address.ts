@@ -34,10 +34,9 @@ export function parseTypedAddress(typed: string): string | null {
   if (!url || url.username || url.password) return null
   const host = url.hostname.toLowerCase()
   const isOwnName = host === 'localhost' || host.endsWith('.localhost')
-  const isIpv4 = isTypedIpv4(host, text)
-  if (!isOwnName && !isIpv4 && !isDomain(host)) return null
+  if (!isOwnName && !isTypedIpv4(host, text) && !isDomain(host)) return null
   // Servers on this computer, as developers start them, seldom speak https.
-  if (isOwnName || (isIpv4 && host.startsWith('127.'))) url.protocol = 'http:'
+  if (isOwnName) url.protocol = 'http:'
   return url.href
 }
 
