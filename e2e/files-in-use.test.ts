@@ -63,27 +63,6 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(existsSync(at('Elsewhere/Note.md'))).toBe(true)
   expect(await row('Elsewhere').getAttribute('aria-expanded')).toBe('false')
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
-
-  const undo = () => page.keyboard.press('Control+z')
-  const names = (folder: string) => () => readdirSync(at(folder)).sort()
-  await row('c.txt').press('F2')
-  const name = page.getByRole('textbox', { name: /^Rename/ })
-  await name.fill('d.txt')
-  await name.press('Enter')
-  await row('d.txt').press('Control+c')
-  await page.keyboard.press('Control+v')
-  await expect.poll(names('Pictures')).toEqual(['d copy.txt', 'd.txt'])
-  await undo()
-  const dialog = await application.window('native-workspace-close-dialog')
-  await dialog.getByRole('button', { exact: true, name: 'Delete' }).click()
-  await expect.poll(names('Pictures')).toEqual(['d.txt'])
-  for (const expected of [['c.txt'], ['b.txt', 'c.txt'], ['a.txt', 'b.txt', 'c.txt']]) {
-    await undo()
-    await expect.poll(names('Pictures')).toEqual(expected)
-    await row(expected[0]!).and(page.locator(':focus')).waitFor()
-  }
-  expect(textOf('Pictures/a.txt')).toBe('a')
-  expect(await page.getByRole('alert').count()).toBe(0)
 })
 
 test('files are found by their first letters and moved with the keyboard, and a note goes on at its new place', async () => {
@@ -100,16 +79,9 @@ test('files are found by their first letters and moved with the keyboard, and a 
   await write(' two')
   await expect.poll(() => textOf('plans/Note.md')).toMatch(/one two/)
   expect(existsSync(at('Note.md'))).toBe(false)
-
-  await row('plans').focus()
-  await page.keyboard.press('Control+z')
-  await expect.poll(() => textOf('Note.md')).toMatch(/one two/)
-  await expect.poll(() => readdirSync(at('plans'))).toEqual(['a.txt'])
-  await write(' three')
-  await expect.poll(() => textOf('Note.md')).toMatch(/one two three/)
 })
 
-test('undoing in the files leaves the note alone that is shown', async () => {
+test('an undo key in the files takes back nothing, and nothing in the note beside them', async () => {
   await open({ 'Archive/': '', 'Note.md': '# Note\n\nText', 'other.txt': '' })
   await row('Note.md').click()
   await write(' typed')
@@ -119,14 +91,14 @@ test('undoing in the files leaves the note alone that is shown', async () => {
       const edit = Menu.getApplicationMenu()!.items.find(item => item.label === 'Edit')!
       edit.submenu!.items.find(item => item.label === 'Undo')!.click()
     })
-  await row('other.txt').click({ modifiers: ['Control'] })
-  await page.keyboard.press('Control+c')
-  await page.keyboard.press('Control+v')
-  await row('other copy.txt').waitFor()
-  await undo()
-  rmSync(at('other copy.txt'))
-  // The row that had the keyboard goes, and leaves it nowhere.
-  await row('other copy.txt').waitFor({ state: 'detached' })
+  // The row that has the keyboard goes along.
+  await row('other.txt').hover()
+  await page.mouse.down()
+  await row('Archive').hover()
+  await page.mouse.up()
+  await expect.poll(() => existsSync(at('Archive/other.txt'))).toBe(true)
+  await row('other.txt').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+z')
   await undo()
   await page.waitForTimeout(1000)
   expect(textOf('Note.md')).toContain('Text typed')

@@ -1,36 +1,22 @@
-import { randomUUID } from 'node:crypto'
 import { lstat, mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { appPaths } from './app-paths.ts'
 import { shortenedFileName } from './atomic-write.ts'
 import { inPlaces, type Place } from './entry-changes.ts'
 import { isNameTaken, isSameFile, renameExclusively } from './exclusive-copy.ts'
-import { fileErrorCode, isNotFound } from './file-errors.ts'
-import { UserError } from './user-error.ts'
-
-/** An entry in the trash, and the note that tells where it came from. */
-interface TrashedEntry {
-  file: string
-  note: string
-}
-
-/** What this run has moved there, by the id under which it can be taken back. */
-const trashed = new Map<string, TrashedEntry>()
+import { fileErrorCode } from './file-errors.ts'
 
 /**
  * Moves one of the project's entries to the trash. The system's own way takes only a path, which may lead elsewhere by then:
- * all that can be done there is to look before and afterwards. It doesn't tell either where the entry is now. Where that
- * is known, the answer is an id for `restoreFromTrash`.
+ * all that can be done there is to look before and afterwards.
  */
-export async function moveToTrash(
+export function moveToTrash(
   workspacePath: string,
   entryPath: string,
   trashItem: (entryPath: string) => Promise<void>,
-): Promise<string | undefined> {
-  let entry: TrashedEntry | undefined
-  await inPlaces(workspacePath, [entryPath], async ([place]) => {
-    entry = process.platform === 'linux' ? await moveToHomeTrash(place) : undefined
-    if (entry) return
+): Promise<void> {
+  return inPlaces(workspacePath, [entryPath], async ([place]) => {
+    if (process.platform === 'linux' && (await moveToHomeTrash(place))) return
     const { dev, ino } = await lstat(place.path, { bigint: true })
     await place.folder.assertUnmoved()
     if (!(await isSameFile(place.path, entryPath))) throw new Error(`"${entryPath}" is another entry now.`)
@@ -39,43 +25,20 @@ export async function moveToTrash(
     const left = await lstat(place.path, { bigint: true }).catch(() => undefined)
     if (left?.ino === ino && left.dev === dev) throw new Error(`"${entryPath}" is still there.`)
   })
-  if (!entry) return undefined
-  const id = randomUUID()
-  trashed.set(id, entry)
-  return id
-}
-
-/** Puts an entry back, to where it was or to another place in the project. Fails when the name is taken. */
-export async function restoreFromTrash(workspacePath: string, id: string, entryPath: string): Promise<void> {
-  const gone = `"${path.basename(entryPath)}" is no longer in the Trash.`
-  const entry = trashed.get(id)
-  if (!entry) throw new UserError(gone, { code: 'NOT_FOUND' })
-  await inPlaces(workspacePath, [entryPath], async ([place]) => {
-    await place.folder.assertUnmoved()
-    await renameExclusively(entry.file, place.path).catch(error => {
-      throw isNotFound(error) ? new UserError(gone, { cause: error, code: 'NOT_FOUND' }) : error
-    })
-  })
-  trashed.delete(id)
-  await rm(entry.note, { force: true })
 }
 
 /**
  * The trash as file managers on Linux share it (freedesktop.org's trash specification): the entry under `files`, and under
- * `info` a note of the same name that tells where it came from. Undefined when the entry lies on another volume, which has
- * a trash of its own, or when there can be none.
+ * `info` a note of the same name that tells where it came from. False when the entry lies on another volume, which has a
+ * trash of its own, or when there can be none.
  */
-async function moveToHomeTrash({
-  folder,
-  path: entryPath,
-  realPath,
-}: Place): Promise<TrashedEntry | undefined> {
+async function moveToHomeTrash({ folder, path: entryPath, realPath }: Place): Promise<boolean> {
   const trash = path.join(process.env.XDG_DATA_HOME || path.join(appPaths().home, '.local/share'), 'Trash')
   try {
     for (const name of ['files', 'info'])
       await mkdir(path.join(trash, name), { mode: 0o700, recursive: true })
   } catch {
-    return undefined
+    return false
   }
   const now = new Date()
   const localTime = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
@@ -94,12 +57,11 @@ async function moveToHomeTrash({
     }
     try {
       await folder.assertUnmoved()
-      const file = path.join(trash, 'files', target)
-      await renameExclusively(entryPath, file)
-      return { file, note }
+      await renameExclusively(entryPath, path.join(trash, 'files', target))
+      return true
     } catch (error) {
       await rm(note, { force: true })
-      if (fileErrorCode(error) === 'EXDEV') return undefined
+      if (fileErrorCode(error) === 'EXDEV') return false
       if (!isNameTaken(error)) throw error
     }
   }

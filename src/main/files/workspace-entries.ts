@@ -10,7 +10,7 @@ import { createFile, createFolder, moveEntry } from '../base/entry-changes.ts'
 import { isNameTaken } from '../base/exclusive-copy.ts'
 import { isSystemFile } from '../base/file-search-index.ts'
 import { readFileBytes } from '../base/read-file.ts'
-import { moveToTrash, restoreFromTrash } from '../base/trash.ts'
+import { moveToTrash } from '../base/trash.ts'
 import { UserError } from '../base/user-error.ts'
 import { resolveWorkspaceEntryPath } from '../base/workspace-paths.ts'
 import { projectServices } from '../project/project-services.ts'
@@ -185,7 +185,7 @@ async function writeTitle(
   if (titled !== text) await writeFileAtomically(filePath, titled, { isChecked: true, isOfUser: true })
 }
 
-/** Moves the entry to the system's trash. Whatever goes wrong, it is then still there. With `trashId` it can come back. */
+/** Moves the entry to the system's trash. Whatever goes wrong, it is then still there. */
 export async function deleteWorkspaceEntry(
   workspacePath: string,
   request: {
@@ -195,7 +195,7 @@ export async function deleteWorkspaceEntry(
     recursive?: boolean
   },
   trashItem: (entryPath: string) => Promise<void>,
-): Promise<{ entryPath: string; trashId?: string }> {
+): Promise<{ entryPath: string }> {
   const refuse = (message: string) => new UserError(message, { code: 'BAD_REQUEST' })
   const { entryPath, isFolder } = await checkedEntry(
     workspacePath,
@@ -210,27 +210,12 @@ export async function deleteWorkspaceEntry(
   }
   if (!(await projectServices.closeOfficeEditors(entryPath)))
     throw new UserError('The file operation was cancelled because an Office document is still open.')
-  let trashId: string | undefined
   try {
-    trashId = await moveToTrash(workspacePath, entryPath, trashItem)
+    await moveToTrash(workspacePath, entryPath, trashItem)
   } catch (error) {
     const name = path.basename(entryPath)
     throw new UserError(`"${name}" could not be moved to the Trash, so it was not deleted.`, { cause: error })
   }
   if (!isFolder) projectServices.analytics.track('Content Deleted', { object_kind: 'file', origin: 'user' })
-  return { entryPath, trashId }
-}
-
-/** Takes back a deletion of this run. */
-export async function restoreWorkspaceEntry(
-  workspacePath: string,
-  request: { entryPath: string; trashId: string },
-): Promise<void> {
-  const name = path.basename(request.entryPath)
-  const folder = (await checkedDestination(workspacePath, path.dirname(request.entryPath))).entryPath
-  const entryPath = await checkedNewPath(workspacePath, folder, name)
-  await restoreFromTrash(workspacePath, request.trashId, entryPath).catch(error => {
-    if (!isNameTaken(error)) throw error
-    throw new UserError(`Another "${name}" is there by now.`, { cause: error, code: 'CONFLICT' })
-  })
+  return { entryPath }
 }

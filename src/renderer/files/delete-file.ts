@@ -27,20 +27,11 @@ export async function deleteWorkspaceFile(
   }
 }
 
-/** One that the main process can take back from the Trash has an id there. */
-export interface DeletedEntry {
-  path: string
-  trashId?: string
-}
-
 /**
  * Moves files and folders to the Trash after a question, and closes what shows them. False when the user says no.
- * Fails when one of them could not be deleted; the others then are all the same. `tell` hears of each.
+ * Fails when one of them could not be deleted; the others then are all the same.
  */
-export async function deleteWorkspaceEntries(
-  entries: readonly WorkspaceTreeEntry[],
-  tell?: (deleted: DeletedEntry) => void,
-): Promise<boolean> {
+export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntry[]): Promise<boolean> {
   const workspace = getWorkspace()
   const isBlocked = entries
     .flatMap(entry => openFilesUnder(entry.path))
@@ -50,7 +41,7 @@ export async function deleteWorkspaceEntries(
 
   await withInHand(
     entries.map(entry => entry.path),
-    () => deleteInHand(workspace, entries, tell),
+    () => deleteInHand(workspace, entries),
   )
   return true
 }
@@ -58,7 +49,6 @@ export async function deleteWorkspaceEntries(
 async function deleteInHand(
   { projectId, rootPath }: OpenWorkspace,
   entries: readonly WorkspaceTreeEntry[],
-  tell?: (deleted: DeletedEntry) => void,
 ): Promise<void> {
   for (const { path } of entries) await settleEditors(path)
   const deleted: string[] = []
@@ -67,9 +57,8 @@ async function deleteInHand(
     try {
       // Said of a folder, its kind would keep one that isn't empty.
       const request = kind === 'file' ? { entryPath, kind, rootPath } : { entryPath, rootPath }
-      const { trashId } = await ipc.client.workspace.deleteWorkspaceEntry(request)
+      await ipc.client.workspace.deleteWorkspaceEntry(request)
       deleted.push(entryPath)
-      tell?.({ path: entryPath, trashId })
     } catch (error) {
       failures.push(error)
     }

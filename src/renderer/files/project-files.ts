@@ -177,19 +177,14 @@ async function renameFolderInHand(folderPath: string, name: string): Promise<str
   }
 }
 
-export interface MovedEntry {
-  newPath: string
-  oldPath: string
-}
-
 /** Moves entries to another folder of the project. When it can't, the main process has told the user why. */
-export function moveEntries(paths: readonly string[], targetFolder: string): Promise<MovedEntry[]> {
+export function moveEntries(paths: readonly string[], targetFolder: string): Promise<void> {
   return withInHand(paths, () => moveEntriesInHand(paths, targetFolder))
 }
 
-async function moveEntriesInHand(paths: readonly string[], targetFolder: string): Promise<MovedEntry[]> {
+async function moveEntriesInHand(paths: readonly string[], targetFolder: string): Promise<void> {
   const workspace = getWorkspace()
-  if (!workspace) return []
+  if (!workspace) return
   const { projectId, rootPath, tabs } = workspace
   const release = await holdFileEditors([...new Set(paths.flatMap(openFilesUnder))], tabs)
   try {
@@ -198,16 +193,12 @@ async function moveEntriesInHand(paths: readonly string[], targetFolder: string)
       rootPath,
       targetDirectoryPath: targetFolder,
     })
-    const moved: MovedEntry[] = []
     for (const oldPath of paths) {
       const newPath = rebasePath(oldPath, parentPath(oldPath), targetFolder)
       // Stopped halfway, it has moved some of them all the same.
       const hasMoved = status === 'completed' || (await isFileMissing(oldPath))
-      if (!hasMoved || newPath === oldPath) continue
-      followMovedEntry(projectId, oldPath, newPath)
-      moved.push({ newPath, oldPath })
+      if (hasMoved && newPath !== oldPath) followMovedEntry(projectId, oldPath, newPath)
     }
-    return moved
   } finally {
     release()
   }

@@ -62,9 +62,7 @@ export function EntryTree({
     setFocusedId(revealedRow!.id)
     // It may only just be drawn. Whoever is typing elsewhere goes on there.
     requestAnimationFrame(() => {
-      const { activeElement } = document
-      const isRow = activeElement?.getAttribute('role') === 'treeitem'
-      if (activeElement !== document.body && !(isRow && revealedRow!.isNext)) return
+      if (document.activeElement !== document.body) return
       const row = list.current?.querySelector<HTMLElement>(
         `[${FILE_ROW_ATTRIBUTE}="${CSS.escape(revealedRow!.id)}"]`,
       )

@@ -1,14 +1,8 @@
 import type { ContextMenuAction, ContextMenuEntry, SingleMenuEntry } from '../../shared/context-menu.ts'
 import { disposeAll } from '../../shared/disposers.ts'
 import { uniqueNewEntryName } from '../../shared/entry-names.ts'
-import {
-  isPathInsideRoot,
-  lastPathSegment,
-  parentPath,
-  rebasePath,
-  topmostPaths,
-} from '../../shared/file-paths.ts'
-import { canOpenFile, displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
+import { isPathInsideRoot, parentPath, rebasePath, topmostPaths } from '../../shared/file-paths.ts'
+import { canOpenFile, displayNameWithoutExtension } from '../../shared/file-types.ts'
 import { type PinnedFileEntry, placePinnedEntries, readPinnedEntries } from '../../shared/pinned-files.ts'
 import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
@@ -17,12 +11,11 @@ import { ipc } from '../base/ipc.ts'
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
 import { ValueStore } from '../controls/value-store.ts'
-import { type DeletedEntry, deleteWorkspaceEntries } from '../files/delete-file.ts'
+import { deleteWorkspaceEntries } from '../files/delete-file.ts'
 import { changePinnedFiles, moveEntries, settleEditors } from '../files/project-files.ts'
 import { openFilePreview } from '../tasks/show-task.ts'
 import { clearTitleDraft } from '../workspace/title-drafts.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
-import { type FileChange, followMove, takeBack } from './file-history.ts'
 import { ProjectTree } from './project-tree.ts'
 
 export interface FilesPanelState {
@@ -34,8 +27,8 @@ export interface FilesPanelState {
   problem?: string
   /** The row whose name is being typed. */
   renamingRow?: FileRowRef
-  /** A row that has to come into view, and to take the focus unless something else has it: `isNext` also from a row. */
-  revealedRow?: { id: string; isNext?: boolean }
+  /** A row that has to come into view, and to take the focus unless something else has it. */
+  revealedRow?: { id: string }
   /** The rows that a menu, a key or a drag is about. */
   selectedPaths: readonly string[]
 }
@@ -49,8 +42,6 @@ export interface FileRowRef {
 /** What can be made new in a folder. */
 export type NewEntry = { kind: 'directory' } | { kind: 'file'; fileType: WorkspaceFileType }
 
-const UNDO_LIMIT = 50
-
 /** What the copy or the cut key took, for the paste key of the same project. */
 let clipboard: { entries: readonly WorkspaceTreeEntry[]; isCut: boolean; rootPath: string } | undefined
 
@@ -61,10 +52,6 @@ export class FilesPanel {
   readonly #projectId: string
   readonly #rootPath: string
   #isCreating = false
-  /** What the user has done here and may take back, the newest last. */
-  #changes: readonly FileChange[] = []
-  /** A new entry is being given its first name, which belongs to its making. */
-  #isNaming = false
   /** What the user deletes here. Another file is shown then, which he hasn't asked for and need not see in the tree. */
   #deleted: readonly string[] = []
   /** The file that is looked at. */
@@ -86,9 +73,6 @@ export class FilesPanel {
     const stops = [
       this.tree.connect(),
       onWindowEvent('corvana:workspace-file-renamed', renamed => this.#follow(renamed)),
-      onWindowEvent('corvana:workspace-entry-moved', moved => {
-        this.#changes = this.#changes.map(change => followMove(change, moved))
-      }),
       onWindowEvent('corvana:workspace-root-file-create', entry => void this.create(this.#rootPath, entry)),
       window.browser.onWorkspaceContextMenuClose(() => this.#endMenu()),
       window.browser.onWorkspaceContextMenuAction(({ action, entry }) =>
@@ -129,8 +113,8 @@ export class FilesPanel {
     sendWindowEvent('corvana:workspace-open-file-in-new-task', { file })
   }
 
-  async #reveal(path: string, isNext = false): Promise<void> {
-    if (await this.tree.reveal(path)) this.change({ revealedRow: { id: path, isNext } })
+  async #reveal(path: string): Promise<void> {
+    if (await this.tree.reveal(path)) this.change({ revealedRow: { id: path } })
   }
 
   /** Makes an entry under a name of its own, shows it and lets the user type another name. */
@@ -142,10 +126,8 @@ export class FilesPanel {
       const created = await this.#createUnderFreeName(folder, entry)
       if (!this.#isOpen()) return
       await this.tree.list(folder)
-      this.#remember({ entries: [created], kind: 'created' })
       if (created.kind === 'file') this.open(created)
       await this.#reveal(created.path)
-      this.#isNaming = true
       this.change({ renamingRow: { entry: created, id: created.path }, selectedPaths: [created.path] })
     })
     this.#isCreating = false
@@ -178,7 +160,6 @@ export class FilesPanel {
 
   rename({ entry, id }: FileRowRef): void {
     if (this.#isRenaming()) return
-    this.#isNaming = false
     this.change({ renamingRow: { entry, id } })
   }
 
@@ -197,24 +178,13 @@ export class FilesPanel {
   }
 
   async delete(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
-    const deleted: DeletedEntry[] = []
-    await this.#delete(entries, entry => deleted.push(entry))
-    this.#remember({ entries: deleted, kind: 'deleted' })
-  }
-
-  /** False when the user says no, or something can't be deleted. */
-  async #delete(
-    entries: readonly WorkspaceTreeEntry[],
-    tell?: (deleted: DeletedEntry) => void,
-  ): Promise<boolean> {
     this.#deleted = entries.map(entry => entry.path)
     let isDone = false
     await this.#run('Deletion failed. Please try again.', async () => {
-      isDone = await deleteWorkspaceEntries(entries, tell)
+      isDone = await deleteWorkspaceEntries(entries)
     })
     if (!isDone) this.#deleted = []
     this.#listAgain(entries.map(entry => parentPath(entry.path)))
-    return isDone
   }
 
   duplicate(entries: readonly WorkspaceTreeEntry[]): Promise<void> {
@@ -225,11 +195,9 @@ export class FilesPanel {
     entries: readonly WorkspaceTreeEntry[],
     targetOf: (entry: WorkspaceTreeEntry) => string,
   ): Promise<void> {
-    const copies: WorkspaceTreeEntry[] = []
     await this.#run('Copy failed. Please try again.', async () => {
-      for (const entry of entries) copies.push(await this.#copyInto(targetOf(entry), entry))
+      for (const entry of entries) await this.#copyInto(targetOf(entry), entry)
     })
-    this.#remember({ entries: copies, kind: 'created' })
     this.#listAgain(entries.map(targetOf))
   }
 
@@ -238,13 +206,11 @@ export class FilesPanel {
     for (const folder of new Set(folders)) void this.tree.list(folder)
   }
 
-  async #copyInto(targetDirectoryPath: string, entry: WorkspaceTreeEntry): Promise<WorkspaceTreeEntry> {
-    const { path: entryPath } = entry
+  async #copyInto(targetDirectoryPath: string, { path: entryPath }: WorkspaceTreeEntry): Promise<void> {
     const rootPath = this.#rootPath
     // What was just typed belongs to the copy, too.
     await settleEditors(entryPath)
-    const copy = await ipc.client.workspace.copyWorkspaceEntry({ entryPath, rootPath, targetDirectoryPath })
-    return { ...entry, name: copy.name, path: copy.entryPath }
+    await ipc.client.workspace.copyWorkspaceEntry({ entryPath, rootPath, targetDirectoryPath })
   }
 
   /** False when there is nothing to copy. */
@@ -284,38 +250,8 @@ export class FilesPanel {
   }
 
   async move(paths: readonly string[], folder: string): Promise<void> {
-    await this.#run('The items could not be moved.', async () => {
-      this.#remember({ entries: await moveEntries(paths, folder), kind: 'moved' })
-    })
+    await this.#run('The items could not be moved.', () => moveEntries(paths, folder))
     this.#listAgain([folder, ...paths.map(parentPath)])
-  }
-
-  #remember(change: FileChange): void {
-    const isNothing = change.kind !== 'renamed' && change.entries.length === 0
-    if (!isNothing) this.#changes = [...this.#changes, change].slice(-UNDO_LIMIT)
-  }
-
-  /** Takes back what was done last with the files. False when there is nothing. */
-  undo(): boolean {
-    const change = this.#changes.at(-1)
-    if (!change) return false
-    this.#changes = this.#changes.slice(0, -1)
-    void this.#takeBack(change)
-    return true
-  }
-
-  async #takeBack(change: FileChange): Promise<void> {
-    if (change.kind === 'created') {
-      // Something may have been written there by now, so this asks as every deletion does.
-      if (!(await this.#delete(change.entries))) this.#remember(change)
-      return
-    }
-    await this.#run('This could not be undone.', async () => {
-      const [first, ...others] = await takeBack(change, this.#rootPath)
-      await Promise.all([...new Set([first!, ...others].map(parentPath))].map(path => this.tree.list(path)))
-      this.change({ selectedPaths: [first!, ...others] })
-      await this.#reveal(first!, true)
-    })
   }
 
   /** Copies files from outside into the project. The main process says by itself which names are taken. */
@@ -324,13 +260,12 @@ export class FilesPanel {
       const sourcePaths = files.map(file => window.workspaceFiles.getPathForFile(file)).filter(Boolean)
       if (sourcePaths.length === 0) throw new Error('Unable to import these files.')
       const rootPath = this.#rootPath
-      const { importedPaths } = await ipc.client.workspace.importWorkspaceEntries({
+      await ipc.client.workspace.importWorkspaceEntries({
         rootPath,
         sourcePaths,
         targetDirectoryPath: folder,
       })
       await this.tree.list(folder)
-      this.#remember({ entries: this.tree.entriesOf(importedPaths), kind: 'created' })
     })
   }
 
@@ -451,15 +386,6 @@ export class FilesPanel {
     if (this.#isOpen()) this.change({ problem })
   }
 
-  #rememberName(entry: WorkspaceTreeEntry, path: string): void {
-    const name = lastPathSegment(path)
-    // As another type of file it opens otherwise, and has no way back to its old one.
-    const isSameType = entry.kind === 'directory' || fileTypeFromName(name) === fileTypeFromName(entry.name)
-    if (isSameType && !this.#isNaming && name !== entry.name)
-      this.#remember({ entry: { ...entry, name, path }, kind: 'renamed', oldName: entry.name })
-    this.#isNaming = false
-  }
-
   /** False once another project was opened. */
   #isOpen(): boolean {
     return getWorkspaceOf(this.#projectId) !== undefined
@@ -467,7 +393,6 @@ export class FilesPanel {
 
   #follow({ newPath, oldPath, operationId }: WindowEvents['corvana:workspace-file-renamed']): void {
     const { renamingRow, selectedPaths } = this.state.get()
-    if (renamingRow?.entry.path === oldPath) this.#rememberName(renamingRow.entry, newPath)
     this.change({ selectedPaths: selectedPaths.map(path => rebasePath(path, oldPath, newPath)) })
     if (renamingRow?.id === oldPath) {
       const entry = this.tree.entryOf(newPath)

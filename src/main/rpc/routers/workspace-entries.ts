@@ -16,7 +16,6 @@ import {
   deleteWorkspaceEntry,
   renameWorkspaceDocument,
   renameWorkspaceEntry,
-  restoreWorkspaceEntry,
 } from '../../files/workspace-entries.ts'
 import { requireCurrentWorkspace } from '../../project/current-workspace.ts'
 import { IPC_CONTEXT, rpcProcedureBuilder } from '../../windows/ipc-context.ts'
@@ -111,10 +110,6 @@ export const entryProcedures = {
         deleteWorkspaceEntry(root, input, entryPath => shell.trashItem(entryPath)),
       ),
     ),
-
-  restoreWorkspaceEntry: rpcProcedureBuilder
-    .input(z.object({ entryPath: text, rootPath: text, trashId: z.uuid() }))
-    .handler(({ input }) => inWorkspace(input.rootPath, root => restoreWorkspaceEntry(root, input))),
 }
 
 /** Pages show a failed copy beside the entry, and tell these codes apart. */

@@ -54,7 +54,7 @@ export function SidebarTree({
   ...props
 }: SidebarTreeProps) {
   const anchorId = useRef<string>(undefined)
-  const { expectRemoval, noteFocus, tree } = useFocusAfterRemoval(rows, rowAttribute)
+  const { expectNone, expectRemoval, noteFocus, tree } = useFocusAfterRemoval(rows, rowAttribute)
   const searchName = useNameSearch(rows)
 
   /** The row in which something happened, unless it was one of the row's own buttons or its title field. */
@@ -80,6 +80,7 @@ export function SidebarTree({
   }
 
   function handleClick(event: MouseEvent) {
+    expectNone()
     const row = rowOf(event)
     if (!row) return
     const held = { range: event.shiftKey, toggle: event.ctrlKey || event.metaKey }
@@ -198,6 +199,10 @@ export function SidebarTree({
         onFocus?.(event)
       }}
       onKeyDown={handleKey}
+      onPointerDown={event => {
+        const row = rowOf(event)
+        if (row) expectRemoval(row.id)
+      }}
     />
   )
 }

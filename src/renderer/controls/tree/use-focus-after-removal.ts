@@ -33,9 +33,13 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
 
   return {
     tree,
-    /** A row may be deleted from here on; most often the user is asked first, in another window. */
+    /** A row may be deleted or dragged away from here on; before a deletion the user is asked in another window. */
     expectRemoval: (id: string) => {
       leaving.current = { id, order: rows }
+    },
+    /** It stays after all. */
+    expectNone: () => {
+      leaving.current = undefined
     },
     /** The row itself gets the focus back when its window does. Any other place means that the user went on. */
     noteFocus: ({ target }: FocusEvent) => {
