@@ -39,7 +39,7 @@ export function EntryTree({
   const { dezItems } = useSidebarStyle()
   const pitch = FILE_ROW_HEIGHT + dezItems.gap
   const { list, range, scrollTo } = useRowsInView(pitch)
-  const { cutPaths, menuRow, renamingRow, revealedRow } = useStoreValue(panel.state)
+  const { menuRow, renamingRow, revealedRow } = useStoreValue(panel.state)
   const { failures, loading } = useStoreValue(panel.tree.state)
   const scopes = useStoreValue(agentStatuses, statuses => statuses.scopes)
   const statusByFilePath = useMemo(() => fileStatusesFromChatScopes(scopes), [scopes])
@@ -120,7 +120,6 @@ export function EntryTree({
             <FileRow
               key={id}
               agentStatus={fileTreeEntryStatus({ entry, isExpanded, statusByFilePath })}
-              isCut={cutPaths?.includes(entry.path) === true}
               isCurrent={entry.kind === 'file' && entry.path === activePath}
               isLast={index === rows.length - 1}
               isLoading={loading.has(entry.path)}

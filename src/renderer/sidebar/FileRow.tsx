@@ -32,8 +32,6 @@ export interface FileRowProps extends Omit<TreeItemState, 'level'> {
   agentStatus: AgentSessionStatus | undefined
   /** The file is the one on screen. */
   isCurrent: boolean
-  /** The next paste takes it away. */
-  isCut: boolean
   isLast: boolean
   isLoading: boolean
   isMenuOpen: boolean
@@ -49,7 +47,6 @@ export interface FileRowProps extends Omit<TreeItemState, 'level'> {
 export const FileRow = memo(function FileRow({
   agentStatus,
   isCurrent,
-  isCut,
   isLast,
   isLoading,
   isMenuOpen,
@@ -88,7 +85,6 @@ export const FileRow = memo(function FileRow({
         (isMenuOpen || isSelected) && sidebarRowMarkedClass,
         isCurrent && sidebarRowSelectedClass,
         isDropTarget && sidebarDropTargetClass,
-        isCut && 'opacity-50',
         gapHitAreaClass({ coversFollowingGap: !isLast, coversPrecedingGap: false }),
       )}
       data-sidebar-tree-drop-target={isDropTarget ? 'direct' : undefined}

@@ -203,16 +203,12 @@ function dropFiles(event: DragEvent, panel: FilesPanel): void {
 }
 
 function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
-  if (event.key === 'Escape') panel.endCut()
   const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey
   if (!isCommand || (event.target as Element).matches('input, textarea, [contenteditable]')) return
   const key = shortcutKey(event)
   // The browser would take back what was typed last, in the note beside the files.
   if (key === 'z' || key === 'y') event.preventDefault()
   if (event.shiftKey) return
-  const isDone =
-    (key === 'c' && panel.copy()) ||
-    (key === 'x' && panel.copy({ isCut: true })) ||
-    (key === 'v' && panel.paste())
+  const isDone = (key === 'c' && panel.copy()) || (key === 'v' && panel.paste())
   if (isDone) event.preventDefault()
 }

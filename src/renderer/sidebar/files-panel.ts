@@ -19,8 +19,6 @@ import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store
 import { ProjectTree } from './project-tree.ts'
 
 export interface FilesPanelState {
-  /** What the next paste takes to another folder. */
-  cutPaths?: readonly string[]
   /** The row whose menu is open. */
   menuRow?: string
   /** What went wrong last. */
@@ -42,8 +40,8 @@ export interface FileRowRef {
 /** What can be made new in a folder. */
 export type NewEntry = { kind: 'directory' } | { kind: 'file'; fileType: WorkspaceFileType }
 
-/** What the copy or the cut key took, for the paste key of the same project. */
-let clipboard: { entries: readonly WorkspaceTreeEntry[]; isCut: boolean; rootPath: string } | undefined
+/** What the copy key took, for the paste key of the same project. */
+let clipboard: { entries: readonly WorkspaceTreeEntry[]; rootPath: string } | undefined
 
 /** The Files panel of one project: its tree, what is chosen in it, and all that the user does with the files there. */
 export class FilesPanel {
@@ -214,11 +212,10 @@ export class FilesPanel {
   }
 
   /** False when there is nothing to copy. */
-  copy({ isCut = false } = {}): boolean {
+  copy(): boolean {
     if (!this.#current) return false
     const entries = this.targetsOf({ entry: this.#current, id: this.#current.path })
-    clipboard = { entries, isCut, rootPath: this.#rootPath }
-    this.change({ cutPaths: isCut ? entries.map(entry => entry.path) : undefined })
+    clipboard = { entries, rootPath: this.#rootPath }
     return true
   }
 
@@ -228,25 +225,11 @@ export class FilesPanel {
     const current = this.#current
     if (copied.length === 0 || !current) return false
     const folder = current.kind === 'directory' ? current.path : parentPath(current.path)
-    if (clipboard?.isCut) {
-      const paths = copied.map(entry => entry.path)
-      if (paths.some(path => isPathInsideRoot(path, folder))) return true
-      this.endCut()
-      void this.move(paths, folder)
-      return true
-    }
     // A folder can't be copied into itself; whoever tries means a copy beside it.
     const targetOf = ({ kind, path }: WorkspaceTreeEntry) =>
       kind === 'directory' && isPathInsideRoot(path, folder) ? parentPath(path) : folder
     void this.#copy(copied, targetOf)
     return true
-  }
-
-  /** Nothing is taken away any more with the next paste. */
-  endCut(): void {
-    if (!clipboard?.isCut) return
-    clipboard = undefined
-    this.change({ cutPaths: undefined })
   }
 
   async move(paths: readonly string[], folder: string): Promise<void> {
