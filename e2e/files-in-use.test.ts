@@ -65,13 +65,6 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
 })
 
-test('files are found by their first letters', async () => {
-  await open({ 'Note.md': '# Note', 'plans/a.txt': '', 'zoo.txt': '' })
-  await row('zoo.txt').focus()
-  await page.keyboard.type('no')
-  await row('Note.md').and(page.locator(':focus')).waitFor()
-})
-
 test('an undo key in the files takes back nothing, and nothing in the note beside them', async () => {
   await open({ 'Archive/': '', 'Note.md': '# Note\n\nText', 'other.txt': '' })
   await row('Note.md').click()

@@ -44,16 +44,12 @@ export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
     }),
     [groups, tabs],
   )
-  const taskTreeRow = (id: string, level: number): TreeRow => {
-    const name = tabsById.get(tabIdFromOrderNode(id) ?? '')?.title ?? ''
-    return { id, level, name }
-  }
   const rows = nodeIds.flatMap((id): TreeRow[] => {
     const group = groupsById.get(id)
-    if (!group) return [taskTreeRow(id, 1)]
+    if (!group) return [{ id, level: 1 }]
     const isExpanded = expandedGroupIds.has(group.id)
-    const members = isExpanded ? group.tabIds.map(tabId => taskTreeRow(tabOrderNodeId(tabId), 2)) : []
-    return [{ id, isExpanded, level: 1, name: group.title }, ...members]
+    const members = isExpanded ? group.tabIds.map(tabId => ({ id: tabOrderNodeId(tabId), level: 2 })) : []
+    return [{ id, isExpanded, level: 1 }, ...members]
   })
   const selectedIds = selectedTaskNodes(workspace)
   const activeNode = tabOrderNodeId(activeTabId ?? '')

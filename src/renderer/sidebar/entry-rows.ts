@@ -25,7 +25,7 @@ export function entryRows(
     listing.forEach((entry, index) => {
       const id = options.idOf(entry, parentId)
       const { length: setSize } = listing
-      const row: EntryRow = { entry, id, level, name: entry.name, position: index + 1, setSize }
+      const row: EntryRow = { entry, id, level, position: index + 1, setSize }
       rows.push(row)
       if (entry.kind === 'file') return
       row.isExpanded = options.isOpen(id)

@@ -5,7 +5,6 @@ import { keepKeyboardAt } from '../keyboard-in-use.ts'
 import { scrollerOf } from '../scroller-of.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
 import { useFocusAfterRemoval } from './use-focus-after-removal.ts'
-import { useNameSearch } from './use-name-search.ts'
 
 export interface TreeRow {
   id: string
@@ -13,8 +12,6 @@ export interface TreeRow {
   level: number
   /** Only rows that can be opened have it. */
   isExpanded?: boolean
-  /** Its first letters lead to the row. */
-  name: string
 }
 
 /** Its children draw the rows; each row carries `rowAttribute` with its id. */
@@ -55,7 +52,6 @@ export function SidebarTree({
 }: SidebarTreeProps) {
   const anchorId = useRef<string>(undefined)
   const { expectNone, expectRemoval, noteFocus, tree } = useFocusAfterRemoval(rows, rowAttribute)
-  const searchName = useNameSearch(rows)
 
   /** The row in which something happened, unless it was one of the row's own buttons or its title field. */
   function rowOf(event: MouseEvent): TreeRow | undefined {
@@ -99,12 +95,12 @@ export function SidebarTree({
     const index = rows.findIndex(row => row.id === id)
     const row = rows[index]
     if (!row) return
-    const focus = (target: TreeRow | undefined, isRange = event.shiftKey) => {
+    const focus = (target: TreeRow | undefined) => {
       if (!target) return
       onReveal?.(target.id)
       const selector = `[${rowAttribute}="${CSS.escape(target.id)}"]`
       event.currentTarget.querySelector<HTMLElement>(selector)?.focus()
-      if (isRange) {
+      if (event.shiftKey) {
         anchorId.current ??= row.id
         select(target.id, { range: true, toggle: false })
       } else anchorId.current = target.id
@@ -117,15 +113,6 @@ export function SidebarTree({
     if ((event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && shortcutKey(event) === 'a') {
       event.preventDefault()
       onSelect({ anchorId: row.id, change: 'modified', selectedIds: rows.map(({ id }) => id) })
-      return
-    }
-    const isCommand = event.ctrlKey || event.metaKey || event.altKey
-    const named = isCommand ? undefined : searchName(event.key, index, event.timeStamp)
-    if (named !== undefined) {
-      event.preventDefault()
-      const found = rows[named]
-      // Shift only makes a capital here.
-      if (found) focus(found, false)
       return
     }
     // A Mac's keyboard has no other key for it.
