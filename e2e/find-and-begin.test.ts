@@ -61,11 +61,6 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await search.keyboard.press('Escape')
   await expect.poll(isShown).toBe(false)
 
-  await page.keyboard.press('Control+p')
-  await expect.poll(isShown).toBe(true)
-  await search.keyboard.press('Escape')
-  await expect.poll(isShown).toBe(false)
-
   // Faster than the window opens.
   await button(page, 'Search tasks or files').evaluate((element: HTMLElement) => {
     element.click()

@@ -5,14 +5,12 @@ import { onDemand } from '../base/on-demand.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { shortcutText } from '../controls/shortcut-text.ts'
 import { WindowDragCutout } from '../controls/window-drag-cutout.tsx'
 import { sidebarSectionOf } from '../files/shown-files.ts'
 import { openTaskSearch } from '../files/task-search.ts'
 import { PanelResizeHandle } from '../surface/PanelResizeHandle.tsx'
 import { openNewTaskList } from '../tasks/new-task-list.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
-import { isWorkspaceShown } from '../workspace/workspace-route.ts'
 import { type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { macWindowControlMetrics } from './MacTrafficLights.tsx'
 import { useSidebarStyle } from './sidebar-appearance.ts'
@@ -66,15 +64,10 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
   const { toggle } = frame
   useEffect(() => {
     const handleKey = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || event.altKey) return
-      const key = shortcutKey(event)
-      const isToggle = event.shiftKey && key === 'b'
-      // A terminal's programs keep the key, which means something to them.
-      const isSearch = !event.shiftKey && key === 'p' && !event.defaultPrevented && isWorkspaceShown()
-      if (!isToggle && !isSearch) return
+      const isToggle = event.shiftKey && (event.ctrlKey || event.metaKey) && shortcutKey(event) === 'b'
+      if (!isToggle || event.altKey) return
       event.preventDefault()
-      if (isToggle) toggle()
-      else openTaskSearch()
+      toggle()
     }
     window.addEventListener('keydown', handleKey)
     const stopListening = window.browser.onWorkspaceShortcut(
@@ -111,7 +104,7 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
           aria-label="Search tasks or files"
           className="text-inherit"
           size="icon"
-          title={`Search tasks or files (${shortcutText('Mod', 'P')})`}
+          title="Search tasks or files"
           variant="ghost"
           onClick={openTaskSearch}
         >
