@@ -182,18 +182,21 @@ test('a file stays open while the project’s folder is away, and shows what is 
   await expect.poll(shownTitle).toBe('a.txt')
 })
 
-test('the file that was looked at is open again after a crash, and not where it made the page hang', async () => {
+test('the files begin without one after a restart, and come back to the last one within a run', async () => {
   await open({ 'One.md': '# One', 'Two.md': '# Two' })
   await row('Two.md').click()
   await expect.poll(shownTitle).toBe('Two')
-  await application.kill()
-  ;({ application, page } = await shared.startAgain())
+  const section = (name: string) =>
+    page
+      .locator('[data-sidebar-section-panel]:not([inert])')
+      .getByRole('button', { exact: true, name })
+      .click()
+  await section('Tasks')
+  await section('Files')
   await expect.poll(shownTitle).toBe('Two')
-  await application.kill()
-  writeFileSync(path.join(application.userData, 'page-hang'), '')
   ;({ application, page } = await shared.startAgain())
-  await page.getByText("“Two.md” isn't open").waitFor()
-  await page.getByText('Select or create a file from Home').waitFor()
+  await page.getByText('Select or create a file from Home to get started.').waitFor()
+  await row('One.md').waitFor()
 })
 
 const NOUNS = {

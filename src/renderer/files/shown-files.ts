@@ -13,7 +13,6 @@ import {
   workspaceSidebarSectionOf,
 } from '../workspace/canvas-search.ts'
 import { flushTaskData, hasUnsavableChanges } from '../workspace/editor-requests.ts'
-import { keepLastFile, lastFileSearch } from '../workspace/last-file.ts'
 import { currentCanvasSearch, showCanvas } from '../workspace/workspace-route.ts'
 import { getWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 
@@ -43,8 +42,7 @@ export function followShownSection(search: CanvasSearch): void {
   if (!workspace || search.projectId !== workspace.projectId) return
   const { layout, projectId } = workspace
   const section = sidebarSectionOf(search)
-  if (section === 'files') keepLastFile(projectId, search)
-  else lastShownTasks.set(projectId, search)
+  if (section === 'tasks') lastShownTasks.set(projectId, search)
   const { previewFilePath: path, previewTitle: name } = search
   if (path && name) {
     recentFiles.set(projectId, rememberRecentPath(recentFilesOf(projectId), { kind: 'file', name, path }))
@@ -67,8 +65,8 @@ export async function showFilesSection(): Promise<void> {
   trackSurfaceUsed('sidebar_files')
   const workspace = getWorkspace()
   if (!workspace) return
-  const filePath = lastFileSearch(workspace.projectId, workspace.rootPath)?.previewFilePath
-  if (filePath && !(await isFileMissing(filePath))) await openFilePreview(filePath)
+  const last = recentFilesOf(workspace.projectId).at(-1)
+  if (last && !(await isFileMissing(last.path))) await openFilePreview(last.path)
   else await showNoFile(workspace.projectId)
 }
 

@@ -10,7 +10,6 @@ import {
   isRouteOnProject,
   workspaceSidebarSectionOf,
 } from './canvas-search.ts'
-import { lastFileSearch } from './last-file.ts'
 import {
   deleteProject,
   openProject,
@@ -47,13 +46,10 @@ export interface OpenedWorkspace {
 let choices = 0
 
 function openedWorkspace(workspace: OpenWorkspace): OpenedWorkspace {
-  const { layout, projectId, rootPath } = workspace
   const search = canvasSearchForWorkspace(workspace)
-  if (workspaceSidebarSectionOf(layout) === 'files')
-    return { rootPath, search: lastFileSearch(projectId, rootPath) ?? search, workspace }
   const isEmpty = !search.canvasTabId && !search.workspaceTabId
-  if (isEmpty) search.sidebarPage = 'new-task'
-  return { rootPath, search, workspace }
+  if (isEmpty && workspaceSidebarSectionOf(workspace.layout) !== 'files') search.sidebarPage = 'new-task'
+  return { rootPath: workspace.rootPath, search, workspace }
 }
 
 export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promise<OpenedWorkspace> {
@@ -69,20 +65,14 @@ export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promi
 }
 
 /** What made the window hang would do so again at once, and at every start until the user opens something else. */
-function withoutShown(opened: OpenedWorkspace): OpenedWorkspace {
-  const { activeTabId, projectId, tabs } = opened.workspace
-  const tellOf = (title: string | undefined, place: string) =>
-    toast.warning(`“${title}” isn't open`, {
-      description: `The window stopped answering while it was shown. You can open it again from the ${place}.`,
-      duration: 20_000,
-    })
-  if (opened.search.previewFilePath) {
-    tellOf(opened.search.previewTitle, 'Files')
-    return { ...opened, search: { projectId } }
-  }
+function withoutShownTask(opened: OpenedWorkspace): OpenedWorkspace {
+  const { activeTabId, tabs } = opened.workspace
   const shown = tabs.find(tab => tab.id === activeTabId)
   if (!shown) return opened
-  tellOf(shown.title, 'Tasks')
+  toast.warning(`“${shown.title}” isn't open`, {
+    description: 'The window stopped answering while it was shown. You can open it again from the Tasks.',
+    duration: 20_000,
+  })
   const { activeGroupId, ...left } = opened.workspace
   const workspace = { ...left, activeTabId: null }
   markUnsaved(workspace)
@@ -221,7 +211,7 @@ async function restoreSession(isWanted: () => boolean): Promise<string | undefin
     }
     const { projectId, workspacePath } = session.project
     const stored = openedWorkspace(workspaceFromRecord(projectId, workspacePath, session.workspace))
-    const opened = hasHung ? withoutShown(stored) : stored
+    const opened = hasHung ? withoutShownTask(stored) : stored
     showOpened(opened)
     if (!isRouteOnProject(currentCanvasSearch(), projectId)) {
       await showCanvas(opened.search, 'Failed to show the restored workspace.', { replace: true })
