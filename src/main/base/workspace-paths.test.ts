@@ -62,6 +62,18 @@ describe("the user's files", () => {
     })
   })
 
+  it('accepts a file in a folder that somebody makes at this moment', async () => {
+    for (let round = 0; round < 200; round++) {
+      const folder = path.join(base, 'elsewhere', `made ${round}`)
+      const checks = Array.from({ length: 6 }, (_, index) =>
+        resolveWorkspaceEntryPath(base, path.join(folder, `${index}.md`), { allowMissing: true }),
+      )
+      for (let turn = 0; turn < round % 20; turn++) await new Promise(setImmediate)
+      await mkdir(folder)
+      await expect(Promise.all(checks)).resolves.toHaveLength(6)
+    }
+  })
+
   it('takes the real path of a file in a project that a link leads to', async () => {
     const link = path.join(base, 'link')
     await symlink(root, link)

@@ -59,14 +59,8 @@ export function isPathInside(root: string, target: string): boolean {
 export async function realpathAllowingMissing(target: string): Promise<string> {
   const missing: string[] = []
   for (let current = path.resolve(target); ; current = path.dirname(current)) {
-    try {
-      return path.join(await realpathOfNew(current), ...missing)
-    } catch (error) {
-      if (!isNotFound(error)) throw error
-      // A link to nowhere would let whoever creates its target choose where the file lands.
-      if (await entryExists(current)) throw new WorkspacePathBoundaryError(UNRESOLVABLE_LINK)
-      if (path.dirname(current) === current) throw error
-    }
+    const found = await realpathIfThere(current)
+    if (found !== undefined) return path.join(found, ...missing)
     const name = path.basename(current)
     if (process.platform === 'win32' && isRefusedByWindows(name))
       throw new WorkspacePathBoundaryError(notForWindows(name))
@@ -74,12 +68,19 @@ export async function realpathAllowingMissing(target: string): Promise<string> {
   }
 }
 
-/** Somebody else may be making the entry at this moment, such as a folder for a file beside this one. */
-async function realpathOfNew(target: string): Promise<string> {
-  return realpath(target).catch(async error => {
-    if (isNotFound(error) && (await entryExists(target))) return realpath(target)
-    throw error
-  })
+/** Refuses a link to nowhere, which would let whoever creates its target choose where the file lands. */
+async function realpathIfThere(target: string): Promise<string | undefined> {
+  const lookUp = () =>
+    realpath(target).catch(error => {
+      if (isNotFound(error) && path.dirname(target) !== target) return undefined
+      throw error
+    })
+  const found = await lookUp()
+  if (found !== undefined || !(await entryExists(target))) return found
+  // No link, somebody else has just made it, such as a folder for a file beside this one.
+  const made = await lookUp()
+  if (made === undefined) throw new WorkspacePathBoundaryError(UNRESOLVABLE_LINK)
+  return made
 }
 
 function notForWindows(name: string): string {
