@@ -6,7 +6,6 @@ import {
   splitDocumentHead,
   splitTrailers,
 } from '../../shared/document/index.ts'
-import { fileExtension } from '../../shared/file-types.ts'
 import { fileErrorCode } from '../base/file-errors.ts'
 import { assetKindOf, extensionOf } from '../base/media-types.ts'
 import { assetReferencesIn } from '../project/asset-references.ts'
@@ -64,22 +63,54 @@ async function createFolderBeside(notePath: string): Promise<string> {
 
 /** As the note calls them, where it does. */
 function assetNames(assets: readonly StoredAsset[], markdown: string): Map<string, string> {
-  const labels = new Map<string, string>()
-  for (const [, label = '', id = ''] of markdown.matchAll(/\[([^[\]\n]*)\]\(asset:(sha256-[0-9a-f]{64})/g))
-    if (!labels.has(id)) labels.set(id, label)
+  const written = writtenNames(markdown)
   const taken = new Set<string>()
   return new Map(
     assets.map(({ mimeType = '', sha256 }) => {
-      const label = (labels.get(sha256) ?? '').replace(/[^\p{L}\p{M}\p{N}._ -]+/gu, '-').slice(0, 80)
-      const written = label.replace(/^[. -]+|[. ]+$/g, '') || assetKindOf(mimeType)
-      const extension = fileExtension(written) || extensionOf(mimeType)
-      const stem = fileExtension(written) ? written.slice(0, -extension.length - 1) : written
+      const plain = (written.get(sha256) ?? '').replace(/[^\p{L}\p{M}\p{N}._ -]+/gu, '-')
+      const [, named = '', ending] = /^[. -]*(.*?)(?:\.((?=\d*[a-z])[a-z\d]{1,10}))?[. ]*$/i.exec(plain) ?? []
+      const stem = named.slice(0, 80) || assetKindOf(mimeType)
+      const extension = ending ?? extensionOf(mimeType)
       let name = `${stem}.${extension}`
       for (let count = 2; taken.has(name.toLowerCase()); count += 1) name = `${stem} ${count}.${extension}`
       taken.add(name.toLowerCase())
       return [sha256, name]
     }),
   )
+}
+
+/** The first name that the note gives each asset: in a link, or in a block that Markdown has no form for. */
+function writtenNames(markdown: string): Map<string, string> {
+  const names = new Map<string, string>()
+  const add = (id: string, name: string) => {
+    if (!names.has(id) && name.trim() !== '') names.set(id, name)
+  }
+  const links = /\[((?:\\.|[^[\]\\\n])*)\]\(<?asset:(sha256-[0-9a-f]{64})/g
+  for (const [, label = '', id = ''] of markdown.matchAll(links)) add(id, label.replace(/\\(.)/g, '$1'))
+  for (const [, , code = ''] of markdown.matchAll(/^[ >]*(`{3,})[^`\n]*\n([\s\S]*?)\n[ >]*\1/gm))
+    addStoredNames(code.replace(/^[ >]+/gm, ''), add)
+  return names
+}
+
+/** Files, films, sounds and tables are stored as JSON, some of it as a text in another's. */
+function addStoredNames(stored: unknown, add: (id: string, name: string) => void): void {
+  if (typeof stored === 'string') {
+    if (/^\s*(?:\{|%7B)/i.test(stored) && /asset(?::|%3A)sha256-/i.test(stored))
+      addStoredNames(parsed(stored), add)
+  } else if (typeof stored === 'object' && stored !== null) {
+    const { name, url } = stored as { name?: unknown; url?: unknown }
+    const id = typeof url === 'string' && /^asset:(sha256-[0-9a-f]{64})/.exec(url)?.[1]
+    if (id && typeof name === 'string') add(id, name)
+    for (const part of Object.values(stored)) addStoredNames(part, add)
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text.trimStart().startsWith('{') ? text : decodeURIComponent(text))
+  } catch {
+    return undefined
+  }
 }
 
 /** Brackets would end the address in a Markdown link. */

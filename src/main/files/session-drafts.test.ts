@@ -116,6 +116,38 @@ it('takes along what a note shows when it leaves the project, and replaces nothi
   expect(await isDraftSaved(board)).toBe(false)
 })
 
+it('names what a note takes along as the note does', async () => {
+  const names = ['tool.py', 'contract.doc', 'art.ai', 'in a callout.7z', 'in a table.psd', 'a_b [1].rar', '']
+  const saved = await Promise.all(
+    names.map(name =>
+      projectStore().saveWorkspaceAssetWithMetadata(root, {
+        content: Buffer.from(name === 'art.ai' ? '%PDF-1.7' : `${name} `),
+      }),
+    ),
+  )
+  const [tool, contract, art, inCallout, inTable, link, nameless] = saved.map(({ asset }, index) => ({
+    name: names[index],
+    url: asset.src,
+  }))
+  const fence = (language: string, text: string) => `\`\`\`${language}\n${text}\n\`\`\``
+  const block = { children: [{ props: { ...inCallout, caption: '{' }, type: 'file' }], type: 'callout' }
+  const cell = JSON.stringify({ items: [{ id: 'a', ...inTable }] })
+  const text = [
+    fence('corvana-file', JSON.stringify({ caption: '', ...tool })),
+    `- list\n\n  ${fence('corvana-file', JSON.stringify(contract)).replaceAll('\n', '\n  ')}`,
+    fence('corvana-pdf', JSON.stringify(art)),
+    fence('callout', encodeURIComponent(JSON.stringify({ block, version: 1 }))),
+    fence('multitable', JSON.stringify({ rows: [{ cells: { a: cell } }] }, null, 2)),
+    `[a\\_b \\[1\\].rar](<${link!.url}>)`,
+    fence('corvana-file', JSON.stringify(nameless)),
+  ].join('\n\n')
+  await projectStore().saveTabData(projectId, 'note', text, { tabKind: 'document' })
+  await saveSessionDraftTo(fixture.path('Trip.md'), { fileType: 'document', projectId, tabId: 'note' })
+  expect(readdirSync(fixture.path('Trip files')).sort()).toEqual(
+    [...names.slice(0, 5), 'a_b -1-.rar', 'file.bin'].sort(),
+  )
+})
+
 it('saves an imported resource under its own extension', async () => {
   expect(await readSessionAssetText({ projectId, tabId: 'code' })).toBe('let a')
   const request = { directoryPath: root, name: 'copy', projectId, tabId: 'code' }
