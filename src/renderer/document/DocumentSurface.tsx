@@ -1,19 +1,19 @@
 import { useEffect, useRef, useState } from 'react'
-import { isKeyboardInUse } from '../controls/keyboard-in-use.ts'
 import { Spinner } from '../controls/spinner.tsx'
 import { type EditHistory, offerEditHistory } from '../surface/edit-history.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useSurfaceTools } from '../tools/use-surface-tools.ts'
-import { useWorkspace } from '../workspace/workspace-store.ts'
 import { documentBridge } from './agent/document-tools.ts'
 import { useSelectionInChat } from './agent/selection-in-chat.ts'
 import { DocumentLookMenu } from './DocumentLookMenu.tsx'
 import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
 import { DEFAULT_LOOK } from './document-look.ts'
+import type { DocumentEditor } from './document-schema.ts'
 import { DocumentSession } from './document-session.ts'
 import { DocumentExportItems } from './export/DocumentExportItems.tsx'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
@@ -29,16 +29,10 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
   const [bridge] = useState(() => documentBridge(session))
   useSurfaceTools({ active, tab }, status === 'ready' ? bridge : undefined)
   useSelectionInChat(session.editor, active)
-  const { id } = tab
-  const isBeingNamed = useWorkspace(
-    workspace => workspace?.renameRequest?.kind === 'tab' && workspace.renameRequest.id === id,
-  )
-  useEffect(() => {
-    if (!active || status !== 'ready' || isBeingNamed) return
-    // What was chosen in a menu has closed it by then, and the row may have taken the keyboard back.
-    const frame = requestAnimationFrame(() => focusNewDocument(session))
-    return () => cancelAnimationFrame(frame)
-  }, [active, isBeingNamed, session, status])
+  useOffersFocus(tab.id, active && status === 'ready', {
+    element: () => session.editor.domElement,
+    focus: () => focusText(session.editor),
+  })
 
   // Nobody would see why the title isn't the name.
   useEffect(() => (active ? undefined : session.title.restore()), [active, session])
@@ -106,19 +100,20 @@ function historyOf({ editor }: DocumentSession): EditHistory {
   return { element: () => editor.domElement, redo: () => editor.redo(), undo: () => editor.undo() }
 }
 
-/** A new document is there to be named, and then to be written, unless the user is already busy somewhere. */
-function focusNewDocument(session: DocumentSession): void {
-  if (isKeyboardInUse()) return
-  const { editor } = session
+/** Letters belong to the text: where the user was in it, else to its first line. A note without a title is named first. */
+function focusText(editor: DocumentEditor): void {
   const [title, ...body] = editor.document
-  if (title?.type !== 'heading') return
-  const hasTitle = title.content.length > 0
-  // A row of the sidebar that was renamed by keyboard goes on having the keyboard.
-  if (hasTitle && (body.length > 0 || document.activeElement !== document.body)) return
-  if (hasTitle) {
-    writeAtEnd(editor)
-  } else {
-    editor.setTextCursorPosition(title, 'start')
-    editor.focus()
+  const isInTitle = editor.getTextCursorPosition().block.id === title?.id
+  if (title?.type === 'heading' && isInTitle) {
+    const isNamed = title.content.length > 0
+    const line = isNamed
+      ? body.find(({ type }) => editor.schema.blockSchema[type].content === 'inline')
+      : title
+    if (!line) {
+      writeAtEnd(editor)
+      return
+    }
+    editor.setTextCursorPosition(line, 'start')
   }
+  editor.focus()
 }

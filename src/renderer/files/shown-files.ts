@@ -4,7 +4,7 @@ import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
-import { openFilePreview, openNewTaskPage, selectTask, shownTabIdOf } from '../tasks/show-task.ts'
+import { openFilePreview, openNewTaskPage, shownTabIdOf, showTask } from '../tasks/show-task.ts'
 import {
   type CanvasSearch,
   EMPTY_CANVAS_SEARCH,
@@ -56,7 +56,7 @@ export async function showTasksSection(): Promise<void> {
   const workspace = getWorkspace()
   const last = workspace && lastShownTasks.get(workspace.projectId)
   const tabId = last && shownTabIdOf(last)
-  if (tabId && findTask(workspace.tabs, tabId)) await selectTask(tabId)
+  if (tabId && findTask(workspace.tabs, tabId)) await showTask(tabId)
   else if (last?.sidebarPage) await showCanvas(last, 'Failed to show the Tasks.')
   else await openNewTaskPage()
 }

@@ -13,8 +13,8 @@ import { keepKeysForNextField, keepKeysForWindow } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
 import { toast } from '../controls/toast.tsx'
 import { openFileAsTask } from '../tasks/create-task.ts'
-import { focusShownTask } from '../tasks/focus-task.ts'
 import { revealTask } from '../tasks/show-task.ts'
+import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { titleOnScreen } from '../workspace/title-drafts.ts'
 import {
   getWorkspace,
@@ -189,7 +189,7 @@ async function showChosen({ id, itemType }: GlobalTabSearchSelection, from: Sear
     if (!findTask(workspace.tabs, id)) throw new Error('This Task is no longer there.')
     await revealTask(id)
   }
-  focusShownTask()
+  giveKeyboardToShown()
 }
 
 /** Answers the search's window. The function that it gives back ends that. */

@@ -18,7 +18,7 @@ import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
 import { sidebarColors } from '../sidebar/sidebar-theme.ts'
 import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
-import { focusShownTask } from '../tasks/focus-task.ts'
+import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
@@ -65,7 +65,7 @@ function useFocusBelowCover(isCovered: boolean): void {
   const focused = useRef<Element | null>(document.body)
   useLayoutEffect(() => {
     if (isCovered) focused.current = document.activeElement
-    else if (focused.current === document.body) focusShownTask()
+    else if (focused.current === document.body) giveKeyboardToShown()
     else if (focused.current instanceof HTMLElement) focused.current.focus({ preventScroll: true })
   }, [isCovered])
 }

@@ -5,9 +5,9 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { requestClose } from '../tasks/close-task.ts'
-import { focusShownTask } from '../tasks/focus-task.ts'
 import { reopenNewestDraft } from '../tasks/reopen-task.ts'
 import { openNewTaskPage, selectTask } from '../tasks/show-task.ts'
+import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { isWorkspaceShown } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 
@@ -19,7 +19,7 @@ function visibleTasks(workspace: OpenWorkspace): WorkspaceTab[] {
 /** Who turns to a Task by keyboard goes on by keyboard. */
 async function turnToTask(shown: Promise<unknown>): Promise<void> {
   await shown
-  focusShownTask()
+  giveKeyboardToShown()
 }
 
 function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {

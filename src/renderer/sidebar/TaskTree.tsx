@@ -15,7 +15,7 @@ import { TreeChildren } from '../controls/tree/TreeChildren.tsx'
 import { toggleIdInList } from '../controls/tree/tree-selection.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { taskGroupStatus, taskRowStatus } from '../icons/agent-status.ts'
-import { selectTask } from '../tasks/show-task.ts'
+import { showTask } from '../tasks/show-task.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { type OpenWorkspace, setGroupExpanded } from '../workspace/workspace-store.ts'
 import { TaskGroupRow } from './TaskGroupRow.tsx'
@@ -94,7 +94,7 @@ export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
         const groupId = groupIdFromOrderNode(id)!
         setGroupExpanded(projectId, groupId, !expandedGroupIds.has(groupId))
       }}
-      onVisit={id => void selectTask(tabIdFromOrderNode(id)!)}
+      onVisit={id => void showTask(tabIdFromOrderNode(id)!)}
     >
       {nodeIds.map((nodeId, index) => {
         const isLast = index === nodeIds.length - 1

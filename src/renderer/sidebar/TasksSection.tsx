@@ -11,7 +11,7 @@ import { showFilesSection } from '../files/shown-files.ts'
 import { clearTasks } from '../tasks/archive-tasks.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { createTaskGroup, moveTasks } from '../tasks/group-tasks.ts'
-import { openNewTaskPage, openScheduledPage, selectTask } from '../tasks/show-task.ts'
+import { openNewTaskPage, openScheduledPage, showTask } from '../tasks/show-task.ts'
 import type { SidebarPage } from '../workspace/canvas-search.ts'
 import { getWorkspace, type OpenWorkspace, updateWorkspace } from '../workspace/workspace-store.ts'
 import { followBrowserAudio } from './browser-audio.ts'
@@ -169,7 +169,7 @@ function dropTasks(): void {
   if (hover && moveTasks(hover.move) && hover.kind === 'pinned-header') openPinned()
   // Only now: a drag that is given up leaves the shown Task as it is, and no surface loads in the middle of one.
   const single = drag?.nodeIds.length === 1 ? tabIdFromOrderNode(drag.nodeIds[0]!) : undefined
-  if (single !== undefined && single !== getWorkspace()?.activeTabId) void selectTask(single)
+  if (single !== undefined && single !== getWorkspace()?.activeTabId) void showTask(single)
 }
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files')

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { keepKeysForNextField } from '../base/early-keys.ts'
+import { offerFocus } from '../base/keyboard.ts'
 import { useWindowDragSuppression } from '../controls/window-drag-suppression.ts'
+import { returnKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { NameErrorTooltip } from './NameErrorTooltip.tsx'
 
 export interface InlineRenameInputProps {
@@ -22,6 +23,8 @@ export interface InlineRenameInputProps {
   deferFocus?: boolean
   /** Its row has the keyboard afterwards, whoever had it before. Else what has got its name takes it. */
   endsOnRow?: boolean
+  /** What is named: who has just made it types its name. */
+  namedId?: string
   /** A commit is being saved. */
   pending?: boolean
   /** How much of the text is selected at first, when it isn't all of it. */
@@ -41,6 +44,7 @@ export function InlineRenameInput({
   endsOnRow = false,
   error,
   maxLength,
+  namedId,
   onCancel,
   onCommit,
   onDraft,
@@ -65,6 +69,11 @@ export function InlineRenameInput({
   const selected = useRef(selectedLength)
   const cancel = useRef(onCancel)
 
+  useLayoutEffect(() => {
+    if (namedId === undefined) return
+    return offerFocus(namedId, { element: () => field.current, focus: () => field.current?.focus() })
+  }, [namedId])
+
   // The row that it stands in has the focus again afterwards, so that the arrow keys go on from there.
   useLayoutEffect(() => {
     const input = field.current
@@ -75,7 +84,7 @@ export function InlineRenameInput({
       const row = hadRow ? before : endsOnRow && input?.closest('[role="treeitem"]')
       if (row instanceof HTMLElement) row.focus({ preventScroll: true })
       // A new note is written as soon as it has its name.
-      else keepKeysForNextField()
+      else returnKeyboardToShown()
     }
   }, [endsOnRow])
 
@@ -84,7 +93,7 @@ export function InlineRenameInput({
       if (taken.current) return
       // In a sidebar that is closed, or a part of it, nobody could type: what would be named takes the keyboard.
       if (field.current?.closest('[inert]') || field.current?.checkVisibility?.() === false) {
-        keepKeysForNextField()
+        returnKeyboardToShown()
         cancel.current()
         return
       }

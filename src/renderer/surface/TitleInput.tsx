@@ -64,6 +64,7 @@ export function TitleInput({
       endsOnRow={target.kind === 'group'}
       error={shown.trim() ? refusalOf(name) : undefined}
       maxLength={MAX_LENGTH}
+      namedId={target.kind === 'file' ? undefined : target.id}
       placeholder={placeholder}
       value={startedFrom}
       onCancel={cancel}

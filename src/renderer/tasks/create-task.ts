@@ -29,8 +29,8 @@ import {
 } from '../../shared/tasks/task-placement.ts'
 import type { SessionAsset, TabKind, TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { type TaskCreationSource, trackTaskCreated } from '../base/analytics.ts'
-import { keepKeysForNextField } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
+import { dropGift, giveKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import type { WorkspaceFileRef } from '../base/window-events.ts'
 import { defaultTaskTitle, numberedTaskTitle } from '../icons/task-kinds.ts'
@@ -49,6 +49,7 @@ import { isBegunOnThisComputer, markBegunOnThisComputer, markTaskBegun } from '.
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
+import { giveKeyboardToTask } from './shown-keyboard.ts'
 import { holdTypedText } from './typed-ahead.ts'
 import { DEFAULT_BROWSER_HOME_URL } from './web-search-sources.ts'
 
@@ -221,26 +222,29 @@ export async function createWorkspaceTab(
   targetGroupId?: string,
   options: CreateTaskOptions = {},
 ): Promise<WorkspaceTab | undefined> {
-  // Its name is typed at once, also while its row isn't there yet, or the menu that was asked for it is still closing.
-  const dropKeys = isNamedFirst(kind, options) ? keepKeysForNextField({ isCertain: true }) : undefined
+  const projectId = getWorkspace()?.projectId
+  if (projectId === undefined) return undefined
+  const tab = buildTask(kind, projectId, getWorkspace()!.tabs, options)
+  // Its name is typed at once, also while its row isn't there yet.
+  if (isNamedFirst(kind, options)) giveKeyboard(tab.id)
+  else if (options.activate !== false) giveKeyboardToTask(tab)
+  let added: WorkspaceTab | undefined
   try {
-    const tab = await addTask(kind, targetGroupId, options)
-    if (!tab) dropKeys?.()
-    return tab
-  } catch (error) {
-    dropKeys?.()
-    throw error
+    added = await addTask(tab, projectId, targetGroupId, options)
+    return added
+  } finally {
+    if (!added) dropGift(tab.id)
   }
 }
 
 async function addTask(
-  kind: TabKind,
+  built: WorkspaceTab,
+  projectId: string,
   targetGroupId: string | undefined,
   options: CreateTaskOptions,
 ): Promise<WorkspaceTab | undefined> {
-  const projectId = getWorkspace()?.projectId
-  if (projectId === undefined) return undefined
-  let tab = buildTask(kind, projectId, getWorkspace()!.tabs, options)
+  let tab = built
+  const { kind } = tab
   const tabData = options.resolveInitialTabData?.(tab.title) ?? options.initialTabData
   if (tabData !== undefined) {
     await ipc.client.canvasStorage.saveTabData({

@@ -16,6 +16,7 @@ import {
 import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
 import { focusShownTask } from './focus-task.ts'
+import { giveKeyboardToTask } from './shown-keyboard.ts'
 import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
@@ -31,8 +32,15 @@ function activate(workspace: OpenWorkspace, tab: WorkspaceTab): void {
   if (workspace.activeTabId !== tab.id) trackTaskSurfaceUsed(tab.kind)
 }
 
-/** Shows a Task of the open project. */
+/** Shows a Task of the open project, and gives it the keyboard. */
 export async function selectTask(tabId: string): Promise<void> {
+  const tab = findTask(getWorkspace()?.tabs ?? [], tabId)
+  if (tab && isWorkspaceShown()) giveKeyboardToTask(tab)
+  await showTask(tabId)
+}
+
+/** Shows it to who goes on where he is, as in the list that he has chosen it from. */
+export async function showTask(tabId: string): Promise<void> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return

@@ -21,7 +21,7 @@ import {
   readVisibleSidebarWidth,
 } from '../../surface/panel-widths.ts'
 import type { ChatDockProps } from '../../surface/surface-props.ts'
-import { focusShownTask } from '../../tasks/focus-task.ts'
+import { giveKeyboardToShown } from '../../tasks/shown-keyboard.ts'
 import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
 import { AgentSetUp } from './AgentSetUp.tsx'
@@ -155,7 +155,7 @@ function DockFrame({
     const hadFocus = frame.current?.contains(document.activeElement)
     closeChat()
     // The keyboard goes back to the page.
-    if (hadFocus) requestAnimationFrame(focusShownTask)
+    if (hadFocus) requestAnimationFrame(() => giveKeyboardToShown())
   }, [closeChat])
   const resize = (delta: number) => {
     const { max, min } = chatWidthBounds({

@@ -1,0 +1,43 @@
+import { findTask } from '../../shared/tasks/task-model.ts'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { keepKeysForNextField } from '../base/early-keys.ts'
+import { giveKeyboard, returnKeyboard } from '../base/keyboard.ts'
+import { currentCanvasSearch, isWorkspaceShown } from '../workspace/workspace-route.ts'
+import { getWorkspace } from '../workspace/workspace-store.ts'
+import { focusShownTask } from './focus-task.ts'
+
+/**
+ * Kinds of Task, and pages, that offer `focus()`. Who makes another one do so adds it here, and takes out the rules by
+ * which it took the keyboard itself. The list goes with the last of them.
+ */
+const OFFERING: readonly string[] = [
+  'document', //
+]
+
+/** What the workspace page shows: the id under which it offers to take letters, and its kind. */
+function shownPlace(): { id: string; kind: string } | undefined {
+  const { canvasTabId, previewFilePath, previewKind, sidebarPage, workspaceTabId } = currentCanvasSearch()
+  if (sidebarPage) return { id: sidebarPage, kind: sidebarPage }
+  if (previewFilePath) return { id: `preview:${previewFilePath}`, kind: previewKind ?? 'preview' }
+  return findTask(getWorkspace()?.tabs ?? [], canvasTabId ?? workspaceTabId)
+}
+
+export function giveKeyboardToTask({ id, kind }: Pick<WorkspaceTab, 'id' | 'kind'>): void {
+  if (OFFERING.includes(kind)) giveKeyboard(id)
+}
+
+/** For who turns to what is shown without a click in it. `text` is what he has typed for it already. */
+export function giveKeyboardToShown(text?: string): void {
+  const shown = shownPlace()
+  if (!shown || !isWorkspaceShown()) return
+  if (OFFERING.includes(shown.kind)) giveKeyboard(shown.id, text)
+  else focusShownTask()
+}
+
+/** Back from another page, a menu or a name: to what had the keyboard before. */
+export function returnKeyboardToShown(): void {
+  const shown = shownPlace()
+  if (!shown || !isWorkspaceShown()) return
+  if (OFFERING.includes(shown.kind)) returnKeyboard(shown.id)
+  else keepKeysForNextField()
+}
