@@ -1,13 +1,11 @@
-import { PlusIcon, SearchIcon, SquareSplitHorizontalIcon, SquareSplitVerticalIcon } from 'lucide-react'
+import { PlusIcon, SquareSplitHorizontalIcon, SquareSplitVerticalIcon } from 'lucide-react'
 import { type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
 import { TERMINAL_LAYOUT_LIMITS as LIMITS, type TerminalPane } from '../../shared/terminal-layout.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { isMac } from '../controls/is-mac.ts'
-import { shortcutText } from '../controls/shortcut-text.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../controls/tooltip.tsx'
 import { allTerminalIds, paneActiveTerminalId, paneTerminalIds, terminalPaneIds } from './layout-edits.ts'
-import { TerminalFindBar } from './TerminalFindBar.tsx'
 import { TerminalTabs } from './TerminalTabs.tsx'
 import type { PointedLink } from './terminal-links.ts'
 import type { TerminalTask, TerminalTaskState } from './terminal-task.ts'
@@ -44,7 +42,6 @@ export function TerminalPaneView({ active, pane, state, task }: TerminalPaneView
       {paneTerminalIds(pane).map(id => (
         <TerminalSessionView
           key={id}
-          findRequest={state.find?.sessionId === id ? state.find.request : 0}
           hasEnded={statuses[id] === 'exited'}
           id={id}
           isShown={id === shownId}
@@ -72,14 +69,6 @@ function PaneActions({ pane, state, task }: Omit<TerminalPaneViewProps, 'active'
     terminalPaneIds(root).length >= LIMITS.panes ? `Maximum of ${LIMITS.panes} panes reached` : tooMany
   return (
     <div className="flex shrink-0 items-center text-muted-foreground" data-terminal-pane-actions>
-      <PaneAction
-        hint={`Find (${isMac ? shortcutText('Mod', 'F') : shortcutText('Mod', 'Shift', 'F')})`}
-        label={`Find in ${title}`}
-        refusal={undefined}
-        onClick={() => task.find(paneActiveTerminalId(pane))}
-      >
-        <SearchIcon />
-      </PaneAction>
       <PaneAction
         hint="New terminal tab"
         label={`New terminal tab in ${title} pane`}
@@ -164,7 +153,6 @@ function LinkHint({ target, x, y }: PointedLink) {
 }
 
 function TerminalSessionView({
-  findRequest,
   hasEnded,
   id,
   isShown,
@@ -172,7 +160,6 @@ function TerminalSessionView({
   takesKeyboard,
   task,
 }: {
-  findRequest: number
   hasEnded: boolean
   id: string
   isShown: boolean
@@ -190,7 +177,6 @@ function TerminalSessionView({
     const isAmongTabs = document.activeElement?.role === 'tab'
     if (takesKeyboard && !isAmongTabs) task.sessions.focus(id)
   }, [id, takesKeyboard, task])
-  const search = task.sessions.searchOf(id)
   return (
     <div
       className={cn('relative min-h-0 flex-1 bg-background py-1 pl-2', !isShown && 'hidden')}
@@ -205,9 +191,6 @@ function TerminalSessionView({
         >
           Restart
         </Button>
-      )}
-      {findRequest > 0 && search && (
-        <TerminalFindBar request={findRequest} search={search} onClose={() => task.endFind(id)} />
       )}
       {pointedLink && <LinkHint {...pointedLink} />}
     </div>

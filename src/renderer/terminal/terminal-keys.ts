@@ -1,7 +1,6 @@
 import type { Terminal } from '@xterm/xterm'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
 import { copyToClipboard } from '../base/use-copy.ts'
-import { isMac } from '../controls/is-mac.ts'
 
 /**
  * The few keys that a terminal doesn't hand to its program. False leaves a key to the page. Control with Shift reaches no
@@ -10,17 +9,11 @@ import { isMac } from '../controls/is-mac.ts'
 export function handleTerminalKey(
   event: KeyboardEvent,
   terminal: Pick<Terminal, 'getSelection'>,
-  { find, hasEnded, leave }: { find: () => void; hasEnded: boolean; leave: () => void },
+  { hasEnded, leave }: { hasEnded: boolean; leave: () => void },
 ): boolean {
   const { altKey, ctrlKey, key, metaKey, shiftKey, type } = event
   // Nobody waits for it any more, and the way to "Restart" is free.
   if (hasEnded && key === 'Tab') return false
-  const isFind = isMac ? metaKey && !ctrlKey && !shiftKey : ctrlKey && shiftKey && !metaKey
-  if (isFind && !altKey && shortcutKey(event) === 'f') {
-    event.preventDefault()
-    if (type === 'keydown') find()
-    return false
-  }
   if (!ctrlKey || altKey || metaKey) return true
   if (key === 'Tab' && !shiftKey) {
     event.preventDefault()

@@ -12,7 +12,6 @@ import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { limitTerminalCommands } from './terminal-limits.ts'
 import { openTerminalLinks, type PointedLink } from './terminal-links.ts'
-import { TerminalSearch } from './terminal-search.ts'
 import {
   createTerminalResizeScheduler,
   finishTerminalWrite,
@@ -29,7 +28,6 @@ import { WrittenFolders } from './written-folders.ts'
 interface TerminalSession extends SizedSession {
   readonly terminal: Terminal
   readonly fitAddon: FitAddon
-  readonly search: TerminalSearch
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
@@ -47,8 +45,6 @@ export type TerminalStatus = 'exited' | 'running'
 export interface TerminalSessionEvents {
   started(sessionId: string, answer: StartedTerminal | undefined): void
   ended(sessionId: string): void
-  /** The user wants to find something in what was written. */
-  findAsked(sessionId: string): void
   /** The user wants to leave the terminal by keyboard. */
   left(sessionId: string): void
   /** The pointer has come to an address, or has left it. */
@@ -133,10 +129,6 @@ export class TerminalSessions {
     void this.#begin(id, session, 'restart')
   }
 
-  searchOf(id: string): TerminalSearch | undefined {
-    return this.#sessions.get(id)?.search
-  }
-
   focus(id: string): void {
     this.#sessions.get(id)?.terminal.focus()
   }
@@ -174,7 +166,6 @@ export class TerminalSessions {
       fitAddon,
       pendingWriteCount: 0,
       ptyReady: false,
-      search: new TerminalSearch(terminal),
       removeDataListener: window.terminal.onData(id, data => writeTerminalOutput(id, session, data)),
       removeExitListener: window.terminal.onExit(id, ({ exitCode }) => {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
@@ -193,7 +184,6 @@ export class TerminalSessions {
     }
     terminal.attachCustomKeyEventHandler(event =>
       handleTerminalKey(event, terminal, {
-        find: () => this.#events.findAsked(id),
         hasEnded: !session.ptyReady && session.typedAhead === undefined,
         leave: () => this.#events.left(id),
       }),

@@ -27,8 +27,6 @@ export interface TerminalTaskState {
   readonly defaultTitles: Readonly<Record<string, string>>
   readonly statuses: Readonly<Record<string, TerminalStatus>>
   readonly pointedLink?: PointedLink & { sessionId: string }
-  /** How often the user has asked to find something, and in which terminal. */
-  readonly find?: { request: number; sessionId: string }
 }
 
 /** What a terminal Task shows and what the user does with it. It ends with its surface, and its shells with it. */
@@ -57,7 +55,6 @@ export class TerminalTask {
     })
     this.sessions = new TerminalSessions({
       ended: id => this.#setStatus(id, 'exited'),
-      findAsked: id => this.find(id),
       left: leaveTerminal,
       pointed: (sessionId, link) => this.#change({ pointedLink: link && { ...link, sessionId } }),
       started: (id, answer) => {
@@ -73,15 +70,6 @@ export class TerminalTask {
 
   titleOf({ defaultTitles, layout }: TerminalTaskState, sessionId: string): string {
     return layout.titles?.[sessionId] ?? defaultTitles[sessionId] ?? this.#taskTitle
-  }
-
-  find(sessionId: string): void {
-    this.#change({ find: { request: (this.state.get().find?.request ?? 0) + 1, sessionId } })
-  }
-
-  endFind(sessionId: string): void {
-    this.#change({ find: undefined })
-    this.sessions.focus(sessionId)
   }
 
   focusActiveTerminal(): void {
