@@ -208,33 +208,6 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     expect(await application.main(({ recorded }) => recorded.popups.length)).toBe(1)
   })
 
-  test('opens a file of the project that a program names', async () => {
-    const { page } = await shared.open({ files: { 'notes/Plan.md': '# Our plan' } })
-    await newTerminal(page)
-    const line = page.locator('.xterm-screen')
-    // What was written before the shell went elsewhere, and what was written there.
-    await run(
-      page,
-      'clear; ls -d notes/Plan.md; cd notes; ls Plan.md; mkdir -p a; (cd a; echo ../Plan.md; sleep 0.1)',
-    )
-    await expect.poll(() => lastScreen(page)).toMatch(/^notes\/Plan.md\nPlan.md\n...Plan.md/)
-    for (const y of [8, 24, 40]) {
-      await line.hover({ position: { x: 20, y } })
-      await page.getByRole('tooltip').getByText('notes/Plan.md').waitFor()
-      await line.hover({ position: { x: 20, y: 200 } })
-      await page.getByRole('tooltip').waitFor({ state: 'detached' })
-    }
-
-    await run(page, `clear; echo 'notes/Plan.md:1:3 error'; echo notes/gone.md`)
-    await expect.poll(() => lastScreen(page)).toMatch(/^notes\/Plan/)
-    const position = { position: { x: 60, y: 8 } }
-    await line.hover(position)
-    await page.getByRole('tooltip').getByText('notes/Plan.md').waitFor()
-    const key = process.platform === 'darwin' ? ('Meta' as const) : ('Control' as const)
-    await line.click({ ...position, modifiers: [key] })
-    await page.getByRole('heading', { name: 'Our plan' }).waitFor()
-  })
-
   test('scrolls programs by three lines, and stands still for no number that a file names', async () => {
     const { page } = await shared.open()
     await newTerminal(page)

@@ -110,10 +110,6 @@ const terminal: TerminalBridge = {
     listen<{ id: string; exitCode: number; signal?: number }>(C.TERMINAL_EXIT, push => {
       if (push.id === id) callback({ exitCode: push.exitCode, signal: push.signal })
     }),
-  onFolder: (id, callback) =>
-    listen<{ folder: string; id: string }>(C.TERMINAL_FOLDER, push => {
-      if (push.id === id) callback(push.folder)
-    }),
 }
 
 const workspaceFiles: WorkspaceFilesBridge = {

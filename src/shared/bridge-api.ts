@@ -76,8 +76,6 @@ export interface TerminalBridge {
   takesKeyboard(taken: boolean): void
   onData(id: string, callback: (data: string) => void): Unsubscribe
   onExit(id: string, callback: (exit: { exitCode: number; signal?: number }) => void): Unsubscribe
-  /** What its programs print from now on was written in that folder. */
-  onFolder(id: string, callback: (folder: string) => void): Unsubscribe
 }
 
 export interface WorkspaceFilesBridge {

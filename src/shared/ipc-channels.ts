@@ -95,7 +95,6 @@ export const IPC_CHANNELS = {
   TERMINAL_DATA: 'terminal:data',
   TERMINAL_DRAWN: 'terminal:drawn',
   TERMINAL_EXIT: 'terminal:exit',
-  TERMINAL_FOLDER: 'terminal:folder',
   PAGE_ANSWER: 'page:answer',
   PAGE_ASK: 'page:ask',
   TERMINAL_KEYBOARD: 'terminal:keyboard',

@@ -6,19 +6,15 @@ const JOIN_MS = 5
  */
 export class JoinedOutput {
   readonly #send: (data: string) => void
-  readonly #begin: () => void
   #waiting = ''
   #timer: ReturnType<typeof setTimeout> | undefined
   #sentAt = 0
 
-  /** `begin` is called before the first characters of what will be sent together. */
-  constructor(send: (data: string) => void, begin: () => void) {
+  constructor(send: (data: string) => void) {
     this.#send = send
-    this.#begin = begin
   }
 
   add(data: string): void {
-    if (!this.#waiting) this.#begin()
     this.#waiting += data
     if (this.#timer) return
     if (performance.now() - this.#sentAt > JOIN_MS) this.flush()

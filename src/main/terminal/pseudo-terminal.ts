@@ -16,7 +16,6 @@ export interface PseudoTerminalOptions {
 
 /** A program that runs as in a terminal. */
 export interface PseudoTerminal {
-  readonly pid: number
   write(data: string): void
   resize(columns: number, rows: number): void
   /** The program stands still once what it prints isn't read any more. */
@@ -52,7 +51,6 @@ export async function loadPseudoTerminals(): Promise<(options: PseudoTerminalOpt
       process.platform === 'win32' ? windowsControl(terminal) : unixControl(terminal as UnixTerminal)
     return {
       ...control,
-      pid: terminal.pid,
       kill: () => {
         killed = true
         control.kill()
@@ -61,7 +59,7 @@ export async function loadPseudoTerminals(): Promise<(options: PseudoTerminalOpt
   }
 }
 
-function windowsControl(terminal: IPty): Omit<PseudoTerminal, 'pid'> {
+function windowsControl(terminal: IPty): PseudoTerminal {
   return {
     kill: () => terminal.kill(),
     pause: () => terminal.pause(),
@@ -74,7 +72,7 @@ function windowsControl(terminal: IPty): Omit<PseudoTerminal, 'pid'> {
 const QUIET_MS = 30
 const LAST_OUTPUT_LIMIT_MS = 1000
 
-function unixControl(terminal: UnixTerminal): Omit<PseudoTerminal, 'pid'> {
+function unixControl(terminal: UnixTerminal): PseudoTerminal {
   const { _socket: socket, fd, ptsName } = terminal
   const input = new TerminalInput(fd)
   // While somebody holds the program's end open, the system keeps what was printed last until it is read.

@@ -20,7 +20,6 @@ function terminalPage(contents: WebContents): TerminalPage {
   const page: TerminalPage = {
     data: (id, data) => pushToPage(contents, IPC_CHANNELS.TERMINAL_DATA, { data, id }),
     exit: (id, exit) => pushToPage(contents, IPC_CHANNELS.TERMINAL_EXIT, { ...exit, id }),
-    folder: (id, folder) => pushToPage(contents, IPC_CHANNELS.TERMINAL_FOLDER, { folder, id }),
     isGone: () => contents.isDestroyed(),
   }
   pages.set(contents, page)

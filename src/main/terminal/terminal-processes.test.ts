@@ -34,7 +34,7 @@ vi.mock('../base/login-shell.ts', () => ({
 
 const { TerminalProcesses } = await import('./terminal-processes.ts')
 
-const page = () => ({ data: vi.fn(), exit: vi.fn(), folder: vi.fn(), isGone: vi.fn(() => false) })
+const page = () => ({ data: vi.fn(), exit: vi.fn(), isGone: vi.fn(() => false) })
 let processes: InstanceType<typeof TerminalProcesses>
 beforeEach(() => {
   started.length = 0

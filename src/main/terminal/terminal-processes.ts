@@ -8,7 +8,6 @@ import { captureLoginShellEnvironment, defaultUserShell } from '../base/login-sh
 import { UserError } from '../base/user-error.ts'
 import { readCurrentWorkspaceRoot } from '../project/current-workspace.ts'
 import { JoinedOutput } from './joined-output.ts'
-import { ProgramFolder } from './program-folder.ts'
 import { loadPseudoTerminals, type PseudoTerminal, TERMINAL_NAME } from './pseudo-terminal.ts'
 
 export interface TerminalRequest {
@@ -22,14 +21,11 @@ export interface TerminalPage {
   isGone(): boolean
   data(id: string, data: string): void
   exit(id: string, exit: { exitCode: number; signal?: number }): void
-  /** What follows was printed by programs that run there. */
-  folder(id: string, folder: string): void
 }
 
 interface RunningTerminal {
   readonly process: PseudoTerminal
   readonly page: TerminalPage
-  readonly folder: ProgramFolder
   /** Characters that the page has been sent and hasn't drawn. Nothing is counted while no page shows the terminal. */
   undrawn: number | undefined
 }
@@ -58,7 +54,6 @@ export class TerminalProcesses {
     // The page was loaded anew, and its screen is empty. Programs draw theirs again for another size alone, and then the
     // page tells the right one.
     running.undrawn = 0
-    running.folder.forget()
     running.process.resume()
     const { columns = DEFAULT_COLUMNS, rows = DEFAULT_ROWS } = request
     running.process.resize(columns, rows + 1)
@@ -72,9 +67,7 @@ export class TerminalProcesses {
   }
 
   write(id: string, data: string): void {
-    const running = this.#running.get(id)
-    if (data.includes('\r')) running?.folder.commandGiven()
-    running?.process.write(data)
+    this.#running.get(id)?.process.write(data)
   }
 
   resize(id: string, columns: number, rows: number): void {
@@ -138,10 +131,7 @@ export class TerminalProcesses {
     if (page.isGone() || this.#generations.get(id) !== generation) return undefined
 
     const isCurrent = () => this.#running.get(id) === running
-    const output = new JoinedOutput(
-      data => isCurrent() && page.data(id, data),
-      () => running.folder.look(),
-    )
+    const output = new JoinedOutput(data => isCurrent() && page.data(id, data))
     const program = startProcess({
       columns,
       folder,
@@ -161,12 +151,7 @@ export class TerminalProcesses {
       shell,
       variables,
     })
-    const running: RunningTerminal = {
-      folder: new ProgramFolder(program.pid, folder => isCurrent() && page.folder(id, folder)),
-      page,
-      process: program,
-      undrawn: 0,
-    }
+    const running: RunningTerminal = { page, process: program, undrawn: 0 }
     this.#running.set(id, running)
     return { directoryName: path.basename(folder) || folder, shellName }
   }

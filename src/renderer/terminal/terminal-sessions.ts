@@ -22,7 +22,6 @@ import {
   type TerminalSize,
 } from './terminal-size.ts'
 import { scrollFullScreenPrograms } from './terminal-wheel.ts'
-import { WrittenFolders } from './written-folders.ts'
 
 /** An emulator and the shell behind it. They live on while no element shows them. */
 interface TerminalSession extends SizedSession {
@@ -31,7 +30,6 @@ interface TerminalSession extends SizedSession {
   readonly dataDisposable: IDisposable
   removeDataListener: () => void
   removeExitListener: () => void
-  removeFolderListener: () => void
   stopFollowingTheme: () => void
   /** What is typed while the shell starts. Nothing can be typed once it has ended. */
   typedAhead: string | undefined
@@ -145,7 +143,6 @@ export class TerminalSessions {
       () => session.dataDisposable.dispose(),
       session.removeDataListener,
       session.removeExitListener,
-      session.removeFolderListener,
       session.stopFollowingTheme,
       () => session.terminal.dispose(),
     ])
@@ -153,8 +150,7 @@ export class TerminalSessions {
 
   #create(id: string, container: HTMLElement): TerminalSession {
     const { fitAddon, terminal } = createEmulator(container)
-    const folders = new WrittenFolders(terminal)
-    openTerminalLinks(terminal, folders, link => this.#events.pointed(id, link))
+    openTerminalLinks(terminal, link => this.#events.pointed(id, link))
     const session: TerminalSession = {
       container,
       dataDisposable: terminal.onData(input => {
@@ -171,10 +167,6 @@ export class TerminalSessions {
         writeTerminalOutput(id, session, `\r\nProcess exited with code ${exitCode}.`, true)
         this.#ended(id, session)
       }),
-      // After what is being drawn.
-      removeFolderListener: window.terminal.onFolder(id, folder =>
-        terminal.write('', () => folders.enter(folder)),
-      ),
       stopFollowingTheme: followPageTheme(() => {
         colorTerminal(terminal, session.container?.parentElement ?? null)
       }),
