@@ -187,27 +187,6 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.setViewportSize({ height: 700, width: 1000 })
   })
 
-  test('opens an address with Control held, once, and says before where it leads', async () => {
-    const { application, page } = await shared.open()
-    await newTerminal(page)
-    const site = 'http://127.0.0.1:9/real'
-    await run(page, `clear; printf '\\033]8;;${site}\\033\\\\http://bank.exa%s\\033]8;;\\033\\\\\\n' mple/`)
-    await expect.poll(() => lastScreen(page)).toMatch(/^http:\/\/bank.example\//)
-    const line = page.locator('.xterm-screen')
-    const position = { position: { x: 60, y: 8 } }
-    await line.hover(position)
-    await page.getByRole('tooltip').getByText(site).waitFor()
-    await line.click(position)
-    await line.dblclick(position)
-    await line.click({ ...position, button: 'right' })
-    expect(await page.getByRole('treeitem').count()).toBe(1)
-    const key = process.platform === 'darwin' ? ('Meta' as const) : ('Control' as const)
-    await line.dblclick({ ...position, modifiers: [key] })
-    await page.getByRole('treeitem', { name: '127.0.0.1' }).waitFor()
-    await expect.poll(() => page.getByRole('treeitem').count()).toBe(2)
-    expect(await application.main(({ recorded }) => recorded.popups.length)).toBe(1)
-  })
-
   test('scrolls programs by three lines, and stands still for no number that a file names', async () => {
     const { page } = await shared.open()
     await newTerminal(page)

@@ -3,11 +3,9 @@ import { type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
 import { TERMINAL_LAYOUT_LIMITS as LIMITS, type TerminalPane } from '../../shared/terminal-layout.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
-import { isMac } from '../controls/is-mac.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../controls/tooltip.tsx'
 import { allTerminalIds, paneActiveTerminalId, paneTerminalIds, terminalPaneIds } from './layout-edits.ts'
 import { TerminalTabs } from './TerminalTabs.tsx'
-import type { PointedLink } from './terminal-links.ts'
 import type { TerminalTask, TerminalTaskState } from './terminal-task.ts'
 
 export interface TerminalPaneViewProps {
@@ -45,7 +43,6 @@ export function TerminalPaneView({ active, pane, state, task }: TerminalPaneView
           hasEnded={statuses[id] === 'exited'}
           id={id}
           isShown={id === shownId}
-          pointedLink={state.pointedLink?.sessionId === id ? state.pointedLink : undefined}
           takesKeyboard={active && isActivePane && id === shownId}
           task={task}
         />
@@ -131,39 +128,16 @@ function PaneAction({
   )
 }
 
-/** Where the link under the pointer leads, and how to get there. */
-function LinkHint({ target, x, y }: PointedLink) {
-  const isLow = y > 0.5
-  return (
-    <div
-      className="pointer-events-none absolute max-w-1/2 rounded-md border bg-popover px-2 py-1 text-popover-foreground text-xs shadow-floating"
-      role="tooltip"
-      style={{
-        left: `${Math.min(x, 0.48) * 100}%`,
-        // Beside its line, not over it.
-        [isLow ? 'bottom' : 'top']: `calc(${(isLow ? 1 - y : y) * 100}% + 1.25rem)`,
-      }}
-    >
-      <span className="line-clamp-3 break-all" dir="ltr">
-        {target}
-      </span>
-      <span className="text-muted-foreground">{isMac ? '⌘-click' : 'Ctrl-click'} to open</span>
-    </div>
-  )
-}
-
 function TerminalSessionView({
   hasEnded,
   id,
   isShown,
-  pointedLink,
   takesKeyboard,
   task,
 }: {
   hasEnded: boolean
   id: string
   isShown: boolean
-  pointedLink: PointedLink | undefined
   takesKeyboard: boolean
   task: TerminalTask
 }) {
@@ -192,7 +166,6 @@ function TerminalSessionView({
           Restart
         </Button>
       )}
-      {pointedLink && <LinkHint {...pointedLink} />}
     </div>
   )
 }

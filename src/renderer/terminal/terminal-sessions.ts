@@ -11,7 +11,6 @@ import { takeTypedText } from '../tasks/typed-ahead.ts'
 import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { limitTerminalCommands } from './terminal-limits.ts'
-import { openTerminalLinks, type PointedLink } from './terminal-links.ts'
 import {
   createTerminalResizeScheduler,
   finishTerminalWrite,
@@ -45,8 +44,6 @@ export interface TerminalSessionEvents {
   ended(sessionId: string): void
   /** The user wants to leave the terminal by keyboard. */
   left(sessionId: string): void
-  /** The pointer has come to an address, or has left it. */
-  pointed(sessionId: string, link: PointedLink | undefined): void
 }
 
 const DEFAULT_TERMINAL_COLUMNS = 80
@@ -63,6 +60,8 @@ function createEmulator(container: HTMLElement): { terminal: Terminal; fitAddon:
     cursorBlink: true,
     fontFamily: 'ui-monospace, SFMono-Regular, monospace',
     fontSize: 13,
+    // Without one the kit asks at each click on what a program marks as a link, and the window stands still until then.
+    linkHandler: { activate: () => undefined },
     // Programs choose colours for a dark screen or a light one and can't know which this is.
     minimumContrastRatio: 4.5,
     overviewRuler: { width: TERMINAL_OVERVIEW_RULER_WIDTH },
@@ -150,7 +149,6 @@ export class TerminalSessions {
 
   #create(id: string, container: HTMLElement): TerminalSession {
     const { fitAddon, terminal } = createEmulator(container)
-    openTerminalLinks(terminal, link => this.#events.pointed(id, link))
     const session: TerminalSession = {
       container,
       dataDisposable: terminal.onData(input => {

@@ -18,7 +18,6 @@ import {
   singlePaneTerminalLayout,
   splitTerminalPane,
 } from './layout-edits.ts'
-import type { PointedLink } from './terminal-links.ts'
 import { TerminalSessions, type TerminalStatus } from './terminal-sessions.ts'
 
 export interface TerminalTaskState {
@@ -26,7 +25,6 @@ export interface TerminalTaskState {
   /** By session, for as long as the user has given it no name. */
   readonly defaultTitles: Readonly<Record<string, string>>
   readonly statuses: Readonly<Record<string, TerminalStatus>>
-  readonly pointedLink?: PointedLink & { sessionId: string }
 }
 
 /** What a terminal Task shows and what the user does with it. It ends with its surface, and its shells with it. */
@@ -56,7 +54,6 @@ export class TerminalTask {
     this.sessions = new TerminalSessions({
       ended: id => this.#setStatus(id, 'exited'),
       left: leaveTerminal,
-      pointed: (sessionId, link) => this.#change({ pointedLink: link && { ...link, sessionId } }),
       started: (id, answer) => {
         if (answer) this.#setDefaultTitle(id, startedTitle(answer))
         this.#setStatus(id, 'running')
