@@ -49,7 +49,7 @@ export interface TerminalSessionEvents {
 const DEFAULT_TERMINAL_COLUMNS = 80
 const DEFAULT_TERMINAL_ROWS = 24
 const TERMINAL_OVERVIEW_RULER_WIDTH = 1
-const SCROLLBACK_LINES = 100_000
+const SCROLLBACK_LINES = 10_000
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
