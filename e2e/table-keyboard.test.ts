@@ -153,12 +153,7 @@ test('a new record takes the keyboard, and one that the filter hides says so', a
   await page.getByRole('button', { name: 'New record' }).press('Enter')
   await keyboard.type('Cleo')
   await keyboard.press('Enter')
-  await keyboard.press('Control+Enter')
-  await keyboard.type('Dora')
-  await keyboard.press('Control+Enter')
-  await keyboard.type('Emil')
-  await keyboard.press('Enter')
-  const names = ['Anna', 'Ben', 'Cleo', 'Dora', 'Emil']
+  const names = ['Anna', 'Ben', 'Cleo']
   await expect.poll(() => stored().rows.map(({ cells }) => cells.Name)).toEqual(names)
 
   await page.getByRole('button', { name: 'Search records' }).click()

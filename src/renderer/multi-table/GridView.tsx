@@ -2,7 +2,6 @@ import { PlusIcon } from 'lucide-react'
 import { type PointerEvent, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MultiTableField, MultiTableRow, MultiTableView } from '../../shared/multi-table/index.ts'
 import { cn } from '../controls/cn.ts'
-import { shortcutText } from '../controls/shortcut-text.ts'
 import { fileDropEvents } from './cells/file-drop.ts'
 import { ColumnDrag } from './column-drag.ts'
 import { type GridWidths, SELECT_COLUMN_WIDTH } from './column-widths.ts'
@@ -154,7 +153,6 @@ export function GridView(props: GridViewProps) {
             <button
               className="focus-ring-inset flex h-full items-center gap-1.5 px-3 text-muted-foreground hover:text-foreground"
               ref={addButtonRef}
-              title={shortcutText('Mod', 'Enter')}
               type="button"
               onClick={() => editor.addRowToFill()}
             >

@@ -26,7 +26,7 @@ import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { heldRows, isSameCell } from './grid-cells.ts'
-import { isCommandKey, isNewRecordKey } from './grid-input.ts'
+import { isCommandKey } from './grid-input.ts'
 import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
@@ -149,16 +149,10 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       ? editor[shortcut]()
       : isCommandKey(event, 'f')
         ? takeKeyboardToSearch(rootRef.current)
-        : followNewRecordKey(event) || followRecordKey(editor, event) || followColumnKey(editor, event)
+        : followRecordKey(editor, event) || followColumnKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()
-  }
-
-  function followNewRecordKey(event: KeyboardEvent): boolean {
-    const isMeant = isGrid && isNewRecordKey(event)
-    if (isMeant) editor.addRowToFill()
-    return isMeant
   }
 
   function followPress(event: PointerEvent) {

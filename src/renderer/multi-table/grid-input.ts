@@ -29,11 +29,6 @@ export function isCommandKey(event: KeyboardEvent, letter: string): boolean {
   return !altKey && !shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === letter
 }
 
-/** Enter alone goes on to the next record, and stays on the last one. */
-export function isNewRecordKey({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent): boolean {
-  return key === 'Enter' && (ctrlKey || metaKey) && !altKey && !shiftKey
-}
-
 /** An input method, or a dead key, is about to compose the first letter. */
 function beginsComposition({ ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   return !ctrlKey && !metaKey && (key === 'Process' || key === 'Dead')
@@ -57,7 +52,6 @@ export class GridInput {
     if (!isInCell && !isInCellPopup(event.target)) return
     if (event.key === 'Tab') this.#editor.commitAndStep(edit.cell, { fields: event.shiftKey ? -1 : 1 })
     else if (event.key === 'Escape') this.#cancel(edit.cell)
-    else if (isNewRecordKey(event)) this.#editor.addRowToFill()
     else if (isCommandKey(event, 'f')) {
       this.#editor.commitEdit()
       takeKeyboardToSearch(event.currentTarget.closest('[data-multi-table-editor]'))
@@ -97,7 +91,7 @@ export class GridInput {
     const { checkedRows } = editor.state.get()
     // These are meant for the table, or for whole records.
     const isForRecords = isEmptyingKey(key) || isMovingKey(event)
-    if (isNewRecordKey(event) || (isForRecords && checkedRows !== NOTHING_CHECKED)) return false
+    if (isForRecords && checkedRows !== NOTHING_CHECKED) return false
     // After Escape nothing is selected any more, and the Tab key leads out of the grid.
     if (key === 'Tab' && !editor.state.get().activeCell) return false
     const from = (shiftKey && editor.state.get().cellRange?.focus) || cell
