@@ -100,7 +100,6 @@ export class GridInput {
     else if (reached) editor.selectAndFocusCell(reached)
     // The page would mark its own texts.
     else if (isCommandKey(event, 'a')) editor.selectAllCells(cell)
-    else if (isCommandKey(event, 'd')) editor.fillDown()
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
     else if (key === ' ' && shiftKey) editor.checkSelectedRows()

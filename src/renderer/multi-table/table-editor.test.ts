@@ -97,22 +97,6 @@ test('what a host had to store of an open cell is one step with its end, and goe
   expect(texts()[0]).toBe('dr')
 })
 
-test('a cell is filled into those below it, or from the one above', () => {
-  const { editor, texts, type } = openEditor()
-  const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })
-  type('row-blank', 'a')
-  editor.selectCell(cell('row-blank-2'))
-  editor.fillDown()
-  expect(texts()).toEqual(['a', 'a', ''])
-  type('row-blank', 'b')
-  editor.selectCell(cell('row-blank-3'))
-  editor.extendRange(cell('row-blank'))
-  editor.fillDown()
-  expect(texts()).toEqual(['b', 'b', 'b'])
-  editor.undo()
-  expect(texts()).toEqual(['b', 'a', ''])
-})
-
 test('the active cell stays on its record, and goes to the next one when that is gone', () => {
   const { editor, host } = openEditor()
   const cell = (rowId: string) => ({ fieldId: 'field-text', rowId })

@@ -342,21 +342,6 @@ export class TableEditor {
     this.change(document => writeCells(document, changes))
   }
 
-  /** The first of the selected records is copied into the others; into a single one, the record above it. */
-  fillDown(): void {
-    const { fields, rows } = this.shown
-    const bounds = selectedBounds(this.state.get(), this.shown)
-    if (!bounds) return
-    const { endFieldIndex, endRowIndex, startFieldIndex, startRowIndex } = bounds
-    const from = startRowIndex === endRowIndex ? startRowIndex - 1 : startRowIndex
-    const first = rows[from]
-    if (!first) return
-    const filled = fields.slice(startFieldIndex, endFieldIndex + 1)
-    const changeRow = ({ id }: MultiTableRow) =>
-      filled.map(field => ({ fieldId: field.id, rowId: id, value: cellOf(first, field.id) }))
-    this.updateCells(rows.slice(from + 1, endRowIndex + 1).flatMap(changeRow))
-  }
-
   emptySelectedCells(): void {
     const bounds = selectedBounds(this.state.get(), this.shown)
     if (!bounds) return
