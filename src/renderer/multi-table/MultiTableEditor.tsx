@@ -26,13 +26,11 @@ import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { heldRows, isSameCell } from './grid-cells.ts'
-import { isCommandKey } from './grid-input.ts'
 import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
 import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
 import { historyShortcut } from './table-history.ts'
-import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
 import { type ContentSize, useEditorLayout } from './use-editor-layout.ts'
 import { useOutsidePresses } from './use-outside-presses.ts'
 import { useSelectionReport } from './use-selection-report.ts'
@@ -147,9 +145,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
     const isHandled = shortcut
       ? editor[shortcut]()
-      : isCommandKey(event, 'f')
-        ? takeKeyboardToSearch(rootRef.current)
-        : followRecordKey(editor, event) || followColumnKey(editor, event)
+      : followRecordKey(editor, event) || followColumnKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()

@@ -14,7 +14,6 @@ import {
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
 import { isMovingKey } from './record-keys.ts'
 import type { TableEditor } from './table-editor.ts'
-import { takeKeyboardToSearch } from './toolbar/SearchBox.tsx'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
 const RANGE_DRAG_THRESHOLD_PX = 4
@@ -24,7 +23,7 @@ function isPrintableKey({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boole
   return !altKey && !ctrlKey && !metaKey && key !== ' ' && [...key].length === 1
 }
 
-export function isCommandKey(event: KeyboardEvent, letter: string): boolean {
+function isCommandKey(event: KeyboardEvent, letter: string): boolean {
   const { altKey, ctrlKey, key, metaKey, shiftKey } = event
   return !altKey && !shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === letter
 }
@@ -44,7 +43,7 @@ export class GridInput {
     this.#editor = editor
   }
 
-  /** Tab, Escape and a search end every edit, whatever its editor does with keys. */
+  /** Tab and Escape end every edit, whatever its editor does with keys. */
   readonly handleEditorKey = (event: KeyboardEvent): void => {
     const edit = this.#editor.edit.get()
     if (!edit || event.nativeEvent.isComposing || !isInteractiveGridTarget(event.target)) return
@@ -52,10 +51,7 @@ export class GridInput {
     if (!isInCell && !isInCellPopup(event.target)) return
     if (event.key === 'Tab') this.#editor.commitAndStep(edit.cell, { fields: event.shiftKey ? -1 : 1 })
     else if (event.key === 'Escape') this.#cancel(edit.cell)
-    else if (isCommandKey(event, 'f')) {
-      this.#editor.commitEdit()
-      takeKeyboardToSearch(event.currentTarget.closest('[data-multi-table-editor]'))
-    } else return
+    else return
     consume(event)
   }
 

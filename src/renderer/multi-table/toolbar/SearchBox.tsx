@@ -8,13 +8,6 @@ export interface SearchBoxProps {
   onSearch: (search: string) => void
 }
 
-/** False when the table has no search. */
-export function takeKeyboardToSearch(table: Element | null): boolean {
-  const input = table?.querySelector<HTMLInputElement>('[data-multi-table-search]')
-  input?.select()
-  return Boolean(input)
-}
-
 /** As soon as the records are there that the search leaves. */
 function takeKeyboardToRecords(from: Element): void {
   const table = from.closest<HTMLElement>('[data-multi-table-editor]')
@@ -68,7 +61,6 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
         spellCheck={false}
         tabIndex={isExpanded ? undefined : -1}
         value={search}
-        data-multi-table-search=""
         onBlur={() => setIsOpen(false)}
         onFocus={() => setIsOpen(true)}
         onChange={event => onSearch(event.target.value)}
