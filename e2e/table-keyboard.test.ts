@@ -183,10 +183,10 @@ test('checked records go with one key, and come back with one step', async () =>
   await keyboard.press('Control+z')
   await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
 
-  await cell(page, 'Name').click()
-  await keyboard.press('Shift+ArrowDown')
-  await keyboard.press('Shift+Space')
-  expect(await checked()).toBe(2)
+  for (const number of [1, 2]) {
+    await row(number).hover()
+    await row(number).getByRole('checkbox').click()
+  }
   await keyboard.press('Control+Shift+ArrowDown')
   await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
   await keyboard.press('Delete')

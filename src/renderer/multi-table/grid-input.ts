@@ -98,7 +98,6 @@ export class GridInput {
     else if (isCommandKey(event, 'a')) editor.selectAllCells(cell)
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
-    else if (key === ' ' && shiftKey) editor.checkSelectedRows()
     else if (key === ' ' && event.ctrlKey) takeKeyboardToHeader(editor, event.currentTarget, cell.fieldId)
     else if (key === ' ') editor.selectCell(cell)
     else if (isEmptyingKey(key)) editor.emptySelectedCells()

@@ -318,14 +318,6 @@ export class TableEditor {
     this.set({ checkedRows: isChecked ? others : { ...checkedRows, [rowId]: true } })
   }
 
-  /** The records of the selected cells, for the keys that are meant for whole ones. */
-  checkSelectedRows(): void {
-    const bounds = selectedBounds(this.state.get(), this.shown)
-    if (!bounds) return
-    this.clearCellSelection()
-    this.set({ checkedRows: checked(this.shown.rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1)) })
-  }
-
   toggleAllRows(): void {
     this.commitEdit()
     this.clearCellSelection()
