@@ -182,18 +182,6 @@ test('checked records go with one key, and come back with one step', async () =>
   await expect.poll(names).toEqual(['Ben'])
   await keyboard.press('Control+z')
   await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
-
-  for (const number of [1, 2]) {
-    await row(number).hover()
-    await row(number).getByRole('checkbox').click()
-  }
-  await keyboard.press('Control+Shift+ArrowDown')
-  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
-  await keyboard.press('Delete')
-  await expect.poll(() => focused(page)).toBe('row-3:Name')
-  await expect.poll(names).toEqual(['Cleo'])
-  await keyboard.press('Control+z')
-  await expect.poll(names).toEqual(['Cleo', 'Anna', 'Ben'])
 })
 
 test('a whole column is copied and emptied by its header', async () => {

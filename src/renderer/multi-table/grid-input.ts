@@ -12,7 +12,6 @@ import {
   moveGridFocus,
 } from './grid-cells.ts'
 import { cellElementOf, cellPositionOf, isInCellPopup, isInteractiveGridTarget } from './grid-targets.ts'
-import { isMovingKey } from './record-keys.ts'
 import type { TableEditor } from './table-editor.ts'
 import { visibleCellArea, visibleRowCount } from './use-grid-focus.ts'
 
@@ -85,9 +84,8 @@ export class GridInput {
     const editor = this.#editor
     const { key, shiftKey } = event
     const { checkedRows } = editor.state.get()
-    // These are meant for the table, or for whole records.
-    const isForRecords = isEmptyingKey(key) || isMovingKey(event)
-    if (isForRecords && checkedRows !== NOTHING_CHECKED) return false
+    // Whole records are meant.
+    if (isEmptyingKey(key) && checkedRows !== NOTHING_CHECKED) return false
     // After Escape nothing is selected any more, and the Tab key leads out of the grid.
     if (key === 'Tab' && !editor.state.get().activeCell) return false
     const from = (shiftKey && editor.state.get().cellRange?.focus) || cell
