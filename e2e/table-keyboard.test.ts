@@ -184,27 +184,6 @@ test('checked records go with one key, and come back with one step', async () =>
   await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
 })
 
-test('a whole column is copied and emptied by its header', async () => {
-  const { page, stored } = await openTable(
-    tableOf([field('Name', 'text'), field('Also', 'text')], [{ Name: 'Anna' }, { Name: 'Ben' }]),
-  )
-  const { keyboard } = page
-  const column = (name: string) => stored().rows.map(({ cells }) => cells[name])
-  await cell(page, 'Name').click()
-  await keyboard.press('Control+Space')
-  await copyAndPaste(page, cell(page, 'Also'))
-  await expect.poll(() => column('Also')).toEqual(['Anna', 'Ben'])
-  await page.getByRole('button', { name: 'Select the Name column' }).click()
-  await keyboard.press('Delete')
-  await expect.poll(() => column('Name')).toEqual([undefined, undefined])
-  await keyboard.press('Control+Shift+ArrowRight')
-  const headers = page.locator('thead button[title]:not([aria-haspopup])')
-  await expect.poll(() => headers.allInnerTexts()).toEqual(['Also', 'Name'])
-  await expect.poll(() => page.locator('th button:focus').innerText()).toBe('Name')
-  await keyboard.press('ArrowDown')
-  expect(await focused(page)).toBe('row-1:Name')
-})
-
 test('of a hundred columns those in view are drawn, and a record stays as high as its highest cell', async () => {
   const names = Array.from({ length: 100 }, (_, index) => `C${index}`)
   const columns = names.map(name => field(name, name === 'C90' ? 'text' : 'number'))
@@ -254,6 +233,10 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   expect(read()).toContain('Typed')
   await keyboard.press('Escape')
   await expect.poll(() => page.locator('td[aria-selected="true"]').count()).toBe(0)
+
+  // On the head of a column, keys that take something away mean neither its cells nor the table in the note.
+  await page.getByRole('button', { name: 'Select the Name column' }).click()
+  for (const key of ['Delete', 'Backspace', 'Control+x']) await keyboard.press(key)
 
   await page.locator('tr[data-multi-table-row-id="row-1"]').hover()
   await page.getByRole('button', { name: 'Row actions' }).first().click()

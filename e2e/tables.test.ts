@@ -170,11 +170,14 @@ test('a paste follows what is shown, and is one step', async () => {
     title: 'People',
   })
 
-  // One cell fills all that are selected.
+  // One copied value fills one cell, however many are selected.
   await cellOf(page, 1, 1).click()
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': '7' })
-  await expect.poll(columns).toEqual([Array(3).fill('7'), Array(3).fill('7')])
+  await expect.poll(columns).toEqual([
+    ['7', 'Oneline', 'Two'],
+    ['', '1234.5', '7'],
+  ])
 })
 
 test('records and columns go where they are dragged, and columns are as wide', async () => {

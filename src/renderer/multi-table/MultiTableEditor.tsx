@@ -19,7 +19,6 @@ import { besideTyping } from '../base/beside-typing.ts'
 import { cn } from '../controls/cn.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
-import { followColumnKey } from './column-keys.ts'
 import { gridWidths } from './column-widths.ts'
 import { EditorToolbar } from './EditorToolbar.tsx'
 import { NOTHING_CHECKED } from './editor-state.ts'
@@ -143,9 +142,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
   function followKey(event: KeyboardEvent<HTMLElement>) {
     if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
     const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
-    const isHandled = shortcut
-      ? editor[shortcut]()
-      : followRecordKey(editor, event) || followColumnKey(editor, event)
+    const isHandled = shortcut ? editor[shortcut]() : followRecordKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
     event.stopPropagation()

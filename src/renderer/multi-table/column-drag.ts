@@ -67,7 +67,7 @@ export class ColumnDrag {
 }
 
 /** In the order of the view that is shown. */
-export function moveColumn(editor: TableEditor, movedId: string, { fieldId, side }: ColumnDropTarget): void {
+function moveColumn(editor: TableEditor, movedId: string, { fieldId, side }: ColumnDropTarget): void {
   const { activeViewId } = editor.state.get()
   editor.change(document =>
     reorderFields(document, activeViewOf(document.views, activeViewId).id, movedId, fieldId, side),

@@ -9,8 +9,7 @@ import {
   placePastedCells,
   readPastedCells,
 } from './clipboard-cells.ts'
-import type { EditorState } from './editor-state.ts'
-import { countCells, firstCellOf, isSameCell, selectedBounds } from './grid-cells.ts'
+import { countCells, firstCellOf, isSameCell, selectionBounds } from './grid-cells.ts'
 import { hasTextSelectionInside } from './grid-input.ts'
 import { cellElementOf, cellPositionOf, isInteractiveGridTarget } from './grid-targets.ts'
 import type { TableEditor } from './table-editor.ts'
@@ -18,9 +17,8 @@ import type { TableEditor } from './table-editor.ts'
 /** False when nothing in the grid was copied. */
 export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   const { fields, rows } = editor.shown
-  const state = editor.state.get()
-  const bounds = selectedBounds(state, editor.shown)
-  if (!bounds || isMeantElsewhere(state, event)) return false
+  const bounds = selectionBounds(editor.state.get().cellRange, editor.shown)
+  if (!bounds || isInteractiveGridTarget(event.target)) return false
   // Words that were marked in the cell are meant, not all of it. Those of a cell that was left since stay marked.
   const cell = cellElementOf(event.target)
   const isOfCell =
@@ -34,17 +32,10 @@ export function copyCells(editor: TableEditor, event: ClipboardEvent): boolean {
   return true
 }
 
-/** A column is selected by its header, where a button has the keyboard. */
-function isMeantElsewhere({ selectedColumnId }: EditorState, { target }: ClipboardEvent): boolean {
-  return selectedColumnId === undefined && isInteractiveGridTarget(target)
-}
-
 export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
-  const state = editor.state.get()
-  const { clipboardData } = event
-  const bounds = selectedBounds(state, editor.shown)
-  const activeCell = state.activeCell ?? (bounds && firstCellOf(bounds, editor.shown))
-  if (!activeCell || !clipboardData || isMeantElsewhere(state, event)) return
+  const { activeCell, cellRange } = editor.state.get()
+  const { clipboardData, target } = event
+  if (!activeCell || !clipboardData || isInteractiveGridTarget(target)) return
   // Spreadsheets put a picture of the cells beside their text.
   const files = clipboardData.getData('text/plain') === '' ? [...clipboardData.files] : []
   if (files.length > 0 && editor.fieldOf(activeCell)?.type === 'files') {
@@ -53,6 +44,7 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
     return
   }
   const cells = readPastedCells(clipboardData)
+  const bounds = selectionBounds(cellRange, editor.shown)
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell
   const { changes, left, lostCount, roundedCount } = placePastedCells(cells, start, editor.shown)
   let isChanged = false

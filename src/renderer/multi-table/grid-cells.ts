@@ -85,21 +85,6 @@ export function selectionBounds(
   }
 }
 
-/** What is selected: cells, or a column by its header. */
-export function selectedBounds(
-  { cellRange, selectedColumnId }: { cellRange?: CellRange; selectedColumnId?: string },
-  shown: ShownCells,
-): SelectionBounds | undefined {
-  const index = selectedColumnId === undefined ? -1 : fieldIndexOf(shown.fields, selectedColumnId)
-  if (index === -1 || shown.rows.length === 0) return selectionBounds(cellRange, shown)
-  return {
-    startRowIndex: 0,
-    endRowIndex: shown.rows.length - 1,
-    startFieldIndex: index,
-    endFieldIndex: index,
-  }
-}
-
 export function countCells(bounds: SelectionBounds): number {
   const { endFieldIndex, endRowIndex, startFieldIndex, startRowIndex } = bounds
   return (endRowIndex - startRowIndex + 1) * (endFieldIndex - startFieldIndex + 1)

@@ -1,6 +1,5 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import { followPointer, type Point } from '../controls/follow-pointer.ts'
-import { takeKeyboardToHeader } from './column-keys.ts'
 import { isInlineEditableType } from './editor-components.ts'
 import { NOTHING_CHECKED } from './editor-state.ts'
 import {
@@ -96,7 +95,6 @@ export class GridInput {
     else if (isCommandKey(event, 'a')) editor.selectAllCells(cell)
     else if (key === 'Tab') editor.commitAndStep(cell, { fields: shiftKey ? -1 : 1 })
     else if (key === 'Enter' || key === 'F2') editor.openCell(cell)
-    else if (key === ' ' && event.ctrlKey) takeKeyboardToHeader(editor, event.currentTarget, cell.fieldId)
     else if (key === ' ') editor.selectCell(cell)
     else if (isEmptyingKey(key)) editor.emptySelectedCells()
     else if (beginsComposition(event) || (isPrintableKey(event) && editor.fieldOf(cell)?.type === 'number')) {

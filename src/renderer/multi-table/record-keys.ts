@@ -8,8 +8,9 @@ import type { TableEditor } from './table-editor.ts'
 export function followRecordKey(editor: TableEditor, event: KeyboardEvent<HTMLElement>): boolean {
   const { currentTarget, key, target } = event
   if (key === 'Escape') return editor.escape()
-  if (editor.state.get().checkedRows === NOTHING_CHECKED) return false
   if (!isEmptyingKey(key)) return false
+  // On the head of a column it empties nothing, and a text that the table stands in would take it for its own.
+  if (editor.state.get().checkedRows === NOTHING_CHECKED) return true
   const cell = cellPositionOf(cellElementOf(target))
   // What has the keyboard may go with its record.
   currentTarget.focus({ preventScroll: true })

@@ -29,7 +29,7 @@ import {
   isShown,
   rowIndexOf,
   type ShownCells,
-  selectedBounds,
+  selectionBounds,
 } from './grid-cells.ts'
 import { addRow, deleteRows, insertRow, withRecord } from './row-changes.ts'
 import { TableHistory } from './table-history.ts'
@@ -335,7 +335,7 @@ export class TableEditor {
   }
 
   emptySelectedCells(): void {
-    const bounds = selectedBounds(this.state.get(), this.shown)
+    const bounds = selectionBounds(this.state.get().cellRange, this.shown)
     if (!bounds) return
     const rows = this.shown.rows.slice(bounds.startRowIndex, bounds.endRowIndex + 1)
     const fields = this.shown.fields.slice(bounds.startFieldIndex, bounds.endFieldIndex + 1)
