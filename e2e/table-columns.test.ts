@@ -230,25 +230,6 @@ test('a column is renamed, retyped, moved and extended from its header', async (
   await expect.poll(headers).toEqual(['Status', 'Number', 'Created', 'Name'])
 })
 
-test('a copied picture is pasted into its cell, closed or open', async () => {
-  const { page, stored } = await openTable([field('Files', 'files')], [{}])
-  const paste = (name: string) =>
-    page.evaluate(fileName => {
-      const clipboardData = new DataTransfer()
-      clipboardData.items.add(new File([fileName], fileName, { type: 'image/png' }))
-      const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData })
-      document.activeElement!.dispatchEvent(event)
-    }, name)
-  await cell(page, 'Files').focus()
-  await paste('one.png')
-  await expect.poll(() => cell(page, 'Files').locator('img').count()).toBe(1)
-  await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'Upload file' }).and(page.locator(':focus')).waitFor()
-  await paste('two.png')
-  const names = () => JSON.parse((stored().rows[0]!.cells.Files as string) || '{"items":[]}').items
-  await expect.poll(names).toMatchObject([{ name: 'one.png' }, { name: 'two.png' }])
-})
-
 test('files lie in their cell, are shown large and leave it byte for byte; links open outside', async () => {
   const { application, folder, page, stored } = await openTable(
     [field('Files', 'files'), field('Site', 'link'), field('Text', 'text')],

@@ -1,7 +1,6 @@
 import { toast } from '../controls/toast.tsx'
 import { writeCells } from './cell-changes.ts'
 import { countOf } from './cells/cell-problems.ts'
-import { addFiles } from './cells/file-drop.ts'
 import {
   copiedCells,
   formatCopiedCells,
@@ -36,13 +35,6 @@ export function pasteCells(editor: TableEditor, event: ClipboardEvent): void {
   const { activeCell, cellRange } = editor.state.get()
   const { clipboardData, target } = event
   if (!activeCell || !clipboardData || isInteractiveGridTarget(target)) return
-  // Spreadsheets put a picture of the cells beside their text.
-  const files = clipboardData.getData('text/plain') === '' ? [...clipboardData.files] : []
-  if (files.length > 0 && editor.fieldOf(activeCell)?.type === 'files') {
-    event.preventDefault()
-    void addFiles(editor, activeCell, files)
-    return
-  }
   const cells = readPastedCells(clipboardData)
   const bounds = selectionBounds(cellRange, editor.shown)
   const start = bounds ? firstCellOf(bounds, editor.shown) : activeCell

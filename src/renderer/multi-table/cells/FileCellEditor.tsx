@@ -133,7 +133,6 @@ export function FileCellEditor(props: CellEditorProps) {
           setIsDraggedOver(false)
           void upload([...event.dataTransfer.files])
         }}
-        onPaste={event => void upload([...event.clipboardData.files])}
       >
         Drop a file or choose a local file
         <Button

@@ -34,7 +34,7 @@ export function fileDropEvents(editor: TableEditor) {
   }
 }
 
-export async function addFiles(editor: TableEditor, cell: CellPosition, files: File[]): Promise<void> {
+async function addFiles(editor: TableEditor, cell: CellPosition, files: File[]): Promise<void> {
   try {
     const items = await readFiles(files)
     editor.commitEdit()
