@@ -47,33 +47,9 @@ export function ColumnResizeHandle({
       tabIndex={-1}
       type="button"
       onClick={event => event.stopPropagation()}
-      onDoubleClick={event => {
-        event.stopPropagation()
-        onResizeEnd(contentWidth(event.currentTarget, columnId))
-      }}
       onPointerDown={start}
     />
   )
-}
-
-const MAX_FITTED_WIDTH = 600
-
-/** What the widest of the drawn cells needs to stand on one line. */
-function contentWidth(handle: Element, columnId: string): number {
-  const table = handle.closest('table')!
-  const cells = table.querySelectorAll(`td[data-field-id="${CSS.escape(columnId)}"]`)
-  const measured = document.createElement('div')
-  measured.className = 'invisible absolute w-max'
-  for (const cell of [handle.parentElement!, ...cells]) {
-    const line = document.createElement('div')
-    line.className = 'w-max pr-2'
-    line.append(cell.firstElementChild!.cloneNode(true))
-    measured.append(line)
-  }
-  table.append(measured)
-  const { offsetWidth } = measured
-  measured.remove()
-  return Math.min(offsetWidth, MAX_FITTED_WIDTH)
 }
 
 /** A table can stand in a box that is drawn larger or smaller than it is. */
