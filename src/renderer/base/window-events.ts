@@ -63,8 +63,6 @@ export interface WindowEvents {
   'corvana:workspace-open-file-in-new-task': {
     file: WorkspaceFileRef
     inheritSourcePlacement?: boolean
-    /** To go to, where the file is shown in lines. */
-    line?: number
     /** The path comes from text that an agent or a page wrote: it may lie outside the project. */
     requireWorkspaceContainment?: boolean
   }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import {
   fileUrlForPath,
-  lineOfLink,
   localFilePathFromHref,
   resolveRelativeLink,
   rewriteRelativeFileLink,
@@ -9,6 +8,8 @@ import {
 
 test.each([
   ['/a/My%20Notes/plan.md:42:7', '/a/My Notes/plan.md'],
+  ['/a/plan.md:42-51', '/a/plan.md'],
+  ['/a/plan.md#L42C7-L51', '/a/plan.md'],
   ['/a/100%.md', '/a/100%.md'],
   ['C:\\a\\plan.md', 'C:\\a\\plan.md'],
   ['/C:/a/plan.md:4', 'C:/a/plan.md'],
@@ -21,17 +22,6 @@ test.each([
   ['https://example.com/a', undefined],
 ])('%s names the file %s', (href, path) => {
   expect(localFilePathFromHref(href)).toBe(path)
-})
-
-test.each([
-  ['src/app.ts:42', 42],
-  ['/a/app.ts:42:7', 42],
-  ['src/app.ts:42-51', 42],
-  ['src/app.ts#L42-L51', 42],
-  ['src/app.ts#usage', undefined],
-  ['C:\\a\\app.ts', undefined],
-])('%s speaks of line %s', (href, line) => {
-  expect(lineOfLink(href)).toBe(line)
 })
 
 test('a path survives its address', () => {

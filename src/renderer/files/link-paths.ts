@@ -16,16 +16,10 @@ function decode(text: string): string {
   }
 }
 
-/** `notes.md:42`, `notes.md:42:7` and `notes.md:42-51` name a line; `tel:42` doesn't. */
+/** `notes.md:42`, `notes.md:42:7`, `notes.md:42-51` and `notes.md#L42` name a line; `tel:42` doesn't. */
 function withoutLine(path: string): string {
-  const file = path.replace(/:\d+(?:[:-]\d+)?$/, '')
+  const file = path.replace(/(?::\d+(?:[:-]\d+)?|#L\d+(?:C\d+)?(?:-L?\d+(?:C\d+)?)?)$/, '')
   return /[./\\]/.test(file) ? file : path
-}
-
-/** The line that a link speaks of: `app.ts:42`, `app.ts:42:7` or `app.ts#L42`. */
-export function lineOfLink(href: string): number | undefined {
-  const line = /(?:#L|:)(\d+)(?:[:-]L?\d+)?$/.exec(href)?.[1]
-  return line === undefined ? undefined : Number(line)
 }
 
 /** The absolute path that an address names, without its line. */

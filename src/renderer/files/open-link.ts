@@ -1,7 +1,7 @@
 import { lastPathSegment, parentPath } from '../../shared/file-paths.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
-import { canOpenInTask, lineOfLink, localFilePathFromHref, resolveRelativeLink } from './link-paths.ts'
+import { canOpenInTask, localFilePathFromHref, resolveRelativeLink } from './link-paths.ts'
 
 export interface LinkTargetOptions {
   /** The folder that relative links start from. */
@@ -18,10 +18,10 @@ export async function openMarkdownLinkTarget(
   { baseDirectory, onWebLink, rootPath }: LinkTargetOptions,
 ): Promise<void> {
   const local = localFilePathFromHref(href)
-  if (local !== undefined) return openLocalFile(local, lineOfLink(href))
+  if (local !== undefined) return openLocalFile(local)
   const path = baseDirectory === undefined ? undefined : resolveRelativeLink(href, baseDirectory)
   const file = path !== undefined && rootPath !== undefined && (await findFile(rootPath, path))
-  if (file) openLocalFile(file, lineOfLink(href))
+  if (file) openLocalFile(file)
   else onWebLink(href)
 }
 
@@ -41,13 +41,12 @@ async function findFile(rootPath: string, path: string): Promise<string | undefi
 }
 
 /** As a Task where it can be one; the system's program asks first. */
-export function openLocalFile(path: string, line?: number): void {
+export function openLocalFile(path: string): void {
   const name = lastPathSegment(path)
   if (canOpenInTask(name)) {
     sendWindowEvent('corvana:workspace-open-file-in-new-task', {
       file: { name, path },
       inheritSourcePlacement: true,
-      line,
       requireWorkspaceContainment: true,
     })
     return

@@ -5,12 +5,7 @@ import {
   parentPath,
   withoutTrailingSeparators,
 } from '../../shared/file-paths.ts'
-import {
-  fileUrlForPath,
-  lineOfLink,
-  localFilePathFromHref,
-  resolveRelativeLink,
-} from '../files/link-paths.ts'
+import { fileUrlForPath, localFilePathFromHref, resolveRelativeLink } from '../files/link-paths.ts'
 import { openMarkdownLinkTarget } from '../files/open-link.ts'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import { getWorkspace } from '../workspace/workspace-store.ts'
@@ -32,7 +27,7 @@ export function MarkdownLink({ children, href = '', id, ...props }: MarkdownLink
   if (path !== undefined) {
     const layout = props['data-markdown-file-link-layout'] === 'block' ? 'block' : 'inline'
     return (
-      <FileLink layout={layout} line={lineOfLink(href)} path={path}>
+      <FileLink layout={layout} path={path}>
         {children}
       </FileLink>
     )
@@ -47,24 +42,21 @@ export function MarkdownLink({ children, href = '', id, ...props }: MarkdownLink
 function FileLink({
   children,
   layout,
-  line,
   path,
 }: {
   children: ReactNode
   layout: 'block' | 'inline'
-  line: number | undefined
   path: string
 }) {
   const name = lastPathSegment(path)
-  const place = line === undefined ? name : `${name}:${line}`
   // What the agent called the file stays, unless the name says the same.
   const label =
-    layout === 'block' || (typeof children === 'string' && path.includes(children)) ? place : children
+    layout === 'block' || (typeof children === 'string' && path.includes(children)) ? name : children
   return (
     <a
       data-markdown-file-link=""
       data-markdown-file-link-layout={layout}
-      href={fileUrlForPath(path) + (line === undefined ? '' : `#L${line}`)}
+      href={fileUrlForPath(path)}
       title={path}
       onAuxClick={followLink}
       onClick={followLink}

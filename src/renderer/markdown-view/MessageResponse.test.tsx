@@ -23,11 +23,11 @@ test('links to files are found in every form that agents write', () => {
   expect(linksOf(page)).toEqual([
     'file:///atlas/My%20Notes%20(old)/plan.md',
     'file:///a%20b/b.md',
-    'file:///atlas/notes.md#L4',
+    'file:///atlas/notes.md',
   ])
   expect(page.textContent).toContain('![x](/a b.png)')
   const windows = String.raw`[plan](C:\My Notes\plan.md) and [b](C:/atlas/b.md:7)`
-  expect(linksOf(draw(windows))).toEqual(['file:///C:/My%20Notes/plan.md', 'file:///C:/atlas/b.md#L7'])
+  expect(linksOf(draw(windows))).toEqual(['file:///C:/My%20Notes/plan.md', 'file:///C:/atlas/b.md'])
 })
 
 test('HTML does nothing but look, and unknown elements are text', () => {

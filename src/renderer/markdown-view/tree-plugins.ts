@@ -1,10 +1,5 @@
 import type { Link, Nodes, Paragraph, PhrasingContent, Root } from 'mdast'
-import {
-  fileUrlForPath,
-  lineOfLink,
-  localFilePathFromHref,
-  rewriteRelativeFileLink,
-} from '../files/link-paths.ts'
+import { fileUrlForPath, localFilePathFromHref, rewriteRelativeFileLink } from '../files/link-paths.ts'
 import { readVisualizationParagraph, visualizationLinkFor } from './visualization-reference.ts'
 
 /** What the chat reads in a Markdown tree that Markdown itself doesn't. Each runs after the renderer's own plug-ins. */
@@ -83,8 +78,7 @@ export const rewriteFileLinks = (workspacePath: string | undefined) => () => {
       const path =
         localFilePathFromHref(node.url) ??
         (workspacePath === undefined ? undefined : rewriteRelativeFileLink(node.url, workspacePath))
-      const line = lineOfLink(node.url)
-      if (path !== undefined) node.url = fileUrlForPath(path) + (line === undefined ? '' : `#L${line}`)
+      if (path !== undefined) node.url = fileUrlForPath(path)
     })
 }
 

@@ -6,11 +6,9 @@ import { keymap, lineNumbers } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { EditorView, minimalSetup } from 'codemirror'
 import { useEffect, useRef } from 'react'
-import { useStoreValue } from '../controls/value-store.ts'
-import { wantedLine } from '../files/wanted-line.ts'
 
 /** The text of a file, to read, search and copy. */
-export function CodeView({ filePath, name, text }: { filePath?: string; name: string; text: string }) {
+export function CodeView({ name, text }: { name: string; text: string }) {
   const host = useRef<HTMLDivElement>(null)
   const view = useRef<EditorView>(undefined)
 
@@ -49,23 +47,7 @@ export function CodeView({ filePath, name, text }: { filePath?: string; name: st
     if (view.current) showText(view.current, text)
   }, [text])
 
-  const wanted = useStoreValue(wantedLine)
-  useEffect(() => {
-    if (!view.current || !wanted || wanted.filePath !== filePath) return
-    goToLine(view.current, wanted.line)
-    wantedLine.set(undefined)
-  }, [filePath, wanted])
-
   return <div ref={host} className="min-h-0 flex-1 select-text" />
-}
-
-/** Selected, so that the eye finds it. */
-function goToLine(view: EditorView, line: number): void {
-  const { from, to } = view.state.doc.line(Math.min(Math.max(line, 1), view.state.doc.lines))
-  view.dispatch({
-    effects: EditorView.scrollIntoView(from, { y: 'center' }),
-    selection: { anchor: from, head: to },
-  })
 }
 
 /** Replaces only what differs, so that a reader keeps the place while somebody writes the file. */

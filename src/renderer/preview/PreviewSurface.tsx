@@ -102,7 +102,7 @@ function CodePreview({ active, file, title }: FilePreviewProps) {
   if (content.status === 'ready') {
     return (
       <Suspense fallback={loading}>
-        <CodeView filePath={file.filePath} name={file.name} text={content.value} />
+        <CodeView name={file.name} text={content.value} />
       </Suspense>
     )
   }

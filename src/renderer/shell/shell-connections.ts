@@ -24,7 +24,6 @@ import { followProjectFiles } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
 import { connectSaveToFiles } from '../files/save-to-files.ts'
 import { connectTaskSearch } from '../files/task-search.ts'
-import { wantedLine } from '../files/wanted-line.ts'
 import { followSchedules } from '../schedules/index.ts'
 import { restoreArchivedAgentTask } from '../tasks/archive-tasks.ts'
 import { closeTask, requestClose } from '../tasks/close-task.ts'
@@ -187,7 +186,6 @@ async function duplicateShownTask(tabId: string): Promise<void> {
 async function openLinkedFile({
   file,
   inheritSourcePlacement: inheritActiveTaskPlacement,
-  line,
   requireWorkspaceContainment,
 }: WindowEvents['corvana:workspace-open-file-in-new-task']): Promise<void> {
   if (requireWorkspaceContainment) {
@@ -199,10 +197,8 @@ async function openLinkedFile({
     )
     const isOwn =
       path !== undefined && canOpenFile({ fileName: file.name, fileType: file.fileType, kind: 'file' })
-    if (isOwn) {
-      await openFileAsTask({ file: { ...file, path }, inheritActiveTaskPlacement })
-      wantedLine.set(line === undefined ? undefined : { filePath: path, line })
-    } else await ipc.client.shell.openLocalFile({ path: filePath })
+    if (isOwn) await openFileAsTask({ file: { ...file, path }, inheritActiveTaskPlacement })
+    else await ipc.client.shell.openLocalFile({ path: filePath })
     return
   }
   await openFileAsTask({ file, inheritActiveTaskPlacement })
