@@ -26,7 +26,6 @@ import { shownDash } from '../style/style-options.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
 import { cornerRadiusFromHandle, cornerRadiusHandles } from './corner-radius.ts'
 import { exportedFillLayer, FillLayer, type FillLayerProps, hasFillLayer, safeSvgId } from './fill-layer.tsx'
-import { withRoomForWords } from './whole-words.ts'
 
 /** The colour of a fill style: `semi` and `pattern` let more light through. */
 function geoFillColor(colors: TLTheme['colors']['light'], fill: string, color: string): string {
@@ -140,19 +139,6 @@ export class GeoFillShapeUtil extends StyledGeoShapeUtil {
     if (copying.has(this.editor)) return super.getDefaultProps()
     const isDrawn = this.editor.isIn('geo.pointing')
     return { ...super.getDefaultProps(), ...GEO_DEFAULTS, ...(isDrawn && newOutline(this.editor)) }
-  }
-
-  override onBeforeCreate(shape: TLGeoShape): TLGeoShape | undefined {
-    if (copying.has(this.editor)) return super.onBeforeCreate(shape)
-    const roomy = withRoomForWords(this.editor, this, shape)
-    return super.onBeforeCreate(roomy) ?? roomy
-  }
-
-  override onBeforeUpdate(before: TLGeoShape, after: TLGeoShape): TLGeoShape | undefined {
-    // Who makes it narrower by hand means it.
-    const isSameText = before.props.richText === after.props.richText
-    const roomy = isSameText ? after : withRoomForWords(this.editor, this, after)
-    return super.onBeforeUpdate(before, roomy) ?? roomy
   }
 
   override getFontFaces(shape: TLGeoShape) {
