@@ -53,8 +53,10 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await page.keyboard.press('Control+z')
   await expect.poll(() => topics(page)).toEqual(['Central topic', 'Costs'])
   await topic(page, 'Costs').dblclick()
-  // It isn't entered, and the window closes all the same.
-  await page.keyboard.type(' and')
+  // It isn't entered, and is stored all the same, also with the window that closes.
+  await page.keyboard.type(' a')
+  await expect.poll(() => JSON.stringify(mapsIn(folder))).toContain('Costs a')
+  await page.keyboard.type('nd')
   await application.quit()
   const maps = mapsIn(folder)
   expect(maps.map(({ props }) => mindMapTopics(props.data))).toEqual(['Central topic\nCosts and\nTime'])

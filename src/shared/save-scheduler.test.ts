@@ -41,9 +41,10 @@ test('ten edits 100 ms apart make one save with the last text', async () => {
   expect(scheduler.hasPendingChanges()).toBe(false)
 })
 
-test('who writes without a pause is saved every two seconds', async () => {
+test('who writes without a pause is saved every two seconds, also when the clock is set back', async () => {
   const { edit, state } = setUp()
   for (let i = 1; i <= 45; i++) {
+    if (i === 10) vi.setSystemTime(Date.now() - 3_600_000)
     edit(`${i}`)
     await vi.advanceTimersByTimeAsync(100)
   }

@@ -1,4 +1,5 @@
 // Both the page and Node have them; this folder's types know neither.
+declare const performance: { now: () => number }
 declare function setTimeout(callback: () => void, milliseconds: number): unknown
 declare function clearTimeout(timer: unknown): void
 
@@ -107,7 +108,8 @@ export function createSaveScheduler<Content>({
   const startSoon = () => {
     clearTimeout(timer)
     if (isBlocked || renames > 0) return
-    const now = Date.now()
+    // The time of day may be set back.
+    const now = performance.now()
     waitingSince ??= now
     const wait = Math.min(delay, waitingSince + maxDelay - now)
     timer = setTimeout(() => void start(), Math.max(0, wait))

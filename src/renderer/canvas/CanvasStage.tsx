@@ -62,6 +62,7 @@ export function CanvasStage({
     () => ({
       active,
       holdEdits: session.resource.holdEdits.bind(session.resource),
+      noteEdit: () => session.noteEdit(),
       startAgain: () => setStarts(count => count + 1),
       tab,
     }),

@@ -56,7 +56,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('is saved soon after the last change, and every five seconds while it changes without a pause', async () => {
+test('is saved soon after the last change, and every two seconds while it changes without a pause', async () => {
   const session = await open()
   await vi.advanceTimersByTimeAsync(600)
   writes.length = 0
@@ -67,11 +67,11 @@ test('is saved soon after the last change, and every five seconds while it chang
   await vi.advanceTimersByTimeAsync(600)
   expect(writes.map(shapesIn)).toEqual([20])
 
-  for (let time = 0; time < 5100; time += 100) {
+  for (let time = 0; time < 4100; time += 100) {
     draw(session)
     await vi.advanceTimersByTimeAsync(100)
   }
-  expect(writes).toHaveLength(2)
+  expect(writes).toHaveLength(3)
 })
 
 test('what is written is the kit’s snapshot, after each change', async () => {

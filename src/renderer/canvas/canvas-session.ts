@@ -35,7 +35,7 @@ import { PendingUploads } from './pending-uploads.ts'
 import { tryChange } from './try-change.ts'
 
 /** Quiet after the last change, and the base of the times after which a failed save is tried again. */
-const SAVE_TIMES = { delay: 500, maxDelay: 5000, retries: 3 }
+const SAVE_TIMES = { delay: 500, retries: 3 }
 
 /** What makes up the drawing. Everything else in the kit's store belongs to the view. */
 const DOCUMENT_TYPES = ['asset', 'binding', 'document', 'page', 'shape'] as 'shape'[]
@@ -88,6 +88,11 @@ export class CanvasSession {
   /** The user has pressed, typed or turned something on the canvas. */
   touched(): void {
     this.#isTouched = true
+  }
+
+  /** Something stands in an open text, topic or cell that its shape doesn't hold yet. The next save takes it in. */
+  noteEdit(): void {
+    this.resource.changed('view')
   }
 
   #connect(): () => void {

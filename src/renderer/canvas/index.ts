@@ -10,7 +10,7 @@
  * All of them are drawn inside the editor, so `useEditor()` of the kit works, and besides:
  *
  * ```tsx
- * const { active, holdEdits, tab } = useCanvasTask() // canvas-task.tsx: the Task, whether it is shown
+ * const { active, holdEdits, noteEdit, tab } = useCanvasTask() // canvas-task.tsx: the Task, whether it is shown
  * useEffect(() => holdEdits(writeOpenCell), []) // called before every save, flush and close
  * placeInsertedContent(editor, { w, h }) // placement.ts: where new content goes
  * isCanvasInteractionBusy(editor) // interaction.ts: something is being dragged, so keep out of the way

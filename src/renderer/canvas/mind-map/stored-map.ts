@@ -1,7 +1,7 @@
 import type { Editor, TLShapeId } from 'tldraw'
 import { type TypedTopic, withTypedTopic } from '../../../shared/canvas/mind-map-data.ts'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
-import { disposeAll } from '../../../shared/disposers.ts'
+import { followSteps } from '../followed-steps.ts'
 
 export type MindMapData = CanvasShapeProps['mind-elixir']['data']
 
@@ -46,24 +46,14 @@ export class StoredMap {
   /** That many of the last steps are also the canvas's last ones. */
   #lastOnCanvas = 0
   #isOwnChange = false
-  readonly #stops: (() => void)[]
+  readonly dispose: () => void
 
   constructor(map: ShownMap, data: MindMapData) {
     this.#map = map
     this.#data = data
-    const { sideEffects } = map.editor
-    const follow = (source: 'remote' | 'user') => {
-      if (source === 'user' && !this.#isOwnChange) this.#canvasHasChanged()
-    }
-    this.#stops = [
-      sideEffects.registerAfterCreateHandler('shape', (_shape, source) => follow(source)),
-      sideEffects.registerAfterChangeHandler('shape', (_before, _after, source) => follow(source)),
-      sideEffects.registerAfterDeleteHandler('shape', (_shape, source) => follow(source)),
-    ]
-  }
-
-  dispose(): void {
-    disposeAll(this.#stops)
+    this.dispose = followSteps(map.editor, () => {
+      if (!this.#isOwnChange) this.#canvasHasChanged()
+    })
   }
 
   /** What is shown now is what is stored. */

@@ -21,10 +21,14 @@ let loading: Promise<DocumentKit> | undefined
 export function DocumentContent({ canvas, expanded, isActive, shape }: DocumentContentProps) {
   loading ??= loadLiveDocument()
   const kit = use(loading)
-  const { holdEdits, tab } = useCanvasTask()
+  const { holdEdits, noteEdit, tab } = useCanvasTask()
   const projectId = useRef(tab.projectId)
   const [document] = useState(
-    () => new ShapeDocument({ canvas, id: shape.id, kit, projectId: () => projectId.current }, shape.props),
+    () =>
+      new ShapeDocument(
+        { canvas, id: shape.id, kit, noteEdit, projectId: () => projectId.current },
+        shape.props,
+      ),
   )
   useLayoutEffect(() => {
     projectId.current = tab.projectId

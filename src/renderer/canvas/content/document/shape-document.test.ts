@@ -16,13 +16,13 @@ let written: ShapeDocument
 let disconnect = () => {}
 // On a busy machine it takes longer to load than a test may take.
 const kit = await loadLiveDocument()
+const noteEdit = vi.fn()
 const id = createShapeId('document')
 const box = createShapeId('box')
 const propsOf = () => (canvas.getShape(id) as DocumentShape).props
 const texts = () => written.editor.document.map(block => JSON.stringify(block.content))
 
 function open(props: Partial<DocumentShape['props']>): void {
-  vi.useFakeTimers()
   const shapeUtils = [...defaultShapeUtils, DocumentShapeUtil]
   const options = { bindingUtils: defaultBindingUtils, shapeUtils }
   canvas = new Editor({
@@ -33,13 +33,12 @@ function open(props: Partial<DocumentShape['props']>): void {
   })
   canvas.createShape({ id: box, type: 'geo' })
   canvas.createShape({ id, props, type: 'blocknote' } as never)
-  written = new ShapeDocument({ canvas, id, kit, projectId: () => undefined }, propsOf())
+  written = new ShapeDocument({ canvas, id, kit, noteEdit, projectId: () => undefined }, propsOf())
   disconnect = written.connect()
 }
 afterEach(() => {
   disconnect()
   canvas.dispose()
-  vi.useRealTimers()
 })
 
 const type = (text: string) =>
@@ -71,15 +70,16 @@ it('has a line to press on below a title that stands alone, which is no edit', (
   expect(propsOf()).toBe(before)
 })
 
-it('writes a pause in the typing as one step, which takes back nothing else', () => {
+it('puts what was typed into the shape as one step, which takes back nothing else', () => {
   open({ markdown: '# Plan\n' })
   canvas.markHistoryStoppingPoint()
   canvas.updateShape({ id: box, type: 'geo', x: 50 })
+  noteEdit.mockClear()
   type('One')
-  vi.advanceTimersByTime(300)
+  expect(noteEdit).toHaveBeenCalled()
   type('Two')
   expect(propsOf().markdown).toBe('# Plan\n')
-  vi.advanceTimersByTime(350)
+  written.store()
   expect(propsOf().markdown).toBe('# Plan\n\nOne\nTwo\n')
   expect(JSON.stringify(propsOf().document)).toContain('Two')
   written.follow(propsOf())

@@ -3,7 +3,6 @@ import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
 import { WEB_MEDIA } from '../../web/web-addresses.ts'
-import { PendingEdits } from '../pending-edits.ts'
 import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
@@ -18,6 +17,8 @@ export interface ShapeDocumentOptions {
   canvas: Editor
   id: TLShapeId
   kit: DocumentKit
+  /** Told of each edit, which is in the shape only after `store`. */
+  noteEdit: () => void
   projectId: () => string | undefined
 }
 
@@ -27,7 +28,6 @@ export interface ShapeDocumentOptions {
  */
 export class ShapeDocument {
   readonly editor: DocumentEditor
-  readonly edits = new PendingEdits(() => this.#write())
   /** While somebody writes in it, Undo takes back letters; after that the canvas takes back what was written. */
   readonly history: EditHistory = {
     element: () => this.editor.domElement,
@@ -43,6 +43,8 @@ export class ShapeDocument {
   #stored: ShapeProps['document']
   #content: DocumentEditor['prosemirrorState']['doc']
   #isApplying = false
+  /** Something was edited that the shape lacks. */
+  #isEdited = false
 
   constructor(options: ShapeDocumentOptions, { document, markdown }: ShapeProps) {
     const { kit, projectId } = options
@@ -66,7 +68,7 @@ export class ShapeDocument {
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
     return () => {
       stopFollowing?.()
-      this.edits.flush()
+      this.#write()
     }
   }
 
@@ -74,7 +76,7 @@ export class ShapeDocument {
   follow({ document, markdown = this.#markdown }: ShapeProps): void {
     if (document === this.#stored && markdown === this.#markdown) return
     this.#stored = document
-    const isEdited = this.edits.isPending
+    const isEdited = this.#isEdited
     if (markdown !== this.#markdown) {
       this.#text.merge(this.#markdown, markdown, { isEdited })
       this.#markdown = markdown
@@ -86,7 +88,7 @@ export class ShapeDocument {
   /** Takes in everything that is still being typed. */
   readonly store = (): void => {
     this.#options.kit.storeOpenCells(this.editor)
-    this.edits.flush()
+    this.#write()
   }
 
   /** Puts the cursor under the pointer, if that is given and in the text, else where it was. */
@@ -106,7 +108,7 @@ export class ShapeDocument {
     const [title, body] = this.editor.document
     if (!title || body) return
     this.#change(() => this.editor.insertBlocks([{ type: 'paragraph' }], title, 'after'))
-    if (!this.edits.isPending) this.#blocks = this.#readBlocks()
+    if (!this.#isEdited) this.#blocks = this.#readBlocks()
   }
 
   /** What is typed next is the name that it lacks. */
@@ -166,10 +168,13 @@ export class ShapeDocument {
     // The kit also reports changes that leave everything as it is.
     if (this.#isApplying || doc.eq(this.#content)) return
     this.#content = doc
-    this.edits.add()
+    this.#isEdited = true
+    this.#options.noteEdit()
   }
 
   #write(): void {
+    if (!this.#isEdited) return
+    this.#isEdited = false
     this.#text.repairTitle()
     const blocks = this.#readBlocks()
     if (blocks === this.#blocks) return

@@ -31,16 +31,15 @@ export interface TableContentProps {
 
 /** The table of a shape in the editor that Tasks have, too. */
 export function TableContent({ canvas, expanded, isActive, selectionRef, shape }: TableContentProps) {
-  const { holdEdits, tab } = useCanvasTask()
-  const [table] = useState(() => new ShapeTable(canvas, shape))
+  const { holdEdits, noteEdit, tab } = useCanvasTask()
+  const [table] = useState(() => new ShapeTable(canvas, shape, noteEdit))
   const { document, loadError } = useStoreValue(table.state)
   const selectInChat = useTableSelectionInChat(shape.id)
   useEffect(() => table.connect(), [table])
   useEffect(() => holdEdits(table.store), [holdEdits, table])
   useEffect(() => table.follow(shape.props), [shape.props, table])
   useEffect(() => {
-    table.isInUse = isActive
-    if (!isActive) table.store()
+    if (!isActive) table.leave()
   }, [isActive, table])
   const selectPressedCell = useEffectEvent(() => {
     if (expanded) return

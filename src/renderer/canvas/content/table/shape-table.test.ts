@@ -13,13 +13,13 @@ import { ShapeTable, type TableShape } from './shape-table.ts'
 
 let editor: Editor
 let table: ShapeTable
+const noteEdit = vi.fn()
 const id = createShapeId('table')
 const box = createShapeId('box')
 const shapeOf = () => editor.getShape(id) as TableShape
 const stored = () => shapeOf().props.document as unknown as MultiTableDocument
 
 function open(document?: unknown): void {
-  vi.useFakeTimers()
   const shapeUtils = [...defaultShapeUtils, MultiTableShapeUtil]
   const options = { bindingUtils: defaultBindingUtils, shapeUtils }
   editor = new Editor({
@@ -30,7 +30,7 @@ function open(document?: unknown): void {
   })
   editor.createShape({ id: box, type: 'geo' })
   editor.createShape({ id, props: document === undefined ? {} : { document }, type: 'multi-table' } as never)
-  table = new ShapeTable(editor, shapeOf())
+  table = new ShapeTable(editor, shapeOf(), noteEdit)
   table.connect()
 }
 beforeEach(() => open())
@@ -41,22 +41,33 @@ const rename = (title: string) => table.change(current => ({ ...current, title }
 it('is one step on the canvas for all that was typed while it was in use', () => {
   editor.markHistoryStoppingPoint()
   editor.updateShape({ id: box, type: 'geo', x: 50 })
-  table.isInUse = true
-  rename('One')
-  vi.advanceTimersByTime(3000)
-  rename('Two')
-  expect(stored().title).not.toBe('Two')
-  vi.advanceTimersByTime(2000)
-  expect(stored().title).toBe('Two')
+  const before = stored().title
+  for (const title of ['One', 'Two']) {
+    rename(title)
+    expect(noteEdit).toHaveBeenCalled()
+    noteEdit.mockClear()
+    table.store()
+    expect(stored().title).toBe(title)
+  }
+  table.leave()
   editor.undo()
-  expect(stored().title).not.toBe('Two')
+  expect(stored().title).toBe(before)
   expect(editor.getShape(box)!.x).toBe(50)
   table.follow(shapeOf().props)
-  expect(table.state.get().document.title).toBe(stored().title)
+  expect(table.state.get().document.title).toBe(before)
+
+  // What an agent does meanwhile is a step of its own.
+  rename('Mine')
+  table.store()
+  editor.markHistoryStoppingPoint()
+  editor.updateShape({ id: box, type: 'geo', x: 80 })
+  rename('Mine, too')
+  table.leave()
+  editor.undo()
+  expect([stored().title, editor.getShape(box)!.x]).toEqual(['Mine', 80])
 })
 
 it('keeps what somebody else has changed beside what is being edited', () => {
-  table.isInUse = true
   rename('Mine')
   const document = { ...stored(), fields: stored().fields.map(field => ({ ...field, name: 'Theirs' })) }
   editor.updateShape({ id, props: { document }, type: 'multi-table' } as never)

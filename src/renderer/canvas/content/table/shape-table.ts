@@ -4,7 +4,7 @@ import { readMultiTableShapeDocument } from '../../../../shared/canvas/table-sha
 import { type MultiTableDocument, storableMultiTableDocument } from '../../../../shared/multi-table/index.ts'
 import { ValueStore } from '../../../controls/value-store.ts'
 import { type MultiTableEditorProps, mergeTables, type OpenCell } from '../../../multi-table/index.ts'
-import { PendingEdits } from '../pending-edits.ts'
+import { followSteps } from '../../followed-steps.ts'
 
 export type TableShape = CanvasShape<'multi-table'>
 
@@ -16,11 +16,9 @@ interface TableState {
 /** The table of one shape, as its editor shows it. */
 export class ShapeTable {
   readonly state: ValueStore<TableState>
-  readonly edits = new PendingEdits(() => this.#write())
-  /** Its changes can wait for the end of the editing: each one in the shape is a step to be undone. */
-  isInUse = false
   readonly #canvas: Editor
   readonly #id: TLShapeId
+  readonly #noteEdit: () => void
   readonly #openCells = new Set<OpenCell>()
   /** The table that the shape holds, as far as it is known here, and its text. */
   #stored: MultiTableDocument
@@ -29,11 +27,14 @@ export class ShapeTable {
   #given: TableShape['props']['document']
   /** It has to be written as it is. */
   #isOutdated: boolean
+  /** What is edited as long as the table is in use is one step on the canvas, unless something else happens there. */
+  #isStepOpen = false
 
-  constructor(canvas: Editor, { id, props }: TableShape) {
+  constructor(canvas: Editor, { id, props }: TableShape, noteEdit: () => void) {
     const { document, loadError, migrated } = readMultiTableShapeDocument(props.document)
     this.#canvas = canvas
     this.#id = id
+    this.#noteEdit = noteEdit
     this.#stored = document
     this.#text = textOf(props.document)
     this.#given = props.document
@@ -44,7 +45,13 @@ export class ShapeTable {
   /** The answered function ends it, and puts into the shape what isn't there yet. */
   connect(): () => void {
     if (this.#isOutdated) this.#renew()
-    return this.store
+    const stopFollowing = followSteps(this.#canvas, () => {
+      this.#isStepOpen = false
+    })
+    return () => {
+      this.store()
+      stopFollowing()
+    }
   }
 
   readonly change: MultiTableEditorProps['setDocument'] = change => {
@@ -52,20 +59,32 @@ export class ShapeTable {
     const changed = typeof change === 'function' ? change(document) : change
     if (loadError !== undefined || changed === document) return
     this.state.set({ document: changed })
-    this.edits.add({ isHeld: this.isInUse })
+    this.#noteEdit()
   }
 
   /** What stands in an open cell is kept like the rest, though the table hears of it only at the end. */
   readonly holdCell = (cell: OpenCell): (() => void) => {
     this.#openCells.add(cell)
-    this.edits.add({ isHeld: true })
     return () => void this.#openCells.delete(cell)
   }
 
   /** Puts into the shape what isn't there yet, open cells included. */
   readonly store = (): void => {
-    if (this.#openCells.size > 0) this.edits.add()
-    this.edits.flush()
+    for (const cell of this.#openCells) cell.store()
+    const { document, loadError } = this.state.get()
+    if (loadError !== undefined || document === this.#stored) return
+    const text = textOf(storableMultiTableDocument(document))
+    this.#stored = document
+    if (text === this.#text) return
+    if (!this.#isStepOpen) this.#canvas.markHistoryStoppingPoint('edit table')
+    this.#update(text)
+    this.#isStepOpen = true
+  }
+
+  /** Nobody works in it any more. */
+  leave(): void {
+    this.store()
+    this.#isStepOpen = false
   }
 
   /** Brings what others have made of the shape into the table, beside what is being edited there. */
@@ -78,7 +97,6 @@ export class ShapeTable {
     const { document: theirs, loadError, migrated } = readMultiTableShapeDocument(given)
     const mine = this.state.get().document
     if (loadError !== undefined) {
-      this.edits.discard()
       this.state.set({ document: mine, loadError })
       return
     }
@@ -86,20 +104,6 @@ export class ShapeTable {
     this.#stored = theirs
     this.state.set({ document: mine === base ? theirs : mergeTables({ base, mine, theirs }) })
     if (migrated) this.#renew()
-  }
-
-  #write(): void {
-    for (const cell of this.#openCells) cell.store()
-    // What the cells have changed is written right here; what is typed in them from now on has to be, too.
-    this.edits.discard()
-    if (this.#openCells.size > 0) this.edits.add({ isHeld: true })
-    const { document, loadError } = this.state.get()
-    if (loadError !== undefined || document === this.#stored) return
-    const text = textOf(storableMultiTableDocument(document))
-    this.#stored = document
-    if (text === this.#text) return
-    this.#canvas.markHistoryStoppingPoint('edit table')
-    this.#update(text)
   }
 
   /** The same table in today's form is no edit: looking at a canvas doesn't save it. */
