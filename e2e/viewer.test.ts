@@ -1,10 +1,12 @@
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { createServer as createSite, request } from 'node:http'
+import { createServer as createSite } from 'node:http'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import path from 'node:path'
 import type * as Electron from 'electron'
 import type { Browser, Page, WebSocket } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { WebSocket as Client, WebSocketServer } from 'ws'
 import { type Application, startApplication } from './support/application.ts'
 import { launchBrowser } from './support/built-page.ts'
 
@@ -19,14 +21,18 @@ let address: URL
 let socket: WebSocket
 
 /** Where the application can be seen, as it was told last. */
-const lastAddress = () => new URL(application.output.match(/http:\S+/g)!.at(-1)!)
+const lastAddress = () => addressIn(application)
+const addressIn = ({ output }: Application) => new URL(output.match(/http:\S+/g)!.at(-1)!)
+const main = path.join(import.meta.dirname, 'fixtures/platform/main.mjs')
 
 /** The way from the browser to the application, as through another computer. */
 class Wire {
   #isCut = false
   #ends = new Set<Socket>()
+  /** The port that it leads to; the application's own if there is none. */
+  port: number | undefined
   readonly #server = createServer(near => {
-    const far = connect(Number(address.port), '127.0.0.1')
+    const far = connect(this.port ?? Number(address.port), '127.0.0.1')
     for (const end of [near, far]) {
       this.#ends.add(end.on('error', () => {}))
       if (this.#isCut) end.destroy()
@@ -56,7 +62,6 @@ class Wire {
 let wire: Wire
 
 beforeAll(async () => {
-  const main = path.join(import.meta.dirname, 'fixtures/platform/main.mjs')
   application = startApplication({ main, viewer: true })
   browser = await launchBrowser(application.home)
   address = await vi.waitFor(lastAddress, 10_000)
@@ -143,6 +148,17 @@ test('a connection that is cut comes back by itself', async () => {
   await viewer.getByRole('status').waitFor({ state: 'detached', timeout: 6000 })
   await viewer.keyboard.type('!')
   await expect.poll(() => page.inputValue('#text')).toBe('meanwhile!')
+
+  // Also one that has said nonsense.
+  await viewer.evaluate(() => {
+    const { stringify } = JSON
+    JSON.stringify = () => {
+      JSON.stringify = stringify
+      return 'null'
+    }
+  })
+  await viewer.keyboard.type('?!')
+  await expect.poll(() => page.inputValue('#text')).toBe('meanwhile!!')
 })
 
 test('what is seen is what is there, whatever moved before', async () => {
@@ -360,51 +376,113 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
   expect(sent).toEqual([])
 })
 
-/** The status that somebody else's request gets. */
-function ask(
-  method: string,
-  place: string,
-  headers: Record<string, string>,
-  body = '',
-): Promise<number | undefined> {
-  return new Promise((resolve, reject) => {
-    const options = { method, headers: { host: address.host, origin: address.origin, ...headers } }
-    const asked = request(new URL(place, address), options, response => {
-      resolve(response.statusCode)
-      response.destroy()
+/** A connection of somebody else's, which sends these lines and then nothing more. Resolves to the first line of the answer. */
+function say(lines: string[], { isReset = false } = {}): Promise<string> {
+  return new Promise(resolve => {
+    let answer = ''
+    const wire = connect(Number(address.port), '127.0.0.1', () => {
+      wire.write(`${lines.join('\r\n')}\r\n\r\n`)
+      if (isReset) wire.resetAndDestroy()
     })
-    asked.on('error', reject).end(body)
+    wire.on('data', text => {
+      answer += text
+      wire.end()
+    })
+    wire.on('error', () => {}).on('close', () => resolve(answer.split('\r\n')[0]!))
   })
 }
 
-test('nobody else gets in', async () => {
-  const secret = address.hash.slice(1)
-  const key = await viewer.evaluate(() => localStorage.getItem('key')!)
-  const mine = { authorization: key }
-  const socketOf = (key: string) => ({
-    connection: 'Upgrade',
-    upgrade: 'websocket',
-    'sec-websocket-version': '13',
-    'sec-websocket-key': 'AAAAAAAAAAAAAAAAAAAAAA==',
-    'sec-websocket-protocol': key,
-  })
-  expect(await ask('POST', '/live/other/take', mine)).toBe(204)
+const socketTo = (host: string, origin: string) => [
+  'GET / HTTP/1.1',
+  `Host: ${host}`,
+  `Origin: ${origin}`,
+  'Connection: Upgrade',
+  'Upgrade: websocket',
+  'Sec-WebSocket-Version: 13',
+  'Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==',
+]
+
+test('nobody else gets in, and nobody ends the conversation', async () => {
+  const { host, origin, hash } = address
   // The forwarded port of another computer leads here, too.
-  expect(await ask('GET', '/', { host: 'localhost:1234' })).toBe(200)
+  expect(await say(['GET / HTTP/1.1', 'Host: localhost:1234'])).toContain('200')
   const refused = await Promise.all([
-    ask('POST', '/enter', {}, secret),
-    // The connection ends before all of it has arrived.
-    ask('POST', '/enter', {}, 'x'.repeat(50_000_000)).catch(() => 403),
-    ask('POST', '/file/name', {}, 'text'),
-    ask('POST', '/leave/other', {}),
-    ask('GET', '/live/other/take', socketOf(secret)),
-    ask('GET', '/live/other/take', { ...socketOf(key), origin: 'https://example.com' }),
-    ask('POST', '/live/other/take', { ...mine, origin: 'https://example.com' }),
-    ask('POST', '/live/other/take', { ...mine, host: 'example.com', origin: 'http://example.com' }),
-    ask('GET', '/', { host: 'example.com' }),
+    say(['GET / HTTP/1.1', 'Host: example.com']),
+    say(['POST /leave HTTP/1.1', `Host: ${host}`, `Origin: ${origin}`, 'Authorization: undefined']),
+    say(socketTo(host, 'https://example.com')),
+    say(socketTo('example.com', 'http://example.com')),
   ])
-  expect(refused).toEqual(refused.map(() => 403))
-  expect(viewer.url()).not.toContain(secret)
+  expect(refused).toEqual(refused.map(() => expect.stringContaining('403')))
+  for (let time = 0; time < 20; time++) {
+    await say(socketTo(host, 'https://example.com'), { isReset: true })
+    await say(socketTo(host, origin), { isReset: true })
+  }
+  expect(viewer.url()).not.toContain(hash)
+
+  /** What the application says to somebody who greets it, and answers with the second word. */
+  const greet = async (challenge: string, answer = '') => {
+    const socket = new Client(`ws://${host}`, { origin })
+    const heard: string[] = []
+    socket.on('error', () => {})
+    socket.on('open', () => socket.send(challenge))
+    socket.on('message', text => {
+      heard.push(String(text))
+      socket.send(answer)
+    })
+    await once(socket, 'close')
+    return heard
+  }
+  // It proves itself, and hears nothing more from somebody who can't.
+  for (const secret of ['', hash.slice(1), 'key']) {
+    const heard = await greet('challenge', `${secret} show me take`)
+    expect(heard).toHaveLength(1)
+    expect(await greet('challenge', `${heard[0]!.split(' ')[1]} show me take`)).toHaveLength(1)
+  }
+  expect(await greet('x'.repeat(50_000_000))).toEqual([])
+})
+
+test('who takes the application’s place learns nothing', async () => {
+  const heard: string[] = []
+  const stranger = createSite((request, response) => {
+    heard.push(JSON.stringify([request.url, request.headers]))
+    response.writeHead(204).end()
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void stranger.close())
+  await once(stranger, 'listening')
+  new WebSocketServer({ server: stranger }).on('connection', (socket, request) => {
+    heard.push(JSON.stringify([request.url, request.headers]))
+    socket.on('message', text => {
+      heard.push(String(text))
+      // What it would say itself, all the proofs that it was given, and that all is well.
+      socket.send(`${text} ${text}`)
+      socket.send(JSON.stringify({ type: 'pulse', heard: 0 }))
+    })
+  })
+  wire.cut()
+  wire.port = (stranger.address() as AddressInfo).port
+  wire.mend()
+  await viewer.keyboard.type('my words')
+  await viewer.getByText('Open the address that Corvana printed last').waitFor()
+  await viewer.keyboard.type('my words')
+  const key = await viewer.evaluate(() => localStorage.getItem('key')!)
+  await viewer.evaluate(() => {
+    const dropped = new DataTransfer()
+    dropped.items.add(new File(['my words'], 'mine.txt'))
+    document
+      .querySelector('canvas')!
+      .dispatchEvent(new DragEvent('drop', { dataTransfer: dropped, bubbles: true }))
+  })
+  await expect.poll(() => heard.length).toBe(4)
+  expect(heard.join()).not.toContain(key)
+  // Each time it was asked who it is, and that was all.
+  expect(heard.filter(words => !/^([0-9a-f-]{36}|\["\/",.*)$/.test(words))).toEqual([])
+
+  // The way leads to the application again.
+  wire.port = undefined
+  wire.cut()
+  wire.mend()
+  await viewer.reload()
+  await viewer.locator('canvas').waitFor()
 })
 
 test('the last tab that was opened shows the application, and the others can', async () => {
@@ -440,4 +518,24 @@ test('who leaves closes the application, unless it has something to ask', async 
   await viewer.close()
   expect(await application.exited).toBe(0)
   expect(application.output).toContain('The page was closed')
+})
+
+test('a tab goes on with no other application, unless it is given its address', async () => {
+  const start = async () => {
+    const next = startApplication({ main, viewer: true, home: application.home })
+    onTestFinished(() => next.dispose())
+    return { next, address: await vi.waitFor(() => addressIn(next), 10_000) }
+  }
+  const first = await start()
+  const tab = await browser.newPage()
+  await tab.goto(first.address.href)
+  await tab.locator('canvas').waitFor()
+  first.next.kill()
+  await first.next.exited
+  const second = await start()
+  expect(second.address.origin).toBe(first.address.origin)
+  await tab.getByText('Open the address that Corvana printed last').waitFor()
+  await tab.evaluate(address => location.assign(address), second.address.href)
+  await tab.getByRole('status').waitFor({ state: 'detached' })
+  await tab.locator('canvas').waitFor()
 })

@@ -68,7 +68,7 @@ class App extends EventEmitter {
     this.#ready = new Promise(resolve => {
       setImmediate(async () => {
         if (this.#phase !== 'running') return
-        mkdirSync(this.getPath('userData'), { recursive: true })
+        mkdirSync(this.getPath('userData'), { recursive: true, mode: 0o700 })
         // How tests steer the platform, and how a person sees it: modules with the whole API to read and replace.
         const hooks = process.env.CORVANA_HOST_HOOK?.split(path.delimiter) ?? []
         // They are for this process, not for the programs that it starts.

@@ -54,7 +54,7 @@ export class InstanceLock {
 
   acquire(receive: (second: SecondInstance) => void, mine: SecondInstance): boolean {
     if (this.#held) return true
-    mkdirSync(path.dirname(this.#link), { recursive: true })
+    mkdirSync(path.dirname(this.#link), { recursive: true, mode: 0o700 })
     for (;;) {
       try {
         symlinkSync(processStamp(process.pid) ?? `${process.pid}`, this.#link)

@@ -31,7 +31,7 @@ function open(): Promise<Server> {
     pipeline(Readable.from(answer.body), response, () => {})
   })
   return new Promise((resolve, reject) => {
-    server.once('error', reject)
+    server.on('error', reject)
     server.listen(0, '127.0.0.1', () => {
       server.unref()
       resolve(server)

@@ -90,6 +90,10 @@ export interface ChangedRows {
 
 /** What the viewer's page is told. */
 export type Told =
+  /** For an address that opens once: what opens from now on. */
+  | { type: 'key'; key: string }
+  /** The page says this when it leaves, in case that the connection breaks off before. */
+  | { type: 'entered'; farewell: string }
   | { type: 'layers'; layers: Layer[] }
   /** Followed by the picture itself. */
   | ({ type: 'picture'; page: number } & PictureKind)

@@ -20,6 +20,9 @@ export function createConnection(
   const tabs = new BroadcastChannel('tabs')
   const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
   let key = ''
+  /** Opens where the address has been used before, perhaps here. */
+  let spareKey = ''
+  let lastWord = ''
   let socket: WebSocket | undefined
   /** What may not have arrived yet, and how much has. */
   const underWay: Done[] = []
@@ -47,14 +50,48 @@ export function createConnection(
     socket?.send(JSON.stringify(event))
   }
 
-  const talk = async (how: 'take' | 'return'): Promise<End> => {
-    const place = `/live/${tab}/${how}`
-    const request = { method: 'POST', headers: { authorization: key }, signal: AbortSignal.timeout(5000) }
-    const answer = await fetch(place, request).catch(() => undefined)
-    if (!answer) return 'cut'
-    if (!answer.ok) return answer.status === 409 ? 'taken' : 'refused'
-    const opened = new WebSocket(`ws://${location.host}${place}`, key)
+  type Bytes = Uint8Array & { toBase64(): string }
+  const sign = async (text: string) => {
+    const [secret, bytes] = [key, text].map(text => new TextEncoder().encode(text))
+    const way = { name: 'HMAC', hash: 'SHA-256' }
+    const signer = await crypto.subtle.importKey('raw', secret!, way, false, ['sign'])
+    return (new Uint8Array(await crypto.subtle.sign(way, signer, bytes!)) as Bytes).toBase64()
+  }
+  const nextMessage = (opened: WebSocket) =>
+    new Promise<string>((resolve, reject) => {
+      opened.onmessage = ({ data }) => resolve(data)
+      opened.onclose = reject
+    })
+
+  /**
+   * Everything that the user does goes through a connection of this kind. When the application has ended, whoever else
+   * has an account on its machine may take its port. So nothing is said before the other side has shown that it knows the key.
+   */
+  const connect = async (errand: string): Promise<WebSocket | 'cut' | 'refused'> => {
+    if (!key) return 'refused'
+    const opened = new WebSocket(`ws://${location.host}`)
     opened.binaryType = 'arraybuffer'
+    const greet = async () => {
+      await new Promise((resolve, reject) => {
+        opened.onopen = resolve
+        opened.onclose = reject
+      })
+      const ours = crypto.randomUUID()
+      opened.send(ours)
+      const [theirs, ...proofs] = (await nextMessage(opened)).split(' ')
+      if (!proofs.includes(await sign(`server ${ours} ${theirs}`))) return 'refused'
+      opened.send(`${await sign(`page ${ours} ${theirs}`)} ${errand}`)
+      return opened
+    }
+    const greeted = await Promise.race([greet(), sleep(5000)]).catch(() => undefined)
+    if (greeted === opened) return opened
+    opened.close()
+    return greeted === 'refused' ? 'refused' : 'cut'
+  }
+
+  const talk = async (how: 'take' | 'return'): Promise<End> => {
+    const opened = await connect(`show ${tab} ${how}`)
+    if (typeof opened === 'string') return opened
     let end: End = 'cut'
     let picture: Extract<Told, { type: 'picture' }>
     let lastHeard = Date.now()
@@ -81,7 +118,14 @@ export function createConnection(
         const told: Told = JSON.parse(data)
         if (told.type === 'picture') picture = told
         else if (told.type === 'taken' || told.type === 'ended') end = told.type
-        else if (told.type === 'pulse') {
+        else if (told.type === 'key') {
+          key = told.key
+          localStorage.setItem('key', key)
+        } else if (told.type === 'entered') {
+          lastWord = told.farewell
+          // From now on it is this application and no other.
+          spareKey = ''
+        } else if (told.type === 'pulse') {
           underWay.splice(0, told.heard - heard)
           heard = told.heard
           if (!socket) begin()
@@ -97,6 +141,11 @@ export function createConnection(
     for (let pause = 250; ; pause = Math.min(pause * 1.5, 3000)) {
       const end = await talk(how)
       if (hasLeft) return
+      if (end === 'refused' && spareKey) {
+        key = spareKey
+        spareKey = ''
+        continue
+      }
       if (end !== 'cut') return finish(end)
       // Since the last time that it was there.
       if (!noticing) pause = 250
@@ -119,8 +168,8 @@ export function createConnection(
     if (socket) tabs.postMessage('left')
     socket?.close(farewell)
     // The socket breaks off while a picture is under way, and its last word may be lost with it.
-    const request = { method: 'POST', headers: { authorization: key }, keepalive: true }
-    fetch(`/leave/${tab}`, request).catch(() => {})
+    const request = { method: 'POST', headers: { authorization: lastWord }, keepalive: true }
+    fetch('/leave', request).catch(() => {})
   })
   // Brought back by the browser as it was left.
   addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
@@ -130,21 +179,32 @@ export function createConnection(
     if (isTaken) void follow('return')
   }
 
-  /** The address opens once. What it was traded for is known to all tabs of this browser. */
+  /** The address opens once. The key that it is traded for is known to all tabs of this browser. */
   const enter = async () => {
-    const secret = location.hash.slice(1)
+    const known = localStorage.getItem('key') ?? ''
+    key = location.hash.slice(1) || known
+    if (key !== known) spareKey = known
     history.replaceState(null, '', '/')
-    if (secret) {
-      const response = await fetch('/enter', { method: 'POST', body: secret }).catch(() => undefined)
-      if (response?.ok) localStorage.setItem('key', await response.text())
-    }
-    key = localStorage.getItem('key') ?? ''
     await follow('take')
   }
+  // A new address differs from the one that is shown here in its secret alone.
+  addEventListener('hashchange', () => location.reload())
 
   const upload = async (file: File): Promise<string> => {
-    const request = { method: 'POST', headers: { authorization: key }, body: file }
-    return (await fetch(`/file/${encodeURIComponent(file.name)}`, request)).text()
+    const PIECE_BYTES = 1_000_000
+    const opened = await connect(`file ${encodeURIComponent(file.name)}`)
+    if (typeof opened === 'string') throw new Error('The application is not there.')
+    try {
+      for (let at = 0; ; at += PIECE_BYTES) {
+        await nextMessage(opened)
+        if (at >= file.size) break
+        opened.send(await file.slice(at, at + PIECE_BYTES).arrayBuffer())
+      }
+      opened.send('')
+      return await nextMessage(opened)
+    } finally {
+      opened.close()
+    }
   }
   return { enter, send, upload }
 }

@@ -209,8 +209,10 @@ function showWindows(
     event.preventDefault()
     const target = under(event)
     const place = target && at(target, event)
-    const files = await Promise.all([...(event.dataTransfer?.files ?? [])].map(upload))
-    if (place && files.length > 0) send({ type: 'dropped', page: place.page, x: place.x, y: place.y, files })
+    if (!place) return
+    const files: string[] = []
+    for (const file of [...(event.dataTransfer?.files ?? [])]) files.push(await upload(file))
+    if (files.length > 0) send({ type: 'dropped', page: place.page, x: place.x, y: place.y, files })
   })
 
   keyboard.focus()

@@ -1,9 +1,11 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { createWriteStream, mkdirSync, mkdtempSync } from 'node:fs'
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
-import { pipeline } from 'node:stream/promises'
+import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { type Done, FAREWELL, type Told } from './messages.ts'
 
@@ -31,14 +33,22 @@ interface Listener {
   left(): void
 }
 
+/** Whoever hasn't shown yet that he may come in could otherwise fill this process with what he sends, or with his presence. */
+const MAX_GREETING_BYTES = 4096
+const GREETING_MS = 5000
+const MAX_CONNECTIONS = 100
+
 /**
  * Serves the viewer's page, sends it the pictures and takes what the user does, for the one who sits at this machine
  * and nobody else. Its address holds a secret that opens once, in the part that browsers keep to themselves; the page
- * trades it for a key that no page of another place can read.
+ * gets a key for it that no page of another place can read. Each side only proves that it knows them, the server first:
+ * when one has ended, somebody else may have taken its port.
  */
 export class ViewerServer {
   #secret: string | undefined = newSecret()
   readonly #key = newSecret()
+  /** Lets the page say goodbye when its connection no longer does. */
+  #farewell: string | undefined
   /** The tab that shows the application, or will again. */
   #tab: string | undefined
   #socket: WebSocket | undefined
@@ -47,9 +57,7 @@ export class ViewerServer {
   #leaving: NodeJS.Timeout | undefined
   #port = 0
   readonly #sockets = new WebSocketServer({ noServer: true })
-  readonly #server = createServer((request, response) => {
-    this.#answer(request, response).catch(() => response.destroy())
-  })
+  readonly #server = createServer((request, response) => this.#answer(request, response))
 
   constructor(
     readonly page: { text: string; script: string },
@@ -57,11 +65,18 @@ export class ViewerServer {
     readonly folder: string,
     readonly listener: Listener,
   ) {
-    this.#server.on('upgrade', (request, socket, head) => {
-      const [, tab, how] = placeOf(request)
-      const refused = this.#refusal(request, request.headers['sec-websocket-protocol'], tab, how)
-      if (refused) return void socket.end(`HTTP/1.1 ${refused} Refused\r\nConnection: close\r\n\r\n`)
-      this.#sockets.handleUpgrade(request, socket, head, opened => this.#show(opened, tab))
+    this.#server.maxConnections = MAX_CONNECTIONS
+    // Anybody may break off, also while he is being refused.
+    this.#server.on('connection', wire => wire.on('error', () => {}))
+    this.#server.on('upgrade', (request, wire, head) => {
+      if (!isOwnName(request) || !isOwnPage(request)) {
+        wire.end('HTTP/1.1 403 Refused\r\nConnection: close\r\n\r\n', () => wire.destroy())
+        return
+      }
+      this.#sockets.handleUpgrade(request, wire, head, socket => {
+        socket.on('error', () => {})
+        this.#greet(socket, wire).catch(() => socket.terminate())
+      })
     })
   }
 
@@ -69,7 +84,7 @@ export class ViewerServer {
   async open(wantedPort: number): Promise<number> {
     const listen = (port: number) =>
       new Promise<void>((resolve, reject) => {
-        this.#server.once('error', reject).listen(port, '127.0.0.1', resolve)
+        this.#server.on('error', reject).listen(port, '127.0.0.1', resolve)
       })
     await listen(wantedPort).catch(() => listen(0))
     this.#port = (this.#server.address() as AddressInfo).port
@@ -86,41 +101,70 @@ export class ViewerServer {
     if (picture) this.#socket?.send(picture)
   }
 
-  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const send = (type: string, body: string) =>
-      void response.writeHead(200, { ...HEADERS, 'content-type': `${type}; charset=utf-8` }).end(body)
-    const finish = (status: number) => void response.writeHead(status, HEADERS).end()
-    if (!isOwnName(request)) return finish(403)
-    const [place, name, how] = placeOf(request)
-    const route = `${request.method} ${place}`
-    if (route === 'GET ') return send('text/html', this.page.text)
-    if (route === 'GET viewer.js') return send('text/javascript', this.page.script)
-    if (route === 'POST enter') {
-      if (!isOwnPage(request) || !isSame(await shortText(request), this.#secret)) return finish(403)
-      this.#secret = undefined
-      return send('text/plain', this.#key)
+  #answer(request: IncomingMessage, response: ServerResponse): void {
+    const answer = (status: number, type = 'text/plain', text = '') => {
+      response.writeHead(status, { ...HEADERS, 'content-type': `${type}; charset=utf-8` }).end(text)
     }
-    const refused = this.#refusal(request, request.headers.authorization, name, how)
-    if (refused) return finish(refused)
-    // Browsers don't tell a page why its socket was refused, so it asks here first.
-    if (route === 'POST live') return finish(204)
-    if (route === 'POST leave') {
-      if (name === this.#tab) this.#gone(true)
-      return finish(204)
-    }
-    if (route === 'POST file') {
-      mkdirSync(this.folder, { recursive: true, mode: 0o700 })
-      const file = path.join(mkdtempSync(this.folder + path.sep), path.basename(decodeURIComponent(name)))
-      await pipeline(request, createWriteStream(file))
-      return send('text/plain', file)
-    }
-    finish(403)
+    const route = isOwnName(request) ? `${request.method} ${request.url?.replace(/\?.*/, '')}` : ''
+    const { authorization } = request.headers
+    if (route === 'GET /') answer(200, 'text/html', this.page.text)
+    else if (route === 'GET /viewer.js') answer(200, 'text/javascript', this.page.script)
+    else if (route === 'POST /leave' && isOwnPage(request) && isSame(authorization, this.#farewell)) {
+      this.#gone(true)
+      answer(204)
+    } else answer(403)
   }
 
-  /** The status that turns a request away. A tab that comes back by itself doesn't push away the one after it. */
-  #refusal(request: IncomingMessage, key: string | undefined, tab: string, how: string): number | undefined {
-    if (!isOwnName(request) || !isOwnPage(request) || !isSame(key, this.#key)) return 403
-    return how === 'return' && this.#tab !== undefined && this.#tab !== tab ? 409 : undefined
+  async #greet(socket: WebSocket, wire: Duplex): Promise<void> {
+    let bytes = 0
+    const count = (chunk: Buffer) => {
+      bytes += chunk.length
+      if (bytes > MAX_GREETING_BYTES) wire.destroy()
+    }
+    wire.on('data', count)
+    const signal = AbortSignal.timeout(GREETING_MS)
+    const hear = async () => String((await once(socket, 'message', { signal }))[0])
+
+    const theirs = await hear()
+    const ours = newSecret()
+    const keys = [this.#key, this.#secret ?? newSecret()]
+    const proofs = keys.map(key => sign(key, `server ${theirs} ${ours}`))
+    socket.send([ours, ...proofs].join(' '))
+    const [proof, errand, name = '', how] = (await hear()).split(' ')
+    const key = keys.find(key => isSame(proof, sign(key, `page ${theirs} ${ours}`)))
+    // Another page may have used the address meanwhile.
+    if (!key || (key !== this.#key && key !== this.#secret)) return socket.terminate()
+    wire.off('data', count)
+
+    if (errand === 'file') return this.#receive(socket, name)
+    if (key === this.#secret) {
+      this.#secret = undefined
+      socket.send(JSON.stringify({ type: 'key', key: this.#key } satisfies Told))
+    }
+    // A tab that comes back by itself doesn't push away the one after it.
+    if (how === 'take' || this.#tab === undefined || this.#tab === name) return this.#show(socket, name)
+    socket.send(JSON.stringify({ type: 'taken' } satisfies Told))
+    socket.close()
+  }
+
+  /** Piece by piece, each of which has an answer. The last one is where the file lies. */
+  async #receive(socket: WebSocket, name: string): Promise<void> {
+    const gone = new AbortController()
+    socket.once('close', () => gone.abort())
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 })
+    const place = path.join(mkdtempSync(this.folder + path.sep), path.basename(decodeURIComponent(name)))
+    const file = await open(place, 'wx')
+    try {
+      for (;;) {
+        socket.send('')
+        const [piece, isPiece] = await once(socket, 'message', { signal: gone.signal })
+        if (!isPiece) break
+        await file.appendFile(piece)
+      }
+    } finally {
+      await file.close()
+    }
+    socket.send(place)
   }
 
   #show(socket: WebSocket, tab: string): void {
@@ -130,6 +174,8 @@ export class ViewerServer {
     before?.close()
     this.#socket = socket
     this.#tab = tab
+    this.#farewell = newSecret()
+    this.tell({ type: 'entered', farewell: this.#farewell })
     const heard = () => this.#heard.get(tab) ?? 0
     const tellPulse = () => this.tell({ type: 'pulse', heard: heard() })
     let isAlive = true
@@ -146,9 +192,13 @@ export class ViewerServer {
     socket.on('message', text => {
       if (socket !== this.#socket) return
       this.#heard.set(tab, heard() + 1)
-      this.listener.done(JSON.parse(String(text)))
+      try {
+        this.listener.done(JSON.parse(String(text)))
+      } catch {
+        // It says nothing that the viewer's page would say.
+        socket.terminate()
+      }
     })
-    socket.on('error', () => {})
     socket.on('close', code => {
       clearInterval(pulse)
       if (socket !== this.#socket) return
@@ -174,11 +224,6 @@ export class ViewerServer {
   }
 }
 
-function placeOf({ url = '' }: IncomingMessage): [place: string, name: string, how: string] {
-  const [, place = '', name = '', how = ''] = url.replace(/\?.*/, '').split('/')
-  return [place, name, how]
-}
-
 /** A foreign page reaches this machine by a name of its own. The port may be another computer's, which leads here. */
 const isOwnName = ({ headers }: IncomingMessage) =>
   /^(localhost|127\.0\.0\.1)(:\d+)?$/.test(headers.host ?? '')
@@ -186,21 +231,8 @@ const isOwnName = ({ headers }: IncomingMessage) =>
 /** Only the viewer's own page may act. */
 const isOwnPage = ({ headers }: IncomingMessage) => headers.origin === `http://${headers.host}`
 
-/** Whoever hasn't shown the secret yet could otherwise fill this process with what he sends. */
-const MAX_SECRET_BYTES = 1024
-
-async function shortText(request: IncomingMessage): Promise<string | undefined> {
-  const chunks: Buffer[] = []
-  let length = 0
-  for await (const chunk of request) {
-    length += chunk.length
-    if (length > MAX_SECRET_BYTES) return undefined
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks).toString()
-}
-
 const newSecret = () => randomBytes(24).toString('base64url')
+const sign = (key: string, text: string) => createHmac('sha256', key).update(text).digest('base64')
 
 function isSame(given: string | undefined, wanted: string | undefined): boolean {
   if (!given || !wanted) return false
