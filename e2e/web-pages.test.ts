@@ -520,13 +520,24 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
         return button
       }
     }, button)
+  /** How often since the last look. */
+  const asked = () => application.main(({ recorded }) => recorded.opened.splice(0).length)
   await answer(0)
+  await asked()
   await web.keyboard.press('Control+w')
-  await expect.poll(() => application.main(({ recorded }) => recorded.opened)).toEqual(['asked'])
+  await expect.poll(asked).toBe(1)
   await field().fill(`${site.origin}/next`)
   await field().press('Enter')
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
   expect(site.requests).not.toContain('/next')
+  // A page that tries to go again and again is asked about once, until its user does something else in it.
+  expect(await asked()).toBe(1)
+  await web.evaluate(() => void setInterval(() => location.assign('/elsewhere'), 50))
+  await page.waitForTimeout(500)
+  expect(await asked()).toBe(0)
+  await web.mouse.click(5, 5)
+  await page.waitForTimeout(1000)
+  expect(await asked()).toBe(1)
   await answer(1)
   await field().fill(`${site.origin}/next`)
   await field().press('Enter')

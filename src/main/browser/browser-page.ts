@@ -14,7 +14,7 @@ import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
 import { PageReadIdentity } from './page-read-identity.ts'
 import { TypedLogin } from './typed-login.ts'
-import { allowDownload } from './user-gestures.ts'
+import { noteLead } from './user-gestures.ts'
 
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
 export const ABORTED = -3
@@ -169,7 +169,7 @@ export class BrowserPage {
     const { contents } = this
     const own = Symbol()
     this.#leaving = own
-    allowDownload(contents)
+    noteLead(contents)
     // What is on its way isn't wanted any more, and may never come.
     if (contents.isLoading()) contents.stop()
     const hasPage = pageAddress(contents.getURL()) !== null && !contents.isCrashed()
@@ -198,6 +198,7 @@ export class BrowserPage {
     const end = new AbortController()
     this.#closing = end
     const gone = once(contents, 'destroyed', end)
+    noteLead(contents)
     contents.close({ waitForBeforeUnload: true })
     return gone.then(
       () => true,

@@ -41,6 +41,8 @@ export function webPagePreferences() {
     partition: BROWSER_SESSION_PARTITION,
     // The only one left is the browser's own PDF viewer.
     plugins: true,
+    // A page that goes on and on with its messages would hold the whole window. From the second one on they can be refused.
+    safeDialogs: true,
     sandbox: true,
     scrollBounce: process.platform === 'darwin',
   }

@@ -6,7 +6,7 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { askBeforeLeaving } from '../windows/leave-question.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
-import { followGestures, spendGesture } from './user-gestures.ts'
+import { followGestures, noteLead, overrulesRefusal, spendGesture } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
 /** A page that is there sooner comes up whole, without a white window before it. */
@@ -42,12 +42,11 @@ export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): v
 export function askBeforeLeavingWebPage(page: WebContents, stayed?: () => void): void {
   page.on('will-prevent-unload', event => {
     const window = IPC_CONTEXT.mainWindow
-    const leaves =
-      !window ||
-      askBeforeLeaving(window, {
-        message: 'Leave this page?',
-        detail: 'The page says that changes you made may not be saved.',
-      })
+    const words = {
+      message: 'Leave this page?',
+      detail: 'The page says that changes you made may not be saved.',
+    }
+    const leaves = !window || overrulesRefusal(page, () => askBeforeLeaving(window, words))
     if (leaves) event.preventDefault()
     else stayed?.()
   })
@@ -102,6 +101,8 @@ function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
   // Whoever sees nothing of a slow site presses the button again.
   const late = setTimeout(show, SLOW_POPUP_MS)
   window.once('closed', () => clearTimeout(late))
+  // By the user: a page that closes itself is told of nowhere.
+  window.on('close', () => noteLead(page))
   page.on('before-input-event', (event, input) => {
     if (!isPlainPrimaryKey(input) || input.key.toLowerCase() !== 'r') return
     event.preventDefault()

@@ -14,6 +14,8 @@ interface Gestures {
   isOpen: boolean
   /** How many files the page may hand over before the user does something in it again. */
   downloads: number
+  /** What the user has answered to the page's refusal to go, since he last did something. */
+  leaves?: boolean
   lastForeign: number
 }
 
@@ -24,12 +26,13 @@ const isRecent = ({ last }: Gestures) => performance.now() - last < GESTURE_MS
 /** From now on the page may open one window, Task or program for each click or key press in it. */
 export function followGestures(page: WebContents): void {
   const never = Number.NEGATIVE_INFINITY
-  const own: Gestures = { downloads: 1, isOpen: false, last: never, lastForeign: never }
+  const own: Gestures = { downloads: 1, isOpen: false, last: never, lastForeign: never, leaves: false }
   gestures.set(page, own)
   const note = () => {
     own.last = performance.now()
     own.isOpen = true
     own.downloads = DOWNLOADS_PER_GESTURE
+    own.leaves = undefined
   }
   page.on('input-event', (_event, { type }) => {
     if (type === 'mouseDown' || type === 'rawKeyDown' || type === 'keyDown') note()
@@ -62,10 +65,20 @@ export function spendGesture(page: WebContents, referrer = ''): boolean {
   return true
 }
 
-/** The user himself leads the page somewhere, which may be a file. */
-export function allowDownload(page: WebContents): void {
+/** The user himself leads the page somewhere, which may be a file, or ends it. */
+export function noteLead(page: WebContents): void {
   const own = gestures.get(page)
-  if (own) own.downloads = Math.max(own.downloads, 1)
+  if (!own) return
+  own.downloads = Math.max(own.downloads, 1)
+  own.leaves = undefined
+}
+
+/** Whether the page goes although it refuses to. It may try that without end, and `ask` holds up the application. */
+export function overrulesRefusal(page: WebContents, ask: () => boolean): boolean {
+  const own = gestures.get(page)
+  if (!own) return true
+  own.leaves ??= ask()
+  return own.leaves
 }
 
 /** Whether the page may hand over a file now: it asks the user each time where to put it, and could do so without end. */
