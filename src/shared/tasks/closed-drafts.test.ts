@@ -11,7 +11,6 @@ import {
   reopenClosedDraft,
   restoreClosedDraft,
 } from './closed-drafts.ts'
-import { resolveTaskSidebarOrder } from './sidebar-order.ts'
 
 const tab = (id: string, more: Partial<WorkspaceTab> = {}): WorkspaceTab => ({
   id,
@@ -78,17 +77,6 @@ it('brings a Task back into its group, and loose when the group is gone', () => 
     reopenClosedDraft(closed, 'p', { closedDrafts: [closed], groups, tabs: [] })!.groups
   expect(reopen([{ ...group, tabIds: ['b'] }])[0]!.tabIds).toEqual(['b', 'a'])
   expect(reopen([])).toEqual([])
-})
-
-it('puts a Task back to its place, and on top when that is forgotten', () => {
-  const closed = draft('a')
-  const orderAfter = (regular: string[]) => {
-    const layout = { taskSidebarOrder: { pinned: [], regular } }
-    const space = { closedDrafts: [closed], groups: [], layout, tabs: [tab('b'), tab('c')] }
-    return resolveTaskSidebarOrder(reopenClosedDraft(closed, 'p', space)!).regular
-  }
-  expect(orderAfter(['tab:b', 'tab:a', 'tab:c'])).toEqual(['tab:b', 'tab:a', 'tab:c'])
-  expect(orderAfter(['tab:b', 'tab:c'])).toEqual(['tab:a', 'tab:b', 'tab:c'])
 })
 
 it('does not bring back a terminal whose shell another Task runs', () => {

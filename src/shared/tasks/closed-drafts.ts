@@ -7,10 +7,8 @@ import {
   type WorkspaceRecord,
   type WorkspaceTab,
 } from '../workspace-record.ts'
-import type { WorkspaceLayout } from './sidebar-order.ts'
 import { groupOfTask, moveTaskToGroup } from './task-groups.ts'
 import { belongsToProject, hasUniqueTerminalSessionIds, isUnsavedDraftTask } from './task-model.ts'
-import { placeReopened } from './task-placement.ts'
 
 /** Closed Tasks can be reopened for 30 days; the store deletes their data after that. */
 export const CLOSED_DRAFT_TTL_MS = 30 * 24 * 60 * 60 * 1000
@@ -128,7 +126,6 @@ export function withDraftDeleted(
 export interface RestoredDraft {
   closedDrafts: ClosedDraft[]
   groups: TaskGroup[]
-  layout: WorkspaceLayout
   tabs: WorkspaceTab[]
   /** None when every Task of the draft is open already. */
   restoredTabId?: string
@@ -141,12 +138,7 @@ export interface RestoredDraft {
 export function reopenClosedDraft(
   draft: ClosedDraft,
   projectId: string,
-  space: {
-    closedDrafts: readonly ClosedDraft[]
-    groups: TaskGroup[]
-    layout?: WorkspaceLayout
-    tabs: WorkspaceTab[]
-  },
+  space: { closedDrafts: readonly ClosedDraft[]; groups: TaskGroup[]; tabs: WorkspaceTab[] },
 ): RestoredDraft | undefined {
   const open = new Set(space.tabs.map(tab => tab.id))
   const restored = closedDraftTabs(draft)
@@ -156,16 +148,11 @@ export function reopenClosedDraft(
   const tabs = [...space.tabs, ...restored]
   if (!hasUniqueTerminalSessionIds(tabs)) return undefined
   const key = closedDraftKey(draft)
-  const groups = regroup(draft, restored, space.groups)
-  const restoredTabId = restored[0]?.id
-  const { layout = {} } = space
   return {
     closedDrafts: space.closedDrafts.filter(other => closedDraftKey(other) !== key),
-    groups,
-    layout:
-      restoredTabId === undefined ? layout : placeReopened({ groups, layout, tabId: restoredTabId, tabs }),
+    groups: regroup(draft, restored, space.groups),
     tabs,
-    restoredTabId,
+    restoredTabId: restored[0]?.id,
   }
 }
 
@@ -193,9 +180,9 @@ export function restoreClosedDraft({
   projectId: string
   workspace: WorkspaceRecord
 }): { restoredTabId?: string; workspace: WorkspaceRecord } {
-  const { closedDrafts = [], groups = [], layout, tabs = [] } = workspace
+  const { closedDrafts = [], groups = [], tabs = [] } = workspace
   const found = findRestorableClosedDraft(draft, closedDrafts)
-  const reopened = reopenClosedDraft(found, projectId, { closedDrafts, groups, layout, tabs })
+  const reopened = reopenClosedDraft(found, projectId, { closedDrafts, groups, tabs })
   if (!reopened) throw new Error(GONE_MESSAGE)
   const { restoredTabId, ...changed } = reopened
   return { restoredTabId, workspace: { ...workspace, ...changed } }

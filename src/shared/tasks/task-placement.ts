@@ -7,7 +7,6 @@ import {
   orderedLooseTasks,
   placeNodeInSidebarOrder,
   readLooseTabOrder,
-  readTaskSidebarOrder,
   removeFromSidebarOrder,
   resolveTaskSidebarOrder,
   type SIDEBAR_ZONES,
@@ -75,18 +74,6 @@ export function insertLooseTaskAfter({
   if (source === -1) return space.layout
   const layout = { ...space.layout, [LOOSE_TAB_ORDER_KEY]: insertAllAt(ids, [tabId], source + 1) }
   return placeTaskInSidebarOrder({ ...space, afterTabId: sourceTabId, layout, tabId })
-}
-
-/** A Task that is open again stands where it was, with its group, and comes first when that is forgotten. */
-export function placeReopened({ tabId, ...space }: TaskSpace & { tabId: string }): WorkspaceLayout {
-  const group = groupOfTask(space.groups, tabId)
-  const nodeId = group ? groupOrderNodeId(group.id) : tabOrderNodeId(tabId)
-  const stored = readTaskSidebarOrder(space.layout)
-  if (!stored || stored.pinned.includes(nodeId) || stored.regular.includes(nodeId)) return space.layout
-  const order = resolveTaskSidebarOrder(space)
-  const zone = order.pinned.includes(nodeId) ? 'pinned' : 'regular'
-  const others = order[zone].filter(id => id !== nodeId)
-  return withTaskSidebarOrder(space.layout, { ...order, [zone]: [nodeId, ...others] })
 }
 
 export function placeLooseTask({
