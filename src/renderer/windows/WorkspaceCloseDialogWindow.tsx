@@ -48,12 +48,6 @@ export function WorkspaceCloseDialogWindow() {
           <AlertDialogTitle className="truncate" title={targetName}>
             {title}
           </AlertDialogTitle>
-          {/* By keyboard it may be another one than the user has in mind. */}
-          {targetName && (
-            <div className="truncate font-medium text-sm" dir="auto" title={targetName}>
-              {targetName}
-            </div>
-          )}
           <AlertDialogDescription>{description}</AlertDialogDescription>
         </AlertDialogHeader>
         <AlertDialogFooter className="mt-auto">
