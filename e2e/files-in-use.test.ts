@@ -65,6 +65,30 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
 })
 
+test('who has clicked a row in a list writes in what it shows', async () => {
+  await open({ 'One.md': '# One\n\nText', 'Two.md': '# Two\n\nText' })
+  for (const name of ['Two', 'One']) {
+    await row(`${name}.md`).click()
+    await row(`${name}.md`).and(page.locator(':focus')).waitFor()
+    await page.keyboard.type('at once ')
+    await expect.poll(() => textOf(`${name}.md`)).toContain('at once')
+    await row(`${name}.md`).hover()
+    await page.getByRole('button', { name: `Open ${name}.md in new task` }).click()
+    await page.locator('[data-sidebar-section-panel=tasks]:not([inert])').waitFor()
+    await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  }
+  await page.getByRole('button', { exact: true, name: 'Tasks' }).click()
+  const task = (name: string) => page.locator('[data-task-node-id]').filter({ hasText: name })
+  for (const name of ['Two', 'One']) {
+    await task(name).click()
+    await page.waitForTimeout(500)
+    await task(name).and(page.locator(':focus')).waitFor()
+    await page.keyboard.type('later ')
+    await expect.poll(() => textOf(`${name}.md`)).toContain('later')
+  }
+  expect(readdirSync(folder).filter(name => name.endsWith('.md'))).toEqual(['One.md', 'Two.md'])
+})
+
 test('an undo key in the files takes back nothing, and nothing in the note beside them', async () => {
   await open({ 'Archive/': '', 'Note.md': '# Note\n\nText', 'other.txt': '' })
   await row('Note.md').click()

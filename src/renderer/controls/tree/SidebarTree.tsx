@@ -25,6 +25,8 @@ export interface SidebarTreeProps
   onReveal?: (id: string) => void
   onSelect: (step: SelectionStep) => void
   onToggle: (id: string) => void
+  /** Letters are none of the tree's business: who has chosen a row writes in what it shows. */
+  onType: (text: string) => void
   /** A row that can't be opened was clicked, or chosen with the keyboard. */
   onVisit: (id: string) => void
   rowAttribute: string
@@ -44,6 +46,7 @@ export function SidebarTree({
   onReveal,
   onSelect,
   onToggle,
+  onType,
   onVisit,
   rowAttribute,
   rows,
@@ -160,7 +163,14 @@ export function SidebarTree({
         onDelete(row.id)
         break
       default:
-        return
+        // Windows tells of both for the third letter on a key.
+        if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return
+        if ([...event.key].length === 1) onType(event.key)
+        else {
+          // Input methods and accents go on in the field that has the keyboard by then.
+          if (event.key === 'Dead' || event.key === 'Process') onType('')
+          return
+        }
     }
     event.preventDefault()
   }
