@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { buildFileSearchIndex } from './file-search-index.ts'
+import { buildFileSearchIndex, findFiles } from './file-search-index.ts'
 
 let root: string
 beforeEach(() => {
@@ -29,13 +29,14 @@ test('lists what people keep in the folder', async () => {
   ])
 })
 
-test('stops at the limit, and leaves out no file of a small folder for those of a crowded one', async () => {
-  write('src/lib/deep.ts')
+test('stops at the limit, from the outside in', async () => {
+  write('0/deep/late.ts')
   for (let folder = 0; folder < 3; folder += 1) {
-    mkdirSync(path.join(root, `${folder}`))
+    mkdirSync(path.join(root, `${folder}`), { recursive: true })
     for (let file = 0; file < 7000; file += 1) writeFileSync(path.join(root, `${folder}/${file}`), '')
   }
   const files = await buildFileSearchIndex(root)
   expect(files).toHaveLength(20_000)
-  expect(files.at(-1)?.name).toBe('deep.ts')
+  expect(files.some(({ name }) => name === 'late.ts')).toBe(false)
+  expect(await findFiles(root)).toHaveLength(21_001)
 })

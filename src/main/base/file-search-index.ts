@@ -5,10 +5,7 @@ import { fileTypeFromName } from '../../shared/file-types.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { fileErrorCode } from './file-errors.ts'
 
-const MAX_DIRECTORIES = 2_000
-const MAX_FILES = 20_000
-/** Enough to find the folders beside one that is crowded with logs or pictures. */
-const MAX_READ_FILES = 5 * MAX_FILES
+const SEARCH_LIMITS = { directories: 2_000, files: 20_000 }
 
 const GENERATED = new Set(['build', 'coverage', 'dist', 'node_modules', 'out', 'target'])
 const UNREADABLE = ['EACCES', 'ENOENT', 'ENOTDIR', 'EPERM']
@@ -31,34 +28,31 @@ interface IndexedFolder {
   folders: IndexedFolder[]
 }
 
-/**
- * All files of a project for searching by name, from the outside in until the limits are reached; in order of path. Where
- * there are too many, those of the most crowded folders are left out.
- */
-export async function buildFileSearchIndex(rootPath: string): Promise<WorkspaceTreeEntry[]> {
-  const root = emptyFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
-  const read: IndexedFolder[] = []
-  let level = [root]
-  let fileCount = 0
-  while (level.length > 0 && fileCount < MAX_READ_FILES) {
-    const folders = level.slice(0, MAX_DIRECTORIES - read.length)
-    await Promise.all(folders.map(readFolder))
-    read.push(...folders)
-    for (const { files } of folders) fileCount += files.length
-    level = folders.flatMap(folder => folder.folders)
-  }
-  if (fileCount > MAX_FILES) trimCrowded(read)
-  return filesInOrder(root, [])
+/** The files of a project for searching by name, from the outside in until the limits are reached; in order of path. */
+export function buildFileSearchIndex(rootPath: string): Promise<WorkspaceTreeEntry[]> {
+  return findFiles(rootPath, SEARCH_LIMITS)
 }
 
-function trimCrowded(folders: readonly IndexedFolder[]): void {
-  let room = MAX_FILES
-  let left = folders.length
-  for (const { files } of folders.toSorted((a, b) => a.files.length - b.files.length)) {
-    files.splice(Math.ceil(room / left))
-    room -= files.length
-    left -= 1
+/** The same without limits, for what must not miss one. */
+export async function findFiles(
+  rootPath: string,
+  limits = { directories: Number.POSITIVE_INFINITY, files: Number.POSITIVE_INFINITY },
+): Promise<WorkspaceTreeEntry[]> {
+  const root = emptyFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
+  let level = [root]
+  let directoryCount = 0
+  let fileCount = 0
+  while (level.length > 0 && fileCount < limits.files) {
+    const folders = level.slice(0, limits.directories - directoryCount)
+    directoryCount += folders.length
+    await Promise.all(folders.map(readFolder))
+    for (const { files } of folders) {
+      files.splice(limits.files - fileCount)
+      fileCount += files.length
+    }
+    level = folders.flatMap(folder => folder.folders)
   }
+  return filesInOrder(root, [])
 }
 
 function emptyFolder(name: string, folderPath: string): IndexedFolder {

@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { isDraftableKind } from '../../shared/tasks/task-kinds.ts'
 import { ASSET_ID_PATTERN, closedDraftTabs, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
-import { buildFileSearchIndex } from '../base/file-search-index.ts'
+import { findFiles } from '../base/file-search-index.ts'
 import { readFileBytes, readFileText } from '../base/read-file.ts'
 import { isNewerRecord } from '../base/stored-json.ts'
 import {
@@ -118,7 +118,7 @@ export async function findCitations(workspacePath: string): Promise<Map<string, 
     ...(await readTabSources(workspacePath)),
     ...(await readConversationSources(workspacePath)),
   ])
-  for (const file of await buildFileSearchIndex(workspacePath)) {
+  for (const file of await findFiles(workspacePath)) {
     if (!file.fileType) continue
     // What cannot be read now could not be read by the user either.
     const refs = await assetReferencesIn(await readFileBytes(file.path).catch(() => ''))
