@@ -135,11 +135,11 @@ test('a new note is named at once, and its name shows wherever it is open', asyn
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('Enter')
   await expect.poll(shownTitle).toBe('Plan')
-  // Files that show their extension keep it when only a name is typed.
+  // What is typed takes the place of the whole name.
   await row('list.old.txt').press('F2')
-  await typeName('list')
+  await typeName('list.csv')
   await page.keyboard.press('Enter')
-  await row('list.txt').waitFor()
+  await row('list.csv').waitFor()
 })
 
 test('notes that take each other’s names keep their own text', async () => {

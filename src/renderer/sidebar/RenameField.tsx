@@ -16,8 +16,6 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
   const { kind, name, path } = entry
   const fileType = kind === 'file' ? fileTypeFromName(name) : undefined
   const shownName = fileType ? displayNameWithoutExtension(name, fileType) : name
-  // Who types a new name at once doesn't mean to take the extension away.
-  const selectedLength = kind === 'file' && !fileType ? name.lastIndexOf('.') : 0
   const folder = parentPath(path)
   const siblings = useDirectoryListing(folder)
   const [operationId] = useState(() => ++lastOperationId)
@@ -68,7 +66,6 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
       deferFocus
       error={isUsable ? failure : typed.trim() ? problem : undefined}
       pending={isSaving}
-      selectedLength={selectedLength > 0 ? selectedLength : undefined}
       value={shownName}
       onCancel={cancel}
       onCommit={text => void commit(text)}

@@ -27,8 +27,6 @@ export interface InlineRenameInputProps {
   namedId?: string
   /** A commit is being saved. */
   pending?: boolean
-  /** How much of the text is selected at first, when it isn't all of it. */
-  selectedLength?: number
   error?: string
 }
 
@@ -50,7 +48,6 @@ export function InlineRenameInput({
   onDraft,
   pending = false,
   placeholder,
-  selectedLength,
   value,
 }: InlineRenameInputProps) {
   const [text, setText] = useState(value)
@@ -66,7 +63,6 @@ export function InlineRenameInput({
   const composing = useRef(false)
   /** The user has pressed into the field, or typed: the cursor is his from then on. */
   const taken = useRef(false)
-  const selected = useRef(selectedLength)
   const cancel = useRef(onCancel)
 
   useLayoutEffect(() => {
@@ -98,7 +94,7 @@ export function InlineRenameInput({
         return
       }
       field.current?.focus()
-      field.current?.setSelectionRange(0, selected.current ?? value.length)
+      field.current?.setSelectionRange(0, value.length)
     }
     // Another value may come while the user still thinks of a name: what he types takes the place of that one, too.
     if (!deferFocus || document.activeElement === field.current) {
