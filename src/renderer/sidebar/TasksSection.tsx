@@ -104,9 +104,6 @@ export function TasksSection({
           onToggle={() => setTasksOpen(!tasksOpen)}
         />
         <SidebarBlockBody className="grow" open={tasksOpen}>
-          {order.regular.length === 0 && (
-            <p className="px-2 py-1 text-muted-foreground text-xs">What you start appears here.</p>
-          )}
           <TaskTree label="Tasks" nodeIds={order.regular} workspace={workspace} zone="regular" />
         </SidebarBlockBody>
       </section>
