@@ -113,23 +113,25 @@ export const FileRow = memo(function FileRow({
             {name}
           </span>
           {problem !== undefined && <span className="shrink-0 text-destructive text-xs">Retry</span>}
-          {isPinned && level === 1 ? (
+          {isPinned && level === 1 && (
             <RowButton
               icon={<PinIcon className="fill-current" />}
               label={`Unpin ${name}`}
               onClick={() => panel.unpin([entry.path])}
             />
-          ) : (
-            canOpenFile({ ...entry, fileName: entry.name }) && (
-              <RowButton
-                icon={<SquareArrowOutUpRightIcon />}
-                label={`Open ${name} in new task`}
-                title="Open in new task"
-                onClick={() => panel.openInNewTask(entry)}
-              />
-            )
           )}
-          <AgentStatusBadge className="group-hover/row:opacity-0" status={agentStatus} />
+          {!isPinned && canOpenFile({ ...entry, fileName: entry.name }) && (
+            <RowButton
+              icon={<SquareArrowOutUpRightIcon />}
+              label={`Open ${name} in new task`}
+              title="Open in new task"
+              onClick={() => panel.openInNewTask(entry)}
+            />
+          )}
+          <AgentStatusBadge
+            className={cn((!isPinned || level === 1) && 'group-hover/row:opacity-0')}
+            status={agentStatus}
+          />
         </>
       )}
     </div>
