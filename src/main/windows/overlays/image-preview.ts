@@ -16,9 +16,6 @@ import { imageDownloadName } from './download-name.ts'
 import { coverMainWindow, FLOATING, mainWindow, OverlayWindow } from './overlay-window.ts'
 import { PageAnswers, PageSignal } from './page-answers.ts'
 
-/** Of the row in which the main window has its buttons; `--workspace-header-height` in its page. */
-const HEADER_HEIGHT = 40
-
 let lastRequest = 0
 let current: ImagePreviewSource | undefined
 /** Losing the focus closes the preview, except while its own save dialog has it. */
@@ -34,8 +31,7 @@ export const imagePreview: OverlayWindow = new OverlayWindow({
       // Replacing an image hides the window first, which is no close.
       if (!saving && imagePreview.isVisible()) close()
     })
-    // The window's own buttons stay within reach.
-    coverMainWindow(window, { below: HEADER_HEIGHT })
+    coverMainWindow(window)
   },
   cancel: () => close(),
   gone: () => {

@@ -177,10 +177,10 @@ export function followMainWindow(window: BrowserWindow, place: (owner: BrowserWi
 }
 
 /** For a window that is as large as the main one: its page draws a panel over a dimmed workspace. */
-export function coverMainWindow(window: BrowserWindow, { below = 0 } = {}): void {
+export function coverMainWindow(window: BrowserWindow): void {
   const cover = (owner: BrowserWindow) => {
     const { x, y, width, height } = owner.getBounds()
-    window.setBounds({ x, y: y + below, width: Math.max(1, width), height: Math.max(1, height - below) })
+    window.setBounds({ x, y, width: Math.max(1, width), height: Math.max(1, height) })
   }
   const owner = mainWindow()
   if (owner) cover(owner)
