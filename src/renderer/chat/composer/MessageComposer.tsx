@@ -74,9 +74,22 @@ export const MessageComposer = memo(function MessageComposer({
     })
   }, [takesFocus])
 
+  const readinessLine = (
+    <AgentReadinessDialog
+      hideCheckingStatus
+      open={active && dialogOpen}
+      result={result}
+      onCancel={cancel}
+      onConfigure={isBeside ? enterKey : undefined}
+      onLogin={login}
+      onOpenChange={setDialogOpen}
+      onRefresh={() => refresh(true)}
+    />
+  )
   return (
     <div className="flex flex-col gap-1.5" data-agent-runtime-state={result.state}>
       <UserInputCards active={active} cards={chat.userInputs} controller={controller} />
+      {!isBeside && readinessLine}
       <div>
         <QueuedMessageStack
           controller={controller}
@@ -92,16 +105,7 @@ export const MessageComposer = memo(function MessageComposer({
           readiness={readiness}
         />
       </div>
-      <AgentReadinessDialog
-        hideCheckingStatus
-        open={active && dialogOpen}
-        result={result}
-        onCancel={cancel}
-        onConfigure={isBeside ? enterKey : undefined}
-        onLogin={login}
-        onOpenChange={setDialogOpen}
-        onRefresh={() => refresh(true)}
-      />
+      {isBeside && readinessLine}
       {isBeside && (
         <ClaudeKeyDialog chat={chat} controller={controller} open={takesKey} onOpenChange={setTakesKey} />
       )}
