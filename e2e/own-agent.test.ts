@@ -114,6 +114,11 @@ test('what the service can’t do now is told, and goes on as soon as it can', a
   await log(page).getByText('Half an ans').waitFor()
   await send(page, 'A short one')
   cloud.endTokens()
+  // As after half a minute in which nothing came.
+  await application.main(() => {
+    process.getBuiltinModule('node:v8').setFlagsFromString('--expose-gc')
+    process.getBuiltinModule('node:vm').runInNewContext('gc')()
+  })
   await page.getByRole('button', { name: 'Stop generating' }).click()
   await log(page).getByText('Of course.').waitFor()
   await log(page).getByText('You stopped this answer.').waitFor()

@@ -165,13 +165,13 @@ function protocolOf({ handlers, partition }: Session) {
 export const protocol = protocolOf(defaultSession)
 
 async function netFetch(input: string | URL | Request, init?: RequestInit): Promise<Response> {
+  const { protocol } = new URL(input instanceof Request ? input.url : input)
+  const handler = defaultSession.handlers?.get(protocol.slice(0, -1))
+  // Not as a request of our own, whose signal Node forgets once nobody holds it.
+  if (protocol !== 'file:' && !handler) return fetch(input, init)
   const request = new Request(input, init)
-  const scheme = request.url.slice(0, request.url.indexOf(':'))
-  if (scheme === 'file') {
-    return fileResponse(fileURLToPath(request.url.replace(/[?#].*$/s, '')), request.headers.get('range'))
-  }
-  const handler = defaultSession.handlers?.get(scheme)
-  return handler ? handler(request) : fetch(request)
+  if (handler) return handler(request)
+  return fileResponse(fileURLToPath(request.url.replace(/[?#].*$/s, '')), request.headers.get('range'))
 }
 
 export const net = platformObject('net', {

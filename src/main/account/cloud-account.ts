@@ -2,14 +2,15 @@ import { net, safeStorage } from 'electron'
 import { userDataPath } from '../base/app-paths.ts'
 import { AuthSessionStore } from './auth-session-store.ts'
 import { CloudApiClient } from './cloud-api-client.ts'
-import { CloudAuthClient, type Fetch } from './cloud-auth-client.ts'
+import { CloudAuthClient } from './cloud-auth-client.ts'
 import { notifyCloudUserChanged } from './cloud-user-changes.ts'
+import { endedBySignal } from './ended-by-signal.ts'
 import { createModelCloud, type ModelCloud } from './model-cloud.ts'
 
 /** The one account of the running application. */
 
 /** The platform's own requests go through the system's proxy and trust its certificates. */
-const platformFetch: Fetch = (address, options) => net.fetch(address, options)
+const platformFetch = endedBySignal((address, options) => net.fetch(address, options))
 
 let store: AuthSessionStore | undefined
 let auth: CloudAuthClient | undefined

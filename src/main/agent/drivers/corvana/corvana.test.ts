@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ADA, StandInCloud } from '../../../../../e2e/cloud.ts'
 import type { ModelAnswer, ModelStep } from '../../../../../e2e/model-service.ts'
@@ -7,6 +9,7 @@ import type { AgentRunEvent, RunMessage } from '../../../../shared/agent-tools/a
 import { AuthSessionStore } from '../../../account/auth-session-store.ts'
 import { CloudAuthClient } from '../../../account/cloud-auth-client.ts'
 import { notifyCloudUserChanged } from '../../../account/cloud-user-changes.ts'
+import { endedBySignal } from '../../../account/ended-by-signal.ts'
 import { acceptSignInCallbackUrl, createLoginChallenge } from '../../../account/login-challenge.ts'
 import { createModelCloud } from '../../../account/model-cloud.ts'
 import { setAppPaths } from '../../../base/app-paths.ts'
@@ -47,7 +50,7 @@ async function signIn(user = ADA): Promise<void> {
   await auth.finishLogin()
 }
 
-const driverOf = () => createCorvanaDriver(async () => createModelCloud(auth, fetch))
+const driverOf = () => createCorvanaDriver(async () => createModelCloud(auth, endedBySignal(fetch)))
 
 function run(messages: RunMessage[] | string, fields: Partial<DriverRunRequest> = {}) {
   const driver = driverOf()
@@ -211,6 +214,9 @@ test('it works for whoever is signed in, and for nobody else', async () => {
   expect(said(await run('Go').ended)).toBe('Hi')
 })
 
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
+
 test('a stopped run ends its request and its tool calls at once', async () => {
   await signIn()
   for (const [answer, last, end] of [
@@ -220,6 +226,8 @@ test('a stopped run ends its request and its tool calls at once', async () => {
     cloud.answerOf = () => answer
     const { ended, events, stop } = run('Go')
     await soon(() => expect(events.map(({ type }) => type)).toContain(last))
+    // Half a minute later, in which nothing came.
+    collectGarbage()
     stop.abort()
     expect((await ended).at(-1)?.type).toBe(end)
   }
