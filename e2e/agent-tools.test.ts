@@ -74,7 +74,7 @@ test('one request makes a group with a note and a table, and the chat stands in 
 })
 
 test('Tasks and files are changed as the answers say, and only inside the project', async () => {
-  await startChat({ 'Plan.md': '# Plan\n', 'old/a.txt': 'a', 'photo.bin': '' })
+  await startChat({ '.git/config': '', 'Plan.md': '# Plan\n', 'old/a.txt': 'a', 'photo.bin': '' })
   symlinkSync(tmpdir(), path.join(folder, 'out'))
 
   const opened = (await call(['task_open_file', { paths: ['./Plan.md'] }])) as unknown as {
@@ -104,6 +104,10 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   const write = (args: object) => call(['workspace_write_file', { destination: 'workspace', ...args }])
   expect((await write({ content: 'x', path: 'out/x.txt' })).message).toContain('outside')
   expect((await write({ content: 'x', path: 'old/a.txt' })).message).toContain('already exists')
+  expect((await write({ content: 'x', path: 'old/.git' })).message).toContain('reserved for Git')
+  expect((await call(['workspace_delete_directory', { path: '.git', recursive: true }])).message).toContain(
+    'reserved for Git',
+  )
   expect(readFileSync(path.join(folder, 'old/a.txt'), 'utf8')).toBe('a')
   expect((await write({ content: 'b', overwrite: true, path: 'old/a.txt' })).message).toContain('Wrote')
   expect(readFileSync(path.join(folder, 'old/a.txt'), 'utf8')).toBe('b')

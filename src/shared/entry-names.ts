@@ -27,6 +27,11 @@ export function isRefusedByWindows(name: string): boolean {
   return /[\0-\x1f<>:"|?*]|[. ]$|^(?:aux|con|nul|prn|(?:com|lpt)[1-9¹²³]) *(?:\.|$)/i.test(name)
 }
 
+/** Git's folder, or the file that leads to it, as any disk may spell it: some ignore cases, unseen letters or the end. */
+export function isGitName(name: string): boolean {
+  return /^\.git(?:[. ]*|:.*)$/i.test(name.replace(/\p{Default_Ignorable_Code_Point}/gu, ''))
+}
+
 const DOCUMENT_SUFFIX = '.document'
 
 /** The name on disk of a file of one of the application's own types. */

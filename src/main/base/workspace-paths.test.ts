@@ -27,6 +27,8 @@ beforeAll(async () => {
   await symlink(path.join(base, 'gone'), path.join(root, 'dangling'))
   await symlink('.corvana', path.join(root, 'data'))
   await symlink('notes', path.join(root, 'inside'))
+  await mkdir(path.join(root, '.git'))
+  await symlink('.git', path.join(root, 'history'))
 })
 afterAll(() => rm(base, { force: true, recursive: true }))
 
@@ -47,6 +49,23 @@ describe("the user's files", () => {
   ])('refuses %s', async (target, message) => {
     const refused = resolveWorkspaceEntryPath(root, path.join(root, target), { allowMissing: true })
     await expect(refused).rejects.toMatchObject({ message, name: 'WorkspacePathBoundaryError' })
+  })
+
+  it.each([
+    ['.git', false],
+    ['.Git/config', false],
+    ['notes/.GIT/hooks/new', false],
+    ['notes/.g\u200cit', false],
+    ['history/config', false],
+    ['.gitignore', true],
+    ['.github/a.yml', true],
+  ])('with Git spared, takes %s: %s', async (target, isTaken) => {
+    const options = { allowMissing: true, sparesGit: true }
+    const taken = resolveWorkspaceEntryPath(root, path.join(root, target), options).then(
+      () => true,
+      error => !error.message.includes('reserved for Git'),
+    )
+    expect(await taken).toBe(isTaken)
   })
 
   it.each([

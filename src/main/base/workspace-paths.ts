@@ -1,6 +1,6 @@
 import { lstat, mkdir, realpath } from 'node:fs/promises'
 import path from 'node:path'
-import { isRefusedByWindows, nameCompareKey } from '../../shared/entry-names.ts'
+import { isGitName, isRefusedByWindows, nameCompareKey } from '../../shared/entry-names.ts'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { UserError } from './user-error.ts'
 
@@ -12,6 +12,7 @@ import { UserError } from './user-error.ts'
 export const PROJECT_DATA_DIRECTORY = '.corvana'
 const OUTSIDE_WORKSPACE = 'The path is outside the current workspace.'
 const RESERVED = 'The .corvana directory is reserved for Corvana project data.'
+const RESERVED_FOR_GIT = 'The .git folder is reserved for Git. Its files are not changed by tools.'
 const OUTSIDE_DATA_DIRECTORY = 'Corvana project state points outside its data directory.'
 const DATA_DIRECTORY_ELSEWHERE = 'Corvana project state points outside the project workspace.'
 const UNRESOLVABLE_LINK = 'The path contains a symbolic link that cannot be resolved safely.'
@@ -40,6 +41,11 @@ export interface ContainmentOptions {
 }
 
 export interface WorkspaceEntryOptions extends ContainmentOptions {
+  /**
+   * Refuses what belongs to Git. It runs the programs that its folder names, so a text that an agent has read could have
+   * it write there what the user's next command starts.
+   */
+  sparesGit?: boolean
   reservedPathErrorMessage?: string
 }
 
@@ -186,6 +192,8 @@ export async function resolveWorkspaceEntryPath(
   // A missing file below a link into the data directory only shows itself here.
   if (isPathInside(await realDataDirectoryOf(workspaceRoot), contained.canonicalPath))
     throw new WorkspacePathBoundaryError(options.reservedPathErrorMessage ?? RESERVED)
+  const names = path.relative(contained.canonicalRootPath, contained.canonicalPath).split(path.sep)
+  if (options.sparesGit && names.some(isGitName)) throw new WorkspacePathBoundaryError(RESERVED_FOR_GIT)
   return contained
 }
 

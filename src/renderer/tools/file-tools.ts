@@ -72,7 +72,12 @@ async function writeProjectFile({
   const filePath = resolvePath(workspacePath, path)
   try {
     if (overwrite) await settleEditors(filePath)
-    await ipc.client.workspace.writeWorkspaceFile({ content, filePath, refuseExisting: !overwrite })
+    await ipc.client.workspace.writeWorkspaceFile({
+      content,
+      filePath,
+      refuseExisting: !overwrite,
+      sparesGit: true,
+    })
   } catch (error) {
     const text = messageOf(error)
     const code = codeOf(text, [[/outside|already exists|reserved|CONFLICT/i, 'INVALID_ARGUMENT']])
@@ -121,13 +126,13 @@ export function createDeleteExecutor(
     try {
       signal.throwIfAborted()
       await settleEditors(entryPath)
-      const request = { entryPath, kind, recursive, rootPath: workspacePath }
+      const request = { entryPath, kind, recursive, rootPath: workspacePath, sparesGit: true }
       // As the disk spells it, which is how Tasks know it.
       entryPath = (await ipc.client.workspace.deleteWorkspaceEntry(request)).entryPath
     } catch (error) {
       const text = messageOf(error)
       const code = codeOf(text, [
-        [/outside/, 'INVALID_ARGUMENT'],
+        [/outside|reserved/, 'INVALID_ARGUMENT'],
         [/not a file|not a folder/, 'RESOURCE_TYPE_MISMATCH'],
         [/is not empty/, 'CONFLICT'],
       ])

@@ -1,5 +1,6 @@
 import { redactSensitiveText } from '../../shared/agent-tools/index.ts'
 import { retitleMarkdownIfTitled } from '../../shared/document/index.ts'
+import { isGitName } from '../../shared/entry-names.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
@@ -90,6 +91,9 @@ const TASK_TOOLS: { [Name in TaskToolName]: TaskTool<Name> } = {
     const tab = findTask(workspace.tabs, taskId)
     const isGroup = findTaskGroup(workspace.groups, taskId) !== undefined
     if (!tab && !isGroup) return taskNotFound(taskId)
+    // The title of a file is its name, by which Git would find it.
+    if (tab?.filePath && isGitName(title))
+      return toolErrorWithCode('INVALID_ARGUMENT', 'The name .git is reserved for Git.')
     const target = tab ? titleTargetOf(tab) : ({ id: taskId, kind: 'group' } as const)
     const before = referenceTo(workspace, taskId)
     await runWithEditOrigin(runId, () => renameTarget({ target, title }))

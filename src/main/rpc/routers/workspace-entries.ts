@@ -5,6 +5,7 @@ import { WORKSPACE_FILE_TYPES } from '../../../shared/workspace-record.ts'
 import { entryFailure } from '../../base/entry-failure.ts'
 import { fileErrorCode } from '../../base/file-errors.ts'
 import { UserError } from '../../base/user-error.ts'
+import { resolveWorkspaceEntryPath } from '../../base/workspace-paths.ts'
 import {
   copyWorkspaceEntry,
   importWorkspaceEntries,
@@ -103,12 +104,15 @@ export const entryProcedures = {
         kind: kind.optional(),
         recursive: z.boolean().optional(),
         rootPath: text,
+        sparesGit: z.boolean().optional(),
       }),
     )
     .handler(({ input }) =>
-      inWorkspace(input.rootPath, root =>
-        deleteWorkspaceEntry(root, input, entryPath => shell.trashItem(entryPath)),
-      ),
+      inWorkspace(input.rootPath, async root => {
+        const { entryPath, sparesGit } = input
+        if (sparesGit) await resolveWorkspaceEntryPath(root, entryPath, { sparesGit })
+        return deleteWorkspaceEntry(root, input, entryPath => shell.trashItem(entryPath))
+      }),
     ),
 }
 

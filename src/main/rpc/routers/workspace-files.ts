@@ -180,10 +180,11 @@ export const fileProcedures = {
         refuseExisting: z.boolean().optional(),
         /** It was read there: where it is gone, only the user knows whether it should be. */
         refuseMissing: z.boolean().optional(),
+        sparesGit: z.boolean().optional(),
       }),
     )
     .handler(async ({ input }): Promise<{ version?: string }> => {
-      const { contentUrl = '', filePath } = input
+      const { contentUrl = '', filePath, sparesGit } = input
       const content = input.content ?? takeUploadedText(contentUrl)
       const store = projectStore()
       const root = input.projectId
@@ -194,7 +195,8 @@ export const fileProcedures = {
       const outside = input.projectId ? "The file's project is no longer available." : OUTSIDE_WORKSPACE
       if (!root) throw new UserError(outside)
       try {
-        await resolveWorkspaceEntryPath(root, filePath, { allowMissing: true, boundaryErrorMessage: outside })
+        const options = { allowMissing: true, boundaryErrorMessage: outside, sparesGit }
+        await resolveWorkspaceEntryPath(root, filePath, options)
         if (!input.refuseExisting)
           return {
             version: await store.saveWorkspaceFile(root, filePath, newText(content, input.kept), input),
