@@ -205,9 +205,10 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   expect(await dialog.count()).toBe(0)
   await page.getByRole('button', { name: 'Show' }).click()
   await dialog.getByText('How many?').waitFor()
-  // It has the keyboard, and leaves letters to the message that the user may be in the middle of.
+  // It has the keyboard, and what the user was in the middle of answers nothing.
   await dialog.and(page.locator(':focus')).waitFor()
-  await page.keyboard.type('Also')
+  await page.keyboard.type('yes ')
+  await page.keyboard.press('Enter')
   await dialog.getByRole('button', { name: 'Allow' }).click()
   await dialog.getByText('Complete all required fields.').waitFor()
   await dialog.getByRole('spinbutton', { name: 'Copies *' }).fill('0')
@@ -219,5 +220,5 @@ test('a queued message keeps its files, and an agent asks one thing at a time, o
   // The agent went away with a question open.
   await page.getByText('Run ended. Request canceled.').waitFor()
   await expect.poll(() => dialog.count()).toBe(0)
-  await expect.poll(() => box.inputValue()).toBe('Also')
+  expect(await box.inputValue()).toBe('')
 })

@@ -242,6 +242,36 @@ test('the agent works on the page that it was asked beside, also when the user h
   expect(await task(page, 'Costs').count()).toBe(1)
 })
 
+test('each agent that waits for an answer has its notice, which leads to its question', async () => {
+  const form = { properties: {}, type: 'object' }
+  const ask = [{ waitForGo: true }, { ask: '{{message}}', form }, { text: '{{result}}' }]
+  const { page } = await shared.open({
+    activeTabId: tabs[0]!.id,
+    scenarios: [{ name: 'default', steps: ask }],
+    tabs: [...tabs, note('document-1-3', 'Guests')],
+  })
+  await send(page, 'Book the hall?')
+  await task(page, 'Venues').click()
+  await send(page, 'Call the baker?')
+  await task(page, 'Guests').click()
+  shared.letGo()
+  const notices = page.getByText('needs your confirmation in the conversation.')
+  await expect.poll(() => notices.count()).toBe(2)
+  const answered = []
+  for (const left of [1, 0]) {
+    await page.getByRole('button', { name: 'Show' }).first().click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByRole('button', { name: 'Allow' }).click()
+    await log(page).getByText('accept').waitFor()
+    answered.push(await log(page).getByRole('article', { name: 'You' }).innerText())
+    await expect.poll(() => notices.count()).toBe(left)
+  }
+  expect(answered.sort()).toEqual([
+    expect.stringContaining('Book the hall?'),
+    expect.stringContaining('Call the baker?'),
+  ])
+})
+
 test('the keyboard goes where the user turns to', async () => {
   const others: WorkspaceTab[] = ['First', 'Second'].map((title, index) => ({
     id: `agent-1-${index}`,

@@ -79,6 +79,7 @@ export class AgentTaskChat {
       marksOf: (message, before) => this.#scheduleMarks(message, before),
       placeholderOf: driverId =>
         tab.scheduledTaskId === undefined ? placeholderOf(driverId) : 'Message this chat…',
+      show: () => sendWindowEvent('corvana:workspace-open-task', { tabId: this.#tab.id }),
       tellStatus: status => {
         const { id: tabId, projectId } = this.#tab
         sendWindowEvent('corvana:workspace-agent-session-status-change', { projectId, status, tabId })

@@ -22,6 +22,8 @@ export interface ConversationSetup extends ChatAgentSetup {
   /** What the agent may reach, asked for when a message is written. */
   bindRun: () => RunBinding
   tellStatus: (status: AgentSessionStatus) => void
+  /** Leads the user to it. */
+  show: () => void
   /** It has been read, and can be written in. */
   loaded?: (record: AgentConversation | null) => void
   /** The agents on this machine, or what is known of them, have changed. */

@@ -50,6 +50,7 @@ import type {
 import { type BesideOptions, startBesideRun } from './run/beside-run.ts'
 import { ChatRun, type ChatRunRequest, type RunOutcome } from './run/chat-run.ts'
 import { FollowUps } from './run/follow-ups.ts'
+import { noteQuestion } from './run/question-notice.ts'
 import type { RunBinding, RunWatcher } from './run/run-binding.ts'
 import { finalizeStoppedMessage } from './run/run-events.ts'
 import { UserInputRequests } from './run/user-input-requests.ts'
@@ -104,7 +105,11 @@ export class Conversation implements ChatController {
       run: () => this.#run,
       send: (message, options) => this.#send(message, options),
     })
-    this.#userInputs = new UserInputRequests(client, () => this.#update())
+    this.#userInputs = new UserInputRequests(client, () => {
+      const question = this.#userInputs.cards.find(({ status }) => status === undefined)
+      noteQuestion(id, question && { ...question, show: setup.show })
+      this.#update()
+    })
     this.#snapshot = new ValueStore(this.#describe([], 'idle'))
   }
 
@@ -165,7 +170,10 @@ export class Conversation implements ChatController {
       this.#userInputs.close(this.#run.runId)
       this.#run.abandon()
     }
-    for (const run of this.#besideRuns) run.abandon()
+    for (const run of this.#besideRuns) {
+      this.#userInputs.close(run.runId)
+      run.abandon()
+    }
     this.#besideRuns.clear()
     this.#run = undefined
     this.#keeper = undefined

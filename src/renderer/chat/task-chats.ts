@@ -17,11 +17,6 @@ export function offerTaskChat(tabId: string, chat: AgentTaskChat): () => void {
 /** Undefined while its Task sleeps, and nothing can be going on in it. */
 export const taskChatOf = (tabId: string): AgentTaskChat | undefined => taskChats.get().get(tabId)
 
-/** The Task whose chat a conversation is; none for one beside a page. */
-export function taskOfConversation(conversationId: string): string | undefined {
-  return [...taskChats.get()].find(([, chat]) => chat.conversation.id === conversationId)?.[0]
-}
-
 /** Throws the signal's reason when it aborts. */
 export function waitForTaskChat(tabId: string, signal: AbortSignal): Promise<AgentTaskChat> {
   return new Promise((resolve, reject) => {

@@ -12,7 +12,6 @@ import { type ComposerBridge, useComposerBridge } from './composer-bridge.tsx'
 import type { ComposerDraft } from './composer-draft.ts'
 import { draftOf } from './kept-drafts.ts'
 import { QueuedMessageStack } from './QueuedMessageStack.tsx'
-import { typeInto } from './type-into.ts'
 import { UserInputCards } from './UserInputCards.tsx'
 import { type ChatControls, useChatControls } from './use-chat-controls.ts'
 
@@ -150,7 +149,6 @@ function useOwnBridge(
         draft.addText(text)
         focus()
       },
-      typeOn: key => field.current && typeInto(field.current, key),
       restoreQueuedMessage: ({ files, text }) => {
         if (!addStoredFiles(files)) return false
         draft.addPrompt(text)

@@ -1,7 +1,6 @@
 import { useRouterState } from '@tanstack/react-router'
-import { type FormEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { formAnswerIssue, type UserInputAnswer } from '../../../shared/agent-tools/elicitation-form.ts'
-import { sendWindowEvent } from '../../base/window-events.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   Dialog,
@@ -13,15 +12,10 @@ import {
 } from '../../controls/dialog.tsx'
 import { FieldError, FieldGroup, FieldSet } from '../../controls/field.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { toast } from '../../controls/toast.tsx'
 import type { ChatController, UserInputCard } from '../messages/types.ts'
-import { taskOfConversation } from '../task-chats.ts'
-import { useComposerBridge } from './composer-bridge.tsx'
+import { noteShownQuestion } from '../run/question-notice.ts'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
-
-/** One notice at a time: a second question replaces the first one's. */
-const NOTICE = 'user-input-request'
 
 export interface PendingQuestionProps {
   card: UserInputCard
@@ -33,31 +27,17 @@ export interface PendingQuestionProps {
 /** Asks the user for an agent. What was filled in stays while another Task is in front. */
 export function PendingQuestion({ active, card, controller }: PendingQuestionProps) {
   const { form, message, requestId, serverName } = card
+  const { conversationId } = controller.snapshot.get()
   const [entries, setEntries] = useState(() => defaultEntries(form))
   const [problem, setProblem] = useState<string>()
   const [couldNotSend, setCouldNotSend] = useState(false)
   const [isSending, setSending] = useState(false)
   const content = useRef<HTMLDivElement>(null)
   const id = useId()
-  const composer = useComposerBridge()
   // Only over its own chat: elsewhere it would take keys that are meant for another Task, or for the settings.
   const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
   const isShown = active && !isCovered
-  useEffect(() => {
-    if (isShown) return
-    const tabId = taskOfConversation(controller.snapshot.get().conversationId)
-    toast.info(`${serverName} needs your confirmation in the conversation.`, {
-      action: tabId && {
-        label: 'Show',
-        onClick: () => sendWindowEvent('corvana:workspace-open-task', { tabId }),
-      },
-      cancel: { label: 'Later', onClick: () => undefined },
-      // The agent waits as long. In the sidebar it looks as if it was at work.
-      duration: Number.POSITIVE_INFINITY,
-      id: NOTICE,
-    })
-    return () => void toast.dismiss(NOTICE)
-  }, [controller, isShown, serverName])
+  useEffect(() => (isShown ? noteShownQuestion(conversationId) : undefined), [conversationId, isShown])
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return
@@ -67,14 +47,6 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
     setSending(false)
     setProblem(refusal)
     setCouldNotSend(refusal !== undefined)
-  }
-  /** Until he turns to the question, the user is at the message that he was writing when it came. */
-  const typeOn = (event: KeyboardEvent) => {
-    const { altKey, ctrlKey, key, metaKey, target } = event
-    const isText = [...key].length === 1 || key === 'Backspace'
-    if (target !== content.current || !isText || altKey || ctrlKey || metaKey) return
-    event.preventDefault()
-    composer.current?.typeOn(key)
   }
   const allow = (event: FormEvent) => {
     event.preventDefault()
@@ -92,9 +64,8 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
         className="gap-3"
         // A click beside it is no answer.
         onInteractOutside={event => event.preventDefault()}
-        onKeyDown={typeOn}
         onOpenAutoFocus={event => {
-          // The question comes while the user may be typing: no field and no button takes what is meant for the chat.
+          // The question comes while the user may be typing, and that is no answer for a field or a button.
           event.preventDefault()
           content.current?.focus()
           // A notice that is left gives the keyboard back to what had it before, also when it led here.

@@ -6,8 +6,6 @@ export interface ComposerBridge {
   /** The conversation that the draft belongs to. */
   readonly conversationId: string
   readonly focus: () => void
-  /** For a letter, or Backspace, that was typed at what has come over the message box. */
-  readonly typeOn: (key: string) => void
   /** On a line of its own. */
   readonly addText: (text: string) => void
   /** A text that the user selected in the transcript; it shows as a chip. */

@@ -2,7 +2,6 @@ import { ArchiveIcon, EllipsisIcon, Trash2Icon } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
-import { sendWindowEvent } from '../../base/window-events.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   DropdownMenu,
@@ -75,13 +74,10 @@ export function ChatHistory({
     )
   }
 
-  const open = ({ conversation: { id }, isOwn, owner }: HistoryRow) => {
+  const open = ({ conversation, isOwn }: HistoryRow) => {
     onDone()
-    if (isOwn) return chats.open(scope, id)
-    if (!owner) return
-    if (owner.scope !== undefined) chats.open(owner.scope, id)
-    if ('tabId' in owner) sendWindowEvent('corvana:workspace-open-task', { tabId: owner.tabId })
-    else sendWindowEvent('corvana:workspace-open-file', { filePath: owner.filePath })
+    if (isOwn) chats.open(scope, conversation.id)
+    else chats.leadTo(conversation)
   }
   const ownCount = rows.filter(row => row.isOwn).length
   const visible = rows.slice(0, shown)

@@ -52,6 +52,7 @@ function useProjectChats(projectId: string, workspacePath: string): ProjectChats
   const [open, setOpen] = useState<ProjectChats>()
   const agentBridge = useWorkspaceChat(chat => chat.agentBridge)
   const chatScope = useWorkspaceChat(chat => chat.chatScope)
+  const openChat = useWorkspaceChat(chat => chat.openChatForScope)
   const view = useRef({ agentBridge, chatScope })
   view.current = { agentBridge, chatScope }
   useEffect(() => {
@@ -59,13 +60,17 @@ function useProjectChats(projectId: string, workspacePath: string): ProjectChats
       agents: agentDirectory,
       bridgeOf: scope => (view.current.chatScope === scope ? view.current.agentBridge : undefined),
       client: ipc.client,
+      openChat: scope => {
+        openChat(scope)
+        changeChatFrame({ isSqueezedOut: false })
+      },
       projectId,
       workspacePath,
     })
     const disconnect = chats.connect()
     setOpen({ chats, requests: new ChatRequests(chats, workspacePath) })
     return disconnect
-  }, [projectId, workspacePath])
+  }, [openChat, projectId, workspacePath])
   return open
 }
 

@@ -22,6 +22,8 @@ export interface SideChatHost {
   changed: (chat: SideChat) => void
   /** Told after every save that worked, and with nothing after one that was refused. */
   saved: (saved?: SavedConversation) => void
+  /** Leads the user to it. */
+  show: (chat: SideChat) => void
   /** It was archived or is gone since it was last opened. */
   unavailable: (chat: SideChat) => void
 }
@@ -79,6 +81,7 @@ export class SideChat {
         this.isUnsaved = saved === undefined
         host.saved(saved)
       },
+      show: () => host.show(this),
       tellStatus: status => {
         this.hasFailed = status === 'failed'
         const isAnswered = status === 'completed' || status === 'failed'

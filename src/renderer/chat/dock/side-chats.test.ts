@@ -44,6 +44,7 @@ beforeEach(async () => {
   chats = new SideChats({
     agents: new AgentDirectory(client.agent),
     bridgeOf: () => undefined,
+    openChat: () => undefined,
     client,
     projectId: 'atlas',
     workspacePath: '/atlas',

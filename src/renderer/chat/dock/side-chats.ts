@@ -49,6 +49,8 @@ export interface SideChatsSetup {
   workspacePath: string
   /** What the surface in view lends to the chat of this scope. */
   bridgeOf: (scope: ChatScopeKey) => AgentBridge | undefined
+  /** Opens the chat beside the pages of this scope. */
+  openChat: (scope: ChatScopeKey) => void
 }
 
 /** Beside pages that are still there. */
@@ -138,6 +140,18 @@ export class SideChats {
     this.#letIdleGo()
   }
 
+  /** Leads the user to the page that a conversation stands beside, or to the Task that it is itself. */
+  leadTo(conversation: Pick<SavedConversation, 'id' | 'scopeId'>): void {
+    const owner = conversationHistoryOwner(conversation, this.#records(), () => true)
+    if (!owner) return
+    if (owner.scope !== undefined) {
+      this.open(owner.scope, conversation.id)
+      this.#setup.openChat(owner.scope)
+    }
+    if ('tabId' in owner) sendWindowEvent('corvana:workspace-open-task', { tabId: owner.tabId })
+    else sendWindowEvent('corvana:workspace-open-file', { filePath: owner.filePath })
+  }
+
   /** Takes the tab away. The conversation stays in the history, and goes on with what it is at. */
   closeTab(scope: ChatScopeKey, id: string): void {
     const { activeId, tabs } = this.#panelOf(scope)
@@ -210,6 +224,7 @@ export class SideChats {
     scopeOf: (chat: SideChat) => currentScope(chat.scopeId, this.#records()),
     isWatched: (chat: SideChat) => this.#isWatched(chat),
     saved: (saved?: SavedConversation) => this.#saved(saved),
+    show: (chat: SideChat) => this.leadTo(chat),
     unavailable: (chat: SideChat) => this.#forget(chat.id),
   }
 
