@@ -59,5 +59,5 @@ export function TabIcon({ tab }: TabIconProps) {
   }
   if (!isTaskKind(tab.kind)) return null
   const Glyph = TASK_KIND_LOOKS[tab.kind].icon
-  return <Glyph aria-hidden="true" />
+  return <Glyph aria-hidden="true" data-sidebar-monochrome-icon="" />
 }

@@ -103,13 +103,21 @@ export const FileRow = memo(function FileRow({
       {entry.kind === 'directory' ? (
         <FolderIcon isExpanded={isExpanded === true} />
       ) : (
-        <FileIcon className="mx-0.5 size-4 shrink-0" fileType={entry.fileType} name={entry.name} />
+        <FileIcon
+          className="mx-0.5 size-4 shrink-0"
+          fileType={entry.fileType}
+          name={entry.name}
+          strokeWidth={2}
+        />
       )}
       {isRenaming ? (
         <RenameField entry={entry} onDone={() => panel.endRename(id)} />
       ) : (
         <>
-          <span className="min-w-0 flex-1 truncate" dir="auto">
+          <span
+            className={cn('min-w-0 flex-1 truncate', agentStatus && 'pr-5 group-hover/row:pr-0')}
+            dir="auto"
+          >
             {name}
           </span>
           {problem !== undefined && <span className="shrink-0 text-destructive text-xs">Retry</span>}

@@ -105,7 +105,9 @@ export function FilesSection({
                 panel.openMenu(event)
               }}
             >
-              {root?.length === 0 && <p className="px-2 py-1 text-muted-foreground text-xs">No files yet</p>}
+              {root?.length === 0 && (
+                <p className="px-2 py-1 text-(--dez-sidebar-label-muted) text-xs">No files yet</p>
+              )}
               {!root && !failures.has(rootPath) && <LoadingRows />}
               <EntryTree
                 activePath={activePath}

@@ -25,7 +25,6 @@ import { PlusMenu } from './SidebarCreateMenu.tsx'
 import {
   sidebarDropTargetClass,
   sidebarRowActionsClass,
-  sidebarRowActionsShownClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
   sidebarRowQuietClass,
@@ -40,6 +39,13 @@ export interface TaskGroupRowProps extends TaskTreeRowState {
   isExpanded: boolean
   renaming: boolean
 }
+
+/** A title that goes on below the buttons fades out before them, as long as they show. */
+const TITLE_END_CLASS = cn(
+  'group-focus-within/row:[mask-image:linear-gradient(to_left,transparent,black_2rem)]',
+  'group-hover/row:[mask-image:linear-gradient(to_left,transparent,black_2rem)]',
+  'group-data-task-context-open/row:[mask-image:linear-gradient(to_left,transparent,black_2rem)]',
+)
 
 /** The row of a Task group, above its Tasks. */
 export const TaskGroupRow = memo(function TaskGroupRow({
@@ -76,6 +82,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
       className={cn(
         'group/row',
         sidebarRowClass,
+        'pr-14',
         isDropTarget
           ? sidebarDropTargetClass
           : isMenuOpen || isSelected
@@ -91,7 +98,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
       title={renaming ? undefined : title}
     >
       <span className="relative mx-0.5 size-4 shrink-0" data-task-group-leading-icon="">
-        <TaskGroupFolderIcon className="absolute inset-0 size-4 transition-opacity duration-200 in-data-dez-theme-dark:brightness-0 in-data-dez-theme-dark:invert group-hover/row:opacity-0 group-data-dragging/tasks:opacity-100" />
+        <TaskGroupFolderIcon className="absolute inset-0 size-4 transition-opacity duration-200 in-data-dez-theme-dark:[filter:brightness(0)_invert()_opacity(75%)] group-hover/row:opacity-0 group-data-dragging/tasks:opacity-100" />
         <ChevronRightIcon
           aria-hidden
           className={cn(
@@ -112,14 +119,23 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         <>
           {stage === undefined ? (
             <AnimatedTitleLabel
-              className="flex-1 text-left"
+              className={cn('flex-1 text-left', TITLE_END_CLASS)}
               labelKey={String(group.labelCheckedAt ?? '')}
               title={title}
             />
           ) : (
             <RevealedTitle stage={stage} title={title} />
           )}
-          <span className={cn(sidebarRowActionsClass, isMenuOpen && sidebarRowActionsShownClass)}>
+          <span
+            aria-hidden="true"
+            className={cn(
+              'pointer-events-none absolute inset-y-0 right-0 w-20 rounded-r-(--dez-sidebar-row-radius)',
+              'bg-linear-to-r from-transparent to-white/25 transition-opacity duration-150',
+              !isMenuOpen && 'opacity-0',
+            )}
+            data-task-hover-actions-scrim=""
+          />
+          <span className={sidebarRowActionsClass}>
             <AddToGroupMenu group={group} isShown={isMenuOpen} />
             <TaskRowHoverAction
               icon={group.pinned ? <PinIcon className="fill-current" /> : <XIcon />}

@@ -24,7 +24,6 @@ import { browserAudio } from './browser-audio.ts'
 import {
   sidebarRowActionClass,
   sidebarRowActionsClass,
-  sidebarRowActionsShownClass,
   sidebarRowClass,
   sidebarRowMarkedClass,
   sidebarRowQuietClass,
@@ -91,6 +90,7 @@ export const TaskRow = memo(function TaskRow({
       className={cn(
         'group/row',
         sidebarRowClass,
+        'pr-8',
         isActive ? sidebarRowSelectedClass : isMarked ? sidebarRowMarkedClass : sidebarRowQuietClass,
         gapHitAreaClass({ coversFollowingGap, coversPrecedingGap }),
         level > 1 && 'ml-[13px] w-[calc(100%-13px)]',
@@ -120,13 +120,10 @@ export const TaskRow = memo(function TaskRow({
       ) : (
         <>
           {tab.kind === 'browser' && <MuteButton tabId={tab.id} title={title} />}
-          <span
-            className={cn('min-w-0 flex-1 truncate text-left', status && 'pr-5 group-hover/row:pr-0')}
-            dir="auto"
-          >
+          <span className="min-w-0 flex-1 truncate text-left" dir="auto">
             {title}
           </span>
-          <span className={cn(sidebarRowActionsClass, isMenuOpen && sidebarRowActionsShownClass)}>
+          <span className={sidebarRowActionsClass}>
             <CloseOrUnpin isMenuOpen={isMenuOpen} tab={tab} title={committed || 'Untitled'} />
           </span>
           <AgentStatusBadge

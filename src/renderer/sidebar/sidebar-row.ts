@@ -18,7 +18,9 @@ export const sidebarRowClass = cn(
   'font-[number:var(--dez-sidebar-label-weight)] text-[length:var(--dez-sidebar-label-size)]',
   'text-(--dez-sidebar-label-color) dark:text-sidebar-foreground [&_svg]:shrink-0',
   'hover:bg-[color-mix(in_srgb,var(--dez-sidebar-label-active)_var(--dez-sidebar-hover-opacity),transparent)]',
-  'dark:hover:bg-white/5',
+  'dark:hover:bg-white/5 [&_[data-sidebar-monochrome-icon]]:stroke-2',
+  'not-in-data-dragging:hover:[&_[data-sidebar-monochrome-icon]]:text-(--dez-sidebar-label-active)',
+  'dark:hover:[&_[data-sidebar-monochrome-icon]]:text-sidebar-accent-foreground',
 )
 
 /** Only where something lands is marked while something is dragged. */
@@ -45,13 +47,9 @@ export const sidebarDropTargetClass = cn(
   '[&_img]:brightness-0 [&_img]:invert [&_svg]:text-white',
 )
 
-/** Holds the buttons at the end of a row. Until they show, the row's name has their room, and the gap before them. */
-export const sidebarRowActionsClass = cn(
-  '-ml-2 flex w-0 shrink-0 items-center justify-end gap-0.5 group-data-dragging/tasks:invisible',
-  'group-hover/row:-mr-1 group-hover/row:ml-0 group-hover/row:w-auto',
-)
-/** The same while the row's menu is open, which is beside the pointer. */
-export const sidebarRowActionsShownClass = '-mr-1 ml-0 w-auto'
+/** Holds the buttons at the end of a row, which always keeps their room free. */
+export const sidebarRowActionsClass =
+  'absolute inset-y-0 right-1 flex items-center group-data-dragging/tasks:invisible'
 
 /** A small button at the end of a row, which shows while the pointer is over the row. */
 export const sidebarRowActionClass = cn(

@@ -49,7 +49,14 @@ export function SidebarTreeDragPreview({
     <div
       ref={preview}
       aria-hidden="true"
-      className="sidebar-tree-drag-overlay pointer-events-none fixed top-0 left-0 z-50 overflow-hidden rounded-lg bg-white/85 text-sidebar-foreground shadow-floating ring-1 ring-border dark:bg-neutral-900/85"
+      className={cn(
+        'sidebar-tree-drag-overlay pointer-events-none fixed top-0 left-0 z-50 overflow-hidden rounded-lg',
+        'bg-white/85 text-sidebar-foreground shadow-floating ring-1 ring-border dark:bg-neutral-900/85',
+        // The sidebar's own text may be as white as this.
+        '[--dez-shell-label-color:var(--dez-sidebar-label-active)] [--dez-sidebar-label-color:var(--dez-sidebar-label-active)]',
+        'dark:[--dez-shell-label-color:var(--sidebar-foreground)]',
+        'not-dark:[&_[data-task-group-folder-icon]]:filter-none',
+      )}
       data-sidebar-tree-drag-preview="true"
     >
       {isBatch ? (
