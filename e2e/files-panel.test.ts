@@ -223,9 +223,15 @@ test('what is deleted or moved while it is being written stays where it was put'
   await expect.poll(() => existsSync(at('Archive/Talk.md')) && visible()).toEqual(['Archive'])
   await write('There')
   await expect.poll(() => readFileSync(at('Archive/Talk.md'), 'utf8')).toMatch(/On the way[\s\S]*There/)
+  await folderRow('Archive').press('F2')
+  await typeName('Kept')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => existsSync(at('Kept/Talk.md'))).toBe(true)
   // Longer than any editor waits with its save.
   await page.waitForTimeout(1500)
-  expect(visible()).toEqual(['Archive'])
+  expect(visible()).toEqual(['Kept'])
+  // It was closed, and what is shown beside it opens it no more than before.
+  expect(await folderRow('Kept').getAttribute('aria-expanded')).toBe('false')
 })
 
 /** A drag from another program, seen by the page as the browser makes it. */
@@ -323,7 +329,7 @@ test('the tree stays as it is while others change the folder or something fails'
   await row('new.txt').waitFor()
   await folderRow('many').waitFor()
   await page.keyboard.type('me')
-  expect(await nameField().inputValue()).toBe('half a name.txt')
+  expect(await nameField().inputValue()).toBe('half a name')
   await page.keyboard.press('Escape')
 
   await application.main(({ shell }) => {

@@ -86,6 +86,7 @@ export function FilesSection({
           }
           label="Files"
           open={isOpen}
+          title={rootPath}
           onToggle={() => setOpen(!isOpen)}
         />
         {message !== undefined && (

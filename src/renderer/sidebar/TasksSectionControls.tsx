@@ -157,6 +157,7 @@ export function SidebarBlockHeader({
   label,
   onToggle,
   open,
+  title,
   ...props
 }: SidebarBlockHeaderProps) {
   const name = `${open ? 'Collapse' : 'Expand'} ${label}`
@@ -167,7 +168,7 @@ export function SidebarBlockHeader({
         aria-expanded={open}
         aria-label={name}
         className="focus-ring-inset flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 font-medium text-[var(--dez-sidebar-label-muted,var(--muted-foreground))] text-xs"
-        title={name}
+        title={title ?? name}
         onClick={onToggle}
       >
         {label}

@@ -376,6 +376,8 @@ export class FilesPanel {
 
   #follow({ newPath, oldPath, operationId }: WindowEvents['corvana:workspace-file-renamed']): void {
     const { renamingRow, selectedPaths } = this.state.get()
+    // It is shown as before: the folder that it lies in may be closed, and stays so.
+    this.#shownPath = this.#shownPath && rebasePath(this.#shownPath, oldPath, newPath)
     this.change({ selectedPaths: selectedPaths.map(path => rebasePath(path, oldPath, newPath)) })
     if (renamingRow?.id === oldPath) {
       const entry = this.tree.entryOf(newPath)
