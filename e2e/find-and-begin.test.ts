@@ -62,10 +62,11 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await expect.poll(isShown).toBe(false)
 
   // Faster than the window opens.
-  await button(page, 'Search tasks or files').evaluate((element: HTMLElement) => {
+  await button(page, 'Search tasks or files').evaluate(async (element: HTMLElement) => {
     element.click()
-    for (const key of 'tripp') element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
-    element.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key: 'Backspace' }))
+    await Promise.resolve()
+    document.execCommand('insertText', false, 'tripp')
+    document.execCommand('delete')
   })
   await expect.poll(() => field.inputValue()).toBe('trip')
   // Faster than anything can be found.

@@ -119,6 +119,8 @@ export interface BrowserBridge {
   /** What was typed while a window over this one was opened; that window's page hears it. */
   passKeys(keys: string[]): void
   onKeysPassed: Listen<string[]>
+  /** A window over this one has gone. What was chosen there has been told before. */
+  onKeyboardBack: Signal
 
   openCommandDialog(options: CommandDialogOption[]): Promise<void>
   closeCommandDialog(): Promise<void>

@@ -115,27 +115,3 @@ export function keepKeysForNextField({ isCertain = false } = {}): () => void {
     if (waiting === keys) void typeKeys(end())
   }
 }
-
-/** The user has asked for a window of its own, which is opened meanwhile: all that he types is meant for that. */
-export async function keepKeysForWindow(opened: Promise<unknown>): Promise<void> {
-  const takeKeys = holdKeys(({ ctrlKey, key, metaKey }) => (ctrlKey || metaKey ? undefined : key))
-  try {
-    await opened
-  } finally {
-    const keys = takeKeys()
-    if (keys.length > 0) window.browser.passKeys(keys)
-  }
-}
-
-/** For the page of such a window. */
-export function takeEarlyKeys(): () => void {
-  return window.browser.onKeysPassed(keys => {
-    const field = document.activeElement
-    const isBegun = field instanceof HTMLInputElement && field.selectionStart === field.selectionEnd
-    // Its first letter may have come there already, and these belong before it.
-    if (isBegun) field.setSelectionRange(0, 0)
-    void typeKeys(keys).then(() => {
-      if (isBegun) field.setSelectionRange(field.value.length, field.value.length)
-    })
-  })
-}

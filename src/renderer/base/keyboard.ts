@@ -1,29 +1,43 @@
 /**
  * The keyboard is given, not taken. Whoever can take letters offers `focus()` under the id of what it shows, and whoever
  * shows something gives the keyboard to that id. What is typed until the two meet waits in a field that has the keyboard
- * meanwhile: input methods, Backspace and a paste work there as anywhere. A press elsewhere, Escape, Tab or another gift
- * drops it.
+ * meanwhile: input methods, Backspace and a paste work there as anywhere. A press elsewhere, Escape or another gift drops
+ * it.
  */
 
 export interface FocusOffer {
   /** Where letters belong. As long as it isn't there, or lies below another page, the keyboard waits. */
   element: () => Element | null | undefined
-  /** Puts the keyboard there. */
+  /** Puts the keyboard there, or nowhere when no letter is wanted yet. */
   focus: () => void
-  /** For letters that go to no field of this page: a shell's, a web page's. Enter is a line's end. */
+  /**
+   * For letters that go to no field of this page: a shell's, a web page's. Enter is a line's end; the keys of
+   * `KEY_CHARACTERS` may be among them.
+   */
   type?: (text: string) => void
 }
 
+/** Keys that write nothing and still mean something to a list or a shell, in the places that a Mac has for them. */
+export const KEY_CHARACTERS: Readonly<Record<string, string>> = {
+  '\t': 'Tab',
+  '\n': 'Enter',
+  '\uF700': 'ArrowUp',
+  '\uF701': 'ArrowDown',
+}
+
 const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
+/** What is pressed there leaves the keyboard to what takes letters there. */
+const AREA = '[data-keyboard-area]'
 /** They keep the keyboard to themselves, and let go by themselves. */
-const KEEPERS = '[role="menu"], [role="dialog"], [role="alertdialog"]'
+const KEEPERS = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"]'
 /** Nobody types that much in a moment: it was pasted, and is written a line at a time. */
 const PASTED_LENGTH = 400
 
 const offers = new Map<string, FocusOffer>()
 
 interface Gift {
-  id: string
+  /** Undefined while it isn't known yet what the user has asked for. */
+  id: string | undefined
   /** What was typed for it is being written there. */
   isArriving: boolean
   /** The rest of that. */
@@ -32,8 +46,17 @@ interface Gift {
 
 /** The latest one, until everything has arrived. */
 let gift: Gift | undefined
+/** Has the keyboard, and what is typed for a gift, until that can be taken. */
+let waiting: HTMLTextAreaElement | undefined
+let isComposing = false
+/** A small window has been asked for, and has the keyboard as soon as it is there. */
+let loan: { isOpen: boolean } | undefined
 /** What has had the keyboard last where letters belong. */
 let used: HTMLElement | undefined
+/** The button that the pointer was pressed on last. */
+let pressed: Element | null = null
+/** What had it when it was held for something unknown. */
+let heldFrom: HTMLElement | undefined
 
 /** The answered function ends the offer: what it belongs to is hidden, or gone. */
 export function offerFocus(id: string, offer: FocusOffer): () => void {
@@ -46,8 +69,62 @@ export function offerFocus(id: string, offer: FocusOffer): () => void {
 
 /** The user has asked for what has this id. `text` is what he has typed for it already. */
 export function giveKeyboard(id: string, text = ''): void {
+  give(id, text)
+}
+
+/**
+ * The user has asked for something that isn't known yet: what lies below a Task that closes, what he chooses in a small
+ * window. The next gift is it, or `endHold` ends the wait.
+ */
+export function holdKeyboard(): void {
+  rememberKeyboard()
+  give(undefined, '')
+}
+
+/** Something lies over the page from now on, until `returnKeyboard`. */
+export function rememberKeyboard(): void {
+  const { activeElement } = document
+  if (waiting && activeElement === waiting) return
+  const isPlace = activeElement !== document.body && activeElement !== pressed
+  heldFrom = isPlace && activeElement instanceof HTMLElement ? activeElement : undefined
+}
+
+/** A window over this one opens at the user's wish: it gets all that he types, also before it is there. */
+export async function lendKeyboard(opened: Promise<unknown>): Promise<void> {
+  holdKeyboard()
+  const lent = { isOpen: false }
+  loan = lent
+  try {
+    await opened
+    lent.isOpen = true
+    passOn()
+  } catch (error) {
+    if (loan === lent) drop()
+    throw error
+  }
+}
+
+function passOn(): void {
+  if (!loan?.isOpen || !waiting?.value || isComposing) return
+  window.browser.passKeys([...waiting.value])
+  waiting.value = ''
+}
+
+/** That window has gone. What was chosen there has come before, and has the keyboard already. */
+export function endLoan(shownId: string | undefined): void {
+  if (loan) returnKeyboard(shownId)
+}
+
+/** What wasn't known yet when the keyboard was held is known: unless it was given it, nothing is to be shown. */
+export function endHold(shownId: string | undefined): void {
+  if (gift && gift.id === undefined) returnKeyboard(shownId)
+}
+
+function give(id: string | undefined, text: string): void {
+  loan = undefined
+  if (id !== undefined) heldFrom = undefined
   // What a key that is arriving has opened gets the keys after it: a message was sent, and the next one begins.
-  const goesOn = gift?.isArriving || gift?.id === id || gift?.id === UNKNOWN
+  const goesOn = gift && (gift.isArriving || gift.id === id || gift.id === undefined)
   if (gift && goesOn) {
     gift.id = id
     if (waiting) waiting.value += text
@@ -60,18 +137,19 @@ export function giveKeyboard(id: string, text = ''): void {
   queueMicrotask(meet)
 }
 
-const UNKNOWN = ''
-
-/** The user has asked for something that isn't known yet, as what lies below a Task that closes: the next gift is it. */
-export function holdKeyboard(): void {
-  giveKeyboard(UNKNOWN)
-}
-
-/** Back from another page, a menu or a name: to what had the keyboard before, else to what is shown. */
-export function returnKeyboard(shownId: string): void {
-  const before = used
-  const isThere = before && isUsable(before) && isOffered(before)
-  if (isThere && !gift) before.focus({ preventScroll: true })
+/** Back from another page, a small window, a menu or a name: to what had the keyboard before, else to what is shown. */
+export function returnKeyboard(shownId: string | undefined): void {
+  // Something was chosen there.
+  if (gift?.id !== undefined) return
+  loan = undefined
+  const before = [heldFrom, isOffered(used) ? used : undefined].find(element => element && isUsable(element))
+  heldFrom = undefined
+  if (before) {
+    const text = takeWaiting()
+    gift = undefined
+    before.focus({ preventScroll: true })
+    void typeText(text)
+  } else if (shownId === undefined) drop()
   else giveKeyboard(shownId)
 }
 
@@ -80,14 +158,27 @@ export function dropGift(id: string): void {
   if (gift?.id === id) drop()
 }
 
-const isOffered = (element: Element) => [...offers.values()].some(offer => offer.element()?.contains(element))
+/** The innermost place that takes letters around an element, or that it belongs to. */
+function idAround(element: Element): string | undefined {
+  const area = element.closest(AREA)
+  let found: string | undefined
+  for (const [id, offer] of offers) {
+    const place = offer.element()
+    if (place?.contains(element)) return id
+    if (area && place?.closest(AREA) === area) found = id
+  }
+  return found
+}
+
+const isOffered = (element: Element | undefined) =>
+  element !== undefined && [...offers.values()].some(offer => offer.element()?.contains(element))
 
 const isUsable = (element: Element) =>
   element.isConnected && !element.closest('[inert]') && element.checkVisibility?.() !== false
 
 function meet(): void {
   if (!gift || gift.isArriving) return
-  const offer = offers.get(gift.id)
+  const offer = gift.id === undefined ? undefined : offers.get(gift.id)
   const element = offer?.element()
   if (!offer || !element || !isUsable(element)) {
     wait(gift)
@@ -107,26 +198,37 @@ function meet(): void {
 /** Types it as the user would: a line's end may send a message, or end a name, and the rest is for what comes after. */
 async function arrive(given: Gift, offer: FocusOffer): Promise<void> {
   given.isArriving = true
-  const isCurrent = () => offers.get(given.id) === offer
+  const isCurrent = () => given.id !== undefined && offers.get(given.id) === offer
   if (offer.type) {
     if (given.text) offer.type(given.text)
     given.text = ''
   }
-  const isPasted = given.text.length > PASTED_LENGTH
-  while (given.text && isCurrent()) {
-    const [piece = ''] = isPasted ? (/^(?:\n|[^\n]+)/.exec(given.text) ?? []) : given.text
-    given.text = given.text.slice(piece.length)
-    press(piece)
-    // Pages and editors take in what was written before the next key.
-    await Promise.resolve()
-  }
+  await typeText(given.text, rest => {
+    given.text = rest
+    return isCurrent()
+  })
   given.isArriving = false
   if (isCurrent()) gift = undefined
   else meet()
 }
 
+/** `goesOn` hears what is left before each key, and may end it. */
+export async function typeText(text: string, goesOn: (rest: string) => boolean = () => true): Promise<void> {
+  const isPasted = text.length > PASTED_LENGTH
+  let rest = text
+  while (goesOn(rest) && rest) {
+    const [piece = ''] = isPasted ? (/^(?:\n|[^\n]+)/.exec(rest) ?? []) : rest
+    rest = rest.slice(piece.length)
+    press(piece)
+    // Pages and editors take in what was written before the next key.
+    await Promise.resolve()
+  }
+}
+
+let isPressing = false
+
 function press(text: string): void {
-  const key = text === '\n' ? 'Enter' : text
+  const key = KEY_CHARACTERS[text] ?? text
   const isPlain = /^[a-z\d]$/i.test(key)
   const event = new KeyboardEvent('keydown', {
     bubbles: true,
@@ -136,20 +238,20 @@ function press(text: string): void {
     key,
     keyCode: key === 'Enter' ? 13 : isPlain ? key.toUpperCase().charCodeAt(0) : 0,
   })
-  const isOne = key === 'Enter' || [...key].length === 1
-  if (isOne && !(document.activeElement ?? document.body).dispatchEvent(event)) return
+  const isOneKey = key !== text || [...key].length === 1
+  isPressing = true
+  const isHandled = isOneKey && !(document.activeElement ?? document.body).dispatchEvent(event)
+  isPressing = false
+  if (isHandled) return
   const field = document.activeElement
-  if (key === 'Enter' ? field instanceof HTMLTextAreaElement : field?.matches(TEXT_FIELDS))
+  if (key === text ? field?.matches(TEXT_FIELDS) : key === 'Enter' && field instanceof HTMLTextAreaElement)
     document.execCommand('insertText', false, text)
 }
-
-let waiting: HTMLTextAreaElement | undefined
-let isComposing = false
 
 function wait(given: Gift): void {
   if (!waiting) {
     waiting = document.createElement('textarea')
-    waiting.ariaLabel = 'What was opened is about to appear'
+    waiting.ariaLabel = 'What was asked for is about to appear'
     waiting.style.cssText = 'position:fixed;bottom:0;width:1px;height:1px;opacity:0;pointer-events:none'
     waiting.value = given.text
     given.text = ''
@@ -165,41 +267,109 @@ function listenTo(field: HTMLTextAreaElement): void {
   })
   field.addEventListener('compositionend', () => {
     isComposing = false
+    passOn()
     queueMicrotask(meet)
   })
-  field.addEventListener('keydown', ({ isComposing, key }) => {
-    if (!isComposing && (key === 'Escape' || key === 'Tab')) drop()
+  field.addEventListener('keydown', event => {
+    const { altKey, ctrlKey, isComposing, key, metaKey, shiftKey } = event
+    if (isComposing || altKey || ctrlKey || metaKey || shiftKey) return
+    // Before anything was typed the user goes on to another place by himself.
+    if (key === 'Escape' || (key === 'Tab' && !field.value)) drop()
+    const [character] = Object.entries(KEY_CHARACTERS).find(([, name]) => name === key) ?? []
+    if (!character || !waiting) return
+    event.preventDefault()
+    field.setRangeText(character, field.selectionStart, field.selectionEnd, 'end')
   })
 }
 
 function takeWaiting(): string {
-  const text = waiting?.value ?? ''
   const field = waiting
   waiting = undefined
   isComposing = false
   // Whoever gets the keyboard next takes it from there.
   if (field) queueMicrotask(() => field.remove())
-  return text
+  return field?.value ?? ''
 }
 
 function drop(): void {
   if (gift?.isArriving) return
   takeWaiting()
   gift = undefined
+  loan = undefined
+}
+
+/**
+ * Letters that nobody can take, as after a click on a row, a button or a page's margin, go to what takes letters there, else to
+ * what is shown, and so does a paste. The answered function ends that.
+ */
+export function passStrayLetters(shownId: () => string | undefined): () => void {
+  const pass = (event: KeyboardEvent) => {
+    const { altKey, ctrlKey, key, metaKey } = event
+    const { activeElement } = document
+    if (event.defaultPrevented || event.isComposing || gift || isPressing || !activeElement) return
+    const isPaste = (ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'v'
+    // A blank scrolls, or presses what has the keyboard.
+    const isLetter = [...key].length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+    if (!(isLetter || isPaste) || activeElement.closest(`${TEXT_FIELDS}, select, ${KEEPERS}`)) return
+    const id = idAround(activeElement) ?? shownId()
+    if (id === undefined || offers.get(id)?.element()?.contains(activeElement)) return
+    if (isLetter) event.preventDefault()
+    giveKeyboard(id, isLetter ? key : '')
+  }
+  window.addEventListener('keydown', pass)
+  return () => window.removeEventListener('keydown', pass)
 }
 
 // For as long as the page lives.
-window.addEventListener('pointerdown', drop, true)
+window.addEventListener(
+  'pointerdown',
+  ({ target }) => {
+    drop()
+    pressed = target instanceof Element ? target.closest('button:not([role])') : null
+  },
+  true,
+)
+window.addEventListener(
+  'keydown',
+  ({ key }) => {
+    // Whoever goes to the button by keyboard stays there.
+    if (key === 'Tab') pressed = null
+  },
+  true,
+)
 window.addEventListener(
   'focusin',
   ({ target }) => {
     if (!(target instanceof HTMLElement) || target === waiting) return
+    const id = idAround(target)
     // The button of a menu that has closed takes back what it had.
-    if (waiting && !target.closest(KEEPERS) && !offers.get(gift!.id)?.element()?.contains(target)) {
+    if (waiting && !target.closest(KEEPERS) && (id === undefined || id !== gift?.id)) {
       queueMicrotask(() => waiting?.focus({ preventScroll: true }))
-      return
-    }
-    if (isOffered(target)) used = target
+    } else if (target === pressed && !target.closest(KEEPERS)) {
+      queueMicrotask(() => leaveButton(target))
+    } else if (id !== undefined && offers.get(id)?.element()?.contains(target)) used = target
   },
   true,
 )
+
+/** Nobody types into a button, nor presses it again with a blank, because he has clicked it. */
+function leaveButton(button: Element): void {
+  if (document.activeElement !== button || gift) return
+  const id = idAround(button)
+  if (used && isOffered(used) && isUsable(used) && (id === undefined || idAround(used) === id))
+    used.focus({ preventScroll: true })
+  else if (id !== undefined) offers.get(id)?.focus()
+}
+
+/** For the page of a small window: what was typed while it was opened. */
+export function takePassedKeys(): () => void {
+  return window.browser.onKeysPassed(keys => {
+    const field = document.activeElement
+    const isBegun = field instanceof HTMLInputElement && field.selectionStart === field.selectionEnd
+    // Its first letter may have come there already, and these belong before it.
+    if (isBegun) field.setSelectionRange(0, 0)
+    void typeText(keys.join('')).then(() => {
+      if (isBegun) field.setSelectionRange(field.value.length, field.value.length)
+    })
+  })
+}

@@ -4,8 +4,8 @@ import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { SaveToFilesRequest, SaveToFilesResult } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { keepKeysForWindow } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
+import { lendKeyboard } from '../base/keyboard.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import { closeTask } from '../tasks/close-task.ts'
@@ -32,7 +32,7 @@ export async function openSaveToFiles(tabId: string): Promise<void> {
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab || !requestFor(tab, workspace.projectId)) return
   try {
-    await keepKeysForWindow(openDialog(tabId, workspace.projectId))
+    await lendKeyboard(openDialog(tabId, workspace.projectId))
   } catch (error) {
     console.warn('Failed to open Save to Files.', error)
     toast.error('Your latest changes could not be written', {

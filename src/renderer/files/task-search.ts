@@ -9,12 +9,12 @@ import type { GlobalTabSearchPayload, GlobalTabSearchSelection } from '../../sha
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
-import { keepKeysForNextField, keepKeysForWindow } from '../base/early-keys.ts'
 import { ipc } from '../base/ipc.ts'
+import { endHold, holdKeyboard, lendKeyboard } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import { openFileAsTask } from '../tasks/create-task.ts'
 import { revealTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
+import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { titleOnScreen } from '../workspace/title-drafts.ts'
 import {
   getWorkspace,
@@ -151,7 +151,7 @@ export function openTaskSearch(): void {
   }
   search = current
   trackSurfaceUsed('global_search')
-  const opened = keepKeysForWindow(window.browser.openGlobalTabSearch(payloadOf(current)))
+  const opened = lendKeyboard(window.browser.openGlobalTabSearch(payloadOf(current)))
   const stops = [
     // The list may be long. The window comes first.
     followFileIndex(workspace.rootPath, files => {
@@ -195,29 +195,26 @@ async function showChosen({ id, itemType }: GlobalTabSearchSelection, from: Sear
 /** Answers the search's window. The function that it gives back ends that. */
 export function connectTaskSearch(): () => void {
   const { browser } = window
-  // The choice comes after the window has closed.
-  let closed: Search | undefined
   const stops = [
     browser.onGlobalTabSearchQuery(query => {
       if (!search) return
       search.query = query
       publishSoon()
     }),
-    browser.onGlobalTabSearchClose(() => {
-      closed = search
-      endSearch()
-    }),
+    browser.onGlobalTabSearchClose(endSearch),
     browser.onGlobalTabSearchSelect(selection => {
-      const from = search ?? closed
+      const from = search
       endSearch()
       if (!from) return
-      keepKeysForNextField()
-      showChosen(selection, from).catch(error => {
-        console.warn('Failed to open what was found.', error)
-        toast.error('This could not be opened', {
-          description: error instanceof Error ? error.message : undefined,
+      holdKeyboard()
+      showChosen(selection, from)
+        .catch(error => {
+          console.warn('Failed to open what was found.', error)
+          toast.error('This could not be opened', {
+            description: error instanceof Error ? error.message : undefined,
+          })
         })
-      })
+        .finally(() => endHold(shownPlaceId()))
     }),
     endSearch,
   ]

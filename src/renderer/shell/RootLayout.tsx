@@ -1,5 +1,6 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
 import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { rememberKeyboard } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
   AlertDialog,
@@ -18,7 +19,7 @@ import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
 import { sidebarColors } from '../sidebar/sidebar-theme.ts'
 import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
-import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
+import { giveKeyboardToShown, returnKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
@@ -64,7 +65,10 @@ function useWindowGlass(pathname: string): CSSProperties {
 function useFocusBelowCover(isCovered: boolean): void {
   const focused = useRef<Element | null>(document.body)
   useLayoutEffect(() => {
-    if (isCovered) focused.current = document.activeElement
+    if (isCovered) {
+      focused.current = document.activeElement
+      rememberKeyboard()
+    } else if (shownPlaceId() !== undefined) returnKeyboardToShown()
     else if (focused.current === document.body) giveKeyboardToShown()
     else if (focused.current instanceof HTMLElement) focused.current.focus({ preventScroll: true })
   }, [isCovered])

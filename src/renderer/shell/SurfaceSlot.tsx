@@ -17,6 +17,7 @@ export function SurfaceSlot({ children, isActive, keepLayout = false }: SurfaceS
         'flex min-h-0 min-w-0 flex-1 flex-col',
         !isActive && (keepLayout ? 'pointer-events-none invisible absolute inset-0 opacity-0' : 'hidden'),
       )}
+      data-keyboard-area
       inert={!isActive}
     >
       {children}

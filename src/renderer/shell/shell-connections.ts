@@ -14,6 +14,7 @@ import {
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { endLoan, passStrayLetters } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
 import { followWebPages } from '../browser/index.ts'
@@ -40,6 +41,7 @@ import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
+import { shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
@@ -253,6 +255,8 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
+    passStrayLetters(shownPlaceId),
+    window.browser.onKeyboardBack(() => endLoan(shownPlaceId())),
     connectTaskSearch(),
     connectNewTaskList(),
     connectSaveToFiles(),

@@ -2,12 +2,13 @@ import { visibleSidebarTasks } from '../../shared/tasks/sidebar-order.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceShortcut } from '../../shared/window-records.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { endHold, holdKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { reopenNewestDraft } from '../tasks/reopen-task.ts'
 import { openNewTaskPage, selectTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
+import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { isWorkspaceShown } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 
@@ -16,10 +17,22 @@ function visibleTasks(workspace: OpenWorkspace): WorkspaceTab[] {
   return visibleSidebarTasks({ ...workspace, tasksOpen: true })
 }
 
-/** Who turns to a Task by keyboard goes on by keyboard. */
-async function turnToTask(shown: Promise<unknown>): Promise<void> {
+/** What he types until it is known which Task is shown instead is for that one. */
+async function closeByKey(tabId: string): Promise<void> {
+  const closed = requestClose(tabId)
+  holdKeyboard()
+  try {
+    await closed
+  } finally {
+    endHold(shownPlaceId())
+  }
+  await focusOthers()
+}
+
+/** Not every surface offers to take the keyboard yet. */
+async function focusOthers(shown?: Promise<unknown>): Promise<void> {
   await shown
-  giveKeyboardToShown()
+  if (shownPlaceId() === undefined) giveKeyboardToShown()
 }
 
 function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
@@ -28,7 +41,7 @@ function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
   // With no Task shown, "next" is the first and "previous" the last.
   const from = index === -1 && by === -1 ? visible.length : index
   const tab = visible[from + by]
-  if (tab) void turnToTask(selectTask(tab.id))
+  if (tab) void focusOthers(selectTask(tab.id))
 }
 
 function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
@@ -43,9 +56,9 @@ type NamedShortcut = Exclude<WorkspaceShortcut, `select-tab-${number}` | 'toggle
 const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
   'new-chat': () => void openNewTaskPage(),
   'close-active-tab': ({ activeTabId }) => {
-    if (activeTabId !== null) logFailure('Failed to close the Task.', turnToTask(requestClose(activeTabId)))
+    if (activeTabId !== null) logFailure('Failed to close the Task.', closeByKey(activeTabId))
   },
-  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', turnToTask(reopenNewestDraft())),
+  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', focusOthers(reopenNewestDraft())),
   'next-tab': workspace => selectNeighbour(workspace, 1),
   'previous-tab': workspace => selectNeighbour(workspace, -1),
   'focus-browser-address': () => void sendWindowEvent('corvana:browser-address-focus'),
@@ -63,5 +76,5 @@ export function runShortcut(shortcut: WorkspaceShortcut): void {
     return
   }
   const tab = visibleTasks(workspace)[Number(number) - 1]
-  if (tab) void turnToTask(selectTask(tab.id))
+  if (tab) void focusOthers(selectTask(tab.id))
 }

@@ -3,6 +3,7 @@ import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackSurfaceUsed, trackTaskSurfaceUsed } from '../base/analytics.ts'
+import { endHold } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from '../workspace/canvas-search.ts'
 import { currentCanvasSearch, isWorkspaceShown, showCanvas } from '../workspace/workspace-route.ts'
@@ -16,7 +17,7 @@ import {
 import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
 import { focusShownTask } from './focus-task.ts'
-import { giveKeyboardToTask } from './shown-keyboard.ts'
+import { giveKeyboardToTask, shownPlaceId } from './shown-keyboard.ts'
 import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
@@ -115,4 +116,5 @@ export async function leaveClosedTask(projectId: string): Promise<void> {
   wakeTasks(projectId, [workspace.activeTabId])
   const search = canvasSearchForTask(projectId, workspace.tabs, workspace.activeTabId)
   await showCanvas(search, 'Failed to leave the closed task.')
+  endHold(shownPlaceId())
 }

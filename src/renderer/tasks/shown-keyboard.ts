@@ -26,18 +26,22 @@ export function giveKeyboardToTask({ id, kind }: Pick<WorkspaceTab, 'id' | 'kind
   if (OFFERING.includes(kind)) giveKeyboard(id)
 }
 
+/** The id that takes letters now. */
+export function shownPlaceId(): string | undefined {
+  const shown = isWorkspaceShown() ? shownPlace() : undefined
+  return shown && OFFERING.includes(shown.kind) ? shown.id : undefined
+}
+
 /** For who turns to what is shown without a click in it. `text` is what he has typed for it already. */
 export function giveKeyboardToShown(text?: string): void {
-  const shown = shownPlace()
-  if (!shown || !isWorkspaceShown()) return
-  if (OFFERING.includes(shown.kind)) giveKeyboard(shown.id, text)
-  else focusShownTask()
+  const id = shownPlaceId()
+  if (id !== undefined) giveKeyboard(id, text)
+  else if (isWorkspaceShown()) focusShownTask()
 }
 
 /** Back from another page, a menu or a name: to what had the keyboard before. */
 export function returnKeyboardToShown(): void {
-  const shown = shownPlace()
-  if (!shown || !isWorkspaceShown()) return
-  if (OFFERING.includes(shown.kind)) returnKeyboard(shown.id)
+  const id = shownPlaceId()
+  if (id !== undefined) returnKeyboard(id)
   else keepKeysForNextField()
 }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { takeEarlyKeys } from '../base/early-keys.ts'
+import { takePassedKeys } from '../base/keyboard.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 
@@ -19,7 +19,7 @@ export function useTransparentPage(): void {
 
 /** What was typed while this window was opened, in the field that it opens with. */
 export function useEarlyKeys(): void {
-  useEffect(takeEarlyKeys, [])
+  useEffect(takePassedKeys, [])
 }
 
 /** For calls whose failure leaves the window as it is: the user can close it or try again. */

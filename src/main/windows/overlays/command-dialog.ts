@@ -65,8 +65,8 @@ export function registerCommandDialogMessages(): void {
     report => heights.answer(report.requestId, report.height),
   )
   answerRequest(IPC_CHANNELS.COMMAND_DIALOG_SELECT, { payload: z.string().max(100) }, kind => {
-    commandDialog.hide()
     pushToWindow(mainWindow(), IPC_CHANNELS.COMMAND_DIALOG_SELECT, kind)
+    commandDialog.hide()
   })
   answerRequest(IPC_CHANNELS.COMMAND_DIALOG_CLOSE, {}, () => commandDialog.hide())
 }

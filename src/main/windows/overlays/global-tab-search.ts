@@ -61,8 +61,8 @@ export function registerGlobalTabSearchMessages(): void {
     IPC_CHANNELS.GLOBAL_TAB_SEARCH_SELECT,
     { from: fromSearch, payload: globalTabSearchSelectionSchema },
     selection => {
-      close()
       pushToWindow(mainWindow(), IPC_CHANNELS.GLOBAL_TAB_SEARCH_SELECT, selection)
+      close()
     },
   )
   answerRequest(IPC_CHANNELS.GLOBAL_TAB_SEARCH_CLOSE, { from: fromSearch }, close)

@@ -107,6 +107,7 @@ export class OverlayWindow {
     if (!this.isShown) return
     this.isShown = false
     this.window?.hide()
+    pushToWindow(mainWindow(), IPC_CHANNELS.WINDOW_KEYBOARD_BACK)
   }
 
   /** Also closes a window that the user can't close. */
