@@ -20,7 +20,7 @@ test('a deleted note comes back from the Archive, which stays until the user lea
   await question.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('treeitem', { name: 'Spring launch' }).waitFor({ state: 'detached' })
   // The page that is shown now takes the keyboard, and would have the next key.
-  await page.locator('textarea:focus').waitFor()
+  await page.locator('main textarea:focus').waitFor()
 
   const settings = page.getByRole('button', { name: '打开设置' })
   await settings.press('Enter')

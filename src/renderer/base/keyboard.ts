@@ -29,7 +29,8 @@ const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
 /** What is pressed there leaves the keyboard to what takes letters there. */
 const AREA = '[data-keyboard-area]'
 /** They keep the keyboard to themselves, and let go by themselves. */
-const KEEPERS = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"]'
+const KEEPERS = ':is([role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"])'
+const CLOSING = `${KEEPERS}[data-state="closed"]`
 /** Nobody types that much in a moment: it was pasted, and is written a line at a time. */
 const PASTED_LENGTH = 400
 
@@ -310,9 +311,12 @@ export function passStrayLetters(shownId: () => string | undefined): () => void 
     const isPaste = (ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'v'
     // A blank scrolls, or presses what has the keyboard.
     const isLetter = [...key].length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
-    if (!(isLetter || isPaste) || activeElement.closest(`${TEXT_FIELDS}, select, ${KEEPERS}`)) return
-    const id = idAround(activeElement) ?? shownId()
-    if (id === undefined || offers.get(id)?.element()?.contains(activeElement)) return
+    if (!(isLetter || isPaste)) return
+    const isClosing = activeElement.closest(CLOSING) !== null
+    if (!isClosing && activeElement.closest(`${TEXT_FIELDS}, select, ${KEEPERS}`)) return
+    const place = isClosing && used && isOffered(used) && isUsable(used) ? used : activeElement
+    const id = idAround(place) ?? shownId()
+    if (id === undefined || isOffered(activeElement)) return
     if (isLetter) event.preventDefault()
     giveKeyboard(id, isLetter ? key : '')
   }

@@ -17,7 +17,7 @@ import {
 import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
 import { focusShownTask } from './focus-task.ts'
-import { giveKeyboardToTask, shownPlaceId } from './shown-keyboard.ts'
+import { giveKeyboardToTask, NEW_TASK_PAGE, shownPlaceId } from './shown-keyboard.ts'
 import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
@@ -75,6 +75,11 @@ export function followRoute(search: CanvasSearch): void {
 }
 
 export async function openNewTaskPage(): Promise<void> {
+  if (isWorkspaceShown()) giveKeyboardToTask(NEW_TASK_PAGE)
+  await showNewTaskPage()
+}
+
+async function showNewTaskPage(): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
   const { projectId } = workspace
@@ -112,9 +117,11 @@ export async function leaveClosedTask(projectId: string): Promise<void> {
   if (workspace?.projectId !== projectId) return
   const shown = shownTabIdOf(currentCanvasSearch())
   if (shown === undefined || findTask(workspace.tabs, shown)) return
-  if (workspace.activeTabId === null) return openNewTaskPage()
-  wakeTasks(projectId, [workspace.activeTabId])
-  const search = canvasSearchForTask(projectId, workspace.tabs, workspace.activeTabId)
-  await showCanvas(search, 'Failed to leave the closed task.')
+  if (workspace.activeTabId === null) await showNewTaskPage()
+  else {
+    wakeTasks(projectId, [workspace.activeTabId])
+    const search = canvasSearchForTask(projectId, workspace.tabs, workspace.activeTabId)
+    await showCanvas(search, 'Failed to leave the closed task.')
+  }
   endHold(shownPlaceId())
 }

@@ -1,5 +1,4 @@
 import { findTask } from '../../shared/tasks/task-model.ts'
-import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { keepKeysForNextField } from '../base/early-keys.ts'
 import { giveKeyboard, returnKeyboard } from '../base/keyboard.ts'
 import { currentCanvasSearch, isWorkspaceShown } from '../workspace/workspace-route.ts'
@@ -22,7 +21,9 @@ function shownPlace(): { id: string; kind: string } | undefined {
   return findTask(getWorkspace()?.tabs ?? [], canvasTabId ?? workspaceTabId)
 }
 
-export function giveKeyboardToTask({ id, kind }: Pick<WorkspaceTab, 'id' | 'kind'>): void {
+export const NEW_TASK_PAGE = { id: 'new-task', kind: 'new-task' } as const
+
+export function giveKeyboardToTask({ id, kind }: { id: string; kind: string }): void {
   if (OFFERING.includes(kind)) giveKeyboard(id)
 }
 
