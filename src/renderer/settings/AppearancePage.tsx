@@ -20,7 +20,7 @@ export function AppearancePage() {
         heading="Theme"
         title="Sidebar themes"
       >
-        <fieldset className="flex min-w-0 flex-wrap gap-2.5 px-4 py-4">
+        <fieldset className="flex min-w-0 gap-2.5 overflow-x-auto px-4 py-4 *:shrink-0">
           <legend className="sr-only">Theme colors</legend>
           {SIDEBAR_THEME_PRESETS.map(theme => {
             const isSelected = theme.id === selectedThemeId
