@@ -57,7 +57,7 @@ export function UsageDataSection() {
           description="Generate a new device ID. Your signed-in account remains associated with usage data."
           label="Reset device ID"
         >
-          <Button disabled={isBusy} variant="outline" onClick={reset}>
+          <Button aria-label="Reset device ID" disabled={isBusy} variant="outline" onClick={reset}>
             Reset
           </Button>
         </SettingsRow>
