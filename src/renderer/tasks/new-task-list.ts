@@ -1,5 +1,6 @@
 import { isTaskKind, type TabKind } from '../../shared/tasks/task-kinds.ts'
 import type { CommandDialogOption } from '../../shared/window-records.ts'
+import { trackSurfaceUsed } from '../base/analytics.ts'
 import { lendKeyboard } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import { createWorkspaceTab } from './create-task.ts'
@@ -23,6 +24,7 @@ const NEW_TASK_OPTIONS: CommandDialogOption[] = [
 ]
 
 export function openNewTaskList(): void {
+  trackSurfaceUsed('command_dialog')
   lendKeyboard(window.browser.openCommandDialog(NEW_TASK_OPTIONS)).catch(error => {
     console.warn('Failed to open the list of new Tasks.', error)
     toast.error('The list could not be opened. Please try again.')
