@@ -82,7 +82,7 @@ export class NewerRecordError extends UserError {
   /** Not a plain field: a log would show what the user wrote. */
   readonly #record: object
 
-  constructor(name: string, record: object) {
+  constructor(name: string, record: object = {}) {
     super(`${name} was saved by a newer version of Corvana. Update Corvana to open it.`, {
       code: 'NEWER_VERSION',
     })

@@ -382,6 +382,21 @@ describe('what a newer version has stored', () => {
     expect(await areAsTheyWere[1]!()).toBe(true)
   })
 
+  it('is told by a Task of a kind that this version doesn’t know, which both records have', async () => {
+    const { projectId, root } = await fixture.open()
+    await fixture.store.saveWorkspace(projectId, workspaceOf([{ id: 'a', kind: 'canvas', title: 'a' }]))
+    const addTo = async (file: string) => {
+      const recordFile = path.join(root, '.corvana', file)
+      const record = JSON.parse(await readFile(recordFile, 'utf8'))
+      record.tabs.push({ id: 'b', kind: 'film', title: 'b' })
+      await writeFile(recordFile, JSON.stringify(record))
+    }
+    await addTo('workspace.json')
+    expect((await fixture.store.readWorkspace(projectId))?.tabs).toHaveLength(1)
+    await addTo('workspace.copy.json')
+    await expect(fixture.open()).rejects.toThrow(`This workspace ${NEWER}`)
+  })
+
   it('in one Task keeps nobody from the others', async () => {
     const { projectId, root } = await fixture.open()
     const tabs = ['a', 'b'].map(id => ({ id, kind: 'canvas' as const, title: id }))

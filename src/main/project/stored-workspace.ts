@@ -18,7 +18,7 @@ import {
   type WorkspaceRecord,
   type WorkspaceTab,
 } from '../../shared/workspace-record.ts'
-import { InvalidRecordError } from '../base/stored-json.ts'
+import { InvalidRecordError, NewerRecordError } from '../base/stored-json.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
 import { readRecordOrCopy, writeRecordAndCopy } from './project-directory.ts'
 import type { ProjectLock } from './project-lock.ts'
@@ -110,8 +110,21 @@ function workspaceFile(workspacePath: string): string {
   return path.join(projectDataDirectoryOf(workspacePath), 'workspace.json')
 }
 
-export function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
-  return readRecordOrCopy(workspaceFile(workspacePath), StoredWorkspaceSchema, 'This workspace')
+export async function readWorkspaceRecord(workspacePath: string): Promise<StoredWorkspaceRecord | undefined> {
+  const name = 'This workspace'
+  try {
+    return await readRecordOrCopy(workspaceFile(workspacePath), StoredWorkspaceSchema, name)
+  } catch (error) {
+    // Its copy has them as well, or that would have taken its place: no program has written nonsense there.
+    throw error instanceof InvalidRecordError && hasOnlyUnknownKinds(error)
+      ? new NewerRecordError(name)
+      : error
+  }
+}
+
+/** A newer version may have Tasks of more kinds in a record of the same form. */
+function hasOnlyUnknownKinds({ cause }: InvalidRecordError): boolean {
+  return cause instanceof z.ZodError && cause.issues.every(({ path: place }) => place.at(-1) === 'kind')
 }
 
 /** Refuses a record that could not be read again: one bad save would lock the user out of the project. */
