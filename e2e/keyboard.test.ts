@@ -91,3 +91,29 @@ for (const pause of [0, 1_000]) {
     },
   )
 }
+
+test.each([
+  ['the text', true, (page: Page) => page.getByText('line').click()],
+  ['a button of its page', true, (page: Page) => button(page, 'Task actions').focus()],
+  ['the list of Tasks', false, (page: Page) => row(page, 'Plan').click()],
+  [
+    'the empty message box beside it',
+    false,
+    (page: Page) => page.getByRole('complementary').locator('textarea').click(),
+  ],
+])(
+  'Ctrl+Z with the keyboard in %s takes back the last step of that place alone',
+  async (_, isUndone, turn) => {
+    const { page } = await shared.open()
+    await button(page, 'New Page').click()
+    await page.keyboard.type('Plan\nline')
+    const text = page.locator('.bn-editor')
+    await expect.poll(() => text.innerText()).toMatch(/Plan\s+line/)
+    await page.waitForTimeout(600)
+    await page.keyboard.type(' typed')
+    await turn(page)
+    await page.keyboard.press('Control+z')
+    await page.waitForTimeout(500)
+    expect(await text.innerText()).toMatch(isUndone ? /Plan\s+line\s*$/ : /Plan\s+line typed\s*$/)
+  },
+)

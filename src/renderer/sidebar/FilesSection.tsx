@@ -52,7 +52,6 @@ export function FilesSection({
     // biome-ignore lint/a11y/noStaticElementInteractions: dragging and the keys for copies and moves; the rows have their own
     <div
       className="group/files flex min-h-0 grow flex-col gap-2 outline-none"
-      data-edit-history="none"
       data-dragging={drag ? '' : undefined}
       // What is pasted after a press beside the rows is meant for this panel too.
       tabIndex={-1}

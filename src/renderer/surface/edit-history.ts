@@ -14,15 +14,16 @@ export function offerEditHistory(history: EditHistory): () => void {
   return () => histories.delete(history)
 }
 
-/** A field that is being typed in keeps its own history; else the editor around the keyboard counts, or the one in view. */
+/** The editor around the keyboard, or the one in view where the user is. */
 function historyInUse(focused: Element | null): EditHistory | undefined {
-  if (focused?.matches('input, textarea')) return undefined
   const around = [...histories].filter(({ element }) => element()?.contains(focused))
   if (around.length > 0) return innermost(around)
-  if (focused instanceof HTMLElement && focused.isContentEditable) return undefined
-  const inView = [...histories].filter(({ element }) =>
-    element()?.checkVisibility({ visibilityProperty: true }),
-  )
+  const inView = [...histories].filter(({ element }) => {
+    const editor = element()
+    const isThere =
+      !areaInUse?.isConnected || areaInUse.closest('[inert]') || areaInUse.contains(editor ?? null)
+    return isThere && editor?.checkVisibility({ visibilityProperty: true })
+  })
   return inView.find(({ element }) => !inView.some(other => isAround(other, element())))
 }
 
@@ -35,24 +36,50 @@ function innermost(around: readonly EditHistory[]): EditHistory | undefined {
   return around.find(one => !around.some(other => isAround(one, other.element())))
 }
 
-/**
- * What the user does there has no history, and what is shown beside it isn't meant: a moved file would take back the last
- * typing in a note.
- */
-const WITHOUT_HISTORY = '[data-edit-history="none"]'
+/** One press takes back the last step of the place that the user is in, and nothing beside it. Some have no steps. */
+const AREA = '[data-keyboard-area], [data-edit-history="none"]'
 /** Noted as it is used: the row of a file that was moved takes the keyboard with it. */
-let placeInUse: Element | null = null
+let areaInUse: Element | null = null
 const noteUse = ({ target }: Event) => {
-  placeInUse = target instanceof Element ? target.closest(WITHOUT_HISTORY) : null
+  areaInUse = target instanceof Element ? target.closest(AREA) : null
 }
+
+const isField = (element: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement && (element.matches('input, textarea') || element.isContentEditable)
+
+export function runEditCommand(command: EditCommand): void {
+  const { activeElement } = document
+  const history = activeElement?.matches('input, textarea') ? undefined : historyInUse(activeElement)
+  if (history) history[command]()
+  else if (isField(activeElement)) undoTyping(activeElement, command)
+}
+
+/** The browser knows only the last typing in the whole page. What was typed elsewhere is put back before anybody hears. */
+function undoTyping(field: HTMLElement, command: EditCommand): void {
+  let isElsewhere = false
+  const look = (event: Event) => {
+    isElsewhere ||= event.target !== field
+    if (isElsewhere) event.stopImmediatePropagation()
+  }
+  window.addEventListener('input', look, true)
+  document.execCommand(command)
+  if (isElsewhere) document.execCommand(command === 'undo' ? 'redo' : 'undo')
+  window.removeEventListener('input', look, true)
+  if (isElsewhere) field.focus({ preventScroll: true })
+}
+
+const COMMANDS: Readonly<Record<string, EditCommand>> = { historyRedo: 'redo', historyUndo: 'undo' }
+
+/** The browser's own keys do the same wherever the keyboard is. */
+function keepTypingElsewhere(event: InputEvent): void {
+  const command = COMMANDS[event.inputType]
+  const { activeElement } = document
+  if (!command || event.target === activeElement) return
+  event.preventDefault()
+  if (!isField(activeElement)) runEditCommand(command)
+}
+
 // For as long as the page lives.
 window.addEventListener('focusin', noteUse, true)
 window.addEventListener('pointerdown', noteUse, true)
-
-export function runEditCommand(command: EditCommand): void {
-  const isInField = document.activeElement?.matches('input, textarea')
-  if (placeInUse && !isInField && !placeInUse.closest('[inert]')) return
-  const history = historyInUse(document.activeElement)
-  if (history) history[command]()
-  else document.execCommand(command)
-}
+window.addEventListener('beforeinput', keepTypingElsewhere, true)
