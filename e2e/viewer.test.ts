@@ -99,9 +99,15 @@ test('what is typed, copied and pasted arrives', async () => {
   await expect.poll(() => page.inputValue('#text')).toBe('Grüßenihao')
   await devTools.send('Input.insertText', { text: '你好' })
   await expect.poll(() => page.inputValue('#text')).toBe('Grüße你好')
-  await viewer.keyboard.press('Control+a')
-  await viewer.keyboard.press('Control+c')
-  await expect.poll(() => viewer.evaluate(() => navigator.clipboard.readText())).toBe('Grüße你好')
+  const copied = () => viewer.evaluate(() => navigator.clipboard.readText())
+  // Each copy by itself, however soon it follows the one before.
+  for (const text of ['Grüße你好', 'Grüße你好!', 'Grüße你好!!', 'Grüße你好!!!']) {
+    if (text.endsWith('!')) await viewer.keyboard.press('End')
+    if (text.endsWith('!')) await viewer.keyboard.type('!')
+    await viewer.keyboard.press('Control+a')
+    await viewer.keyboard.press('Control+c')
+    await expect.poll(copied).toBe(text)
+  }
   // Formats leave with it, and pictures do, too.
   const copy = (parts: Record<string, string>) =>
     application.main(

@@ -90,28 +90,55 @@ const nameOf = (parts: Parts) => textOf(parts) || (parts['image/png'] ?? '')
 
 /* These run in a page, as text. */
 
-const nextCopy = (isFirst: boolean) =>
-  new Promise<Parts>((resolve, reject) => {
-    const read = async () => {
-      const parts: Parts = {}
-      for (const item of await navigator.clipboard.read()) {
-        for (const type of item.types) {
-          const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer())
-          parts[type] = (bytes as unknown as { toBase64(): string }).toBase64()
-        }
+interface Copies {
+  latest?: Parts
+  take?: (copied: Parts) => void
+}
+
+/** The listener stays: one copy may follow another while somebody is still being told of the first. */
+function nextCopy(isFirst: boolean): Promise<Parts> {
+  const clipboard = navigator.clipboard as Clipboard & { copies?: Copies }
+  const read = async () => {
+    const parts: Parts = {}
+    for (const item of await clipboard.read()) {
+      for (const type of item.types) {
+        const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer())
+        parts[type] = (bytes as unknown as { toBase64(): string }).toBase64()
       }
-      return parts
     }
-    const tell = () => read().then(resolve, reject)
-    navigator.clipboard.addEventListener('clipboardchange', tell, { once: true })
+    return parts
+  }
+  const listen = () => {
+    const copies: Copies = {}
+    let changes = 0
+    const tell = async () => {
+      const number = ++changes
+      // It can't be read at any moment, as when something new is just being copied.
+      for (let attempt = 0; attempt < 10; attempt++) {
+        const parts = await read().catch(() => undefined)
+        if (number !== changes) return
+        if (parts) {
+          if (copies.take) copies.take(parts)
+          else copies.latest = parts
+          copies.take = undefined
+          return
+        }
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+    }
+    clipboard.addEventListener('clipboardchange', tell)
     // The first copy may have come before anybody listened.
-    if (isFirst) {
-      read().then(
-        parts => Object.keys(parts).length > 0 && resolve(parts),
-        () => undefined,
-      )
-    }
+    if (isFirst) void tell()
+    return copies
+  }
+  clipboard.copies ??= listen()
+  const { copies } = clipboard
+  return new Promise(resolve => {
+    if (copies.latest) resolve(copies.latest)
+    else copies.take = resolve
+    copies.latest = undefined
   })
+}
 
 async function fillClipboard(parts: Record<string, string>): Promise<void> {
   const blobs = Object.entries(parts).map(([type, content]) => {
