@@ -260,11 +260,22 @@ test('menus, questions and the choice of files are the desktop’s part', async 
 
   const answers = application.main(async ({ dialog }) => {
     const options = { message: 'Now or later?', buttons: ['Now', 'Later'] }
-    return [dialog.showMessageBoxSync(options), (await dialog.showMessageBox(options)).response]
+    const first = dialog.showMessageBoxSync(options)
+    const second = await dialog.showMessageBox(options)
+    // One that nobody answers in time, above one that is answered.
+    const signal = AbortSignal.timeout(500)
+    const others = [options, { ...options, message: 'Too late?', cancelId: 1, signal }]
+    const answers = await Promise.all(others.map(options => dialog.showMessageBox(options)))
+    return [first, ...[second, ...answers].map(answer => answer.response)]
   })
   await viewer.getByRole('button', { name: 'Later' }).click()
-  await viewer.getByRole('button', { name: 'Now' }).click()
-  expect(await answers).toEqual([1, 0])
+  const now = viewer.getByRole('button', { name: 'Now' })
+  await now.press('Shift+Tab')
+  await viewer.keyboard.press('Space')
+  await viewer.getByText('Too late?').waitFor()
+  await viewer.getByText('Too late?').waitFor({ state: 'detached' })
+  await viewer.keyboard.press('Enter')
+  expect(await answers).toEqual([1, 1, 0, 1])
 
   const { home } = application
   writeFileSync(path.join(home, 'other.txt'), '')

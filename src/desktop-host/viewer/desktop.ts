@@ -15,6 +15,7 @@ interface MessageOptions {
   buttons?: string[]
   defaultId?: number
   cancelId?: number
+  signal?: AbortSignal
 }
 interface FileOptions {
   title?: string
@@ -49,8 +50,9 @@ export class Desktop {
     Object.assign(dialog, {
       showMessageBox: async (...args: Arguments<MessageOptions>) => {
         if (!isSeen()) return showMessageBox(...(args as Parameters<typeof showMessageBox>))
-        const question = questionOf(args.at(-1) as MessageOptions)
-        const response = await this.#ask(id => ({ type: 'question', id, question }))
+        const options = args.at(-1) as MessageOptions
+        const question = questionOf(options)
+        const response = await this.#ask(id => ({ type: 'question', id, question }), options.signal)
         return { response: Number(response ?? question.cancelButton), checkboxChecked: false }
       },
       showMessageBoxSync: (...args: Arguments<MessageOptions>) =>
@@ -152,10 +154,15 @@ export class Desktop {
     }
   }
 
-  #ask(told: (id: number) => Told): Promise<unknown> {
+  #ask(told: (id: number) => Told, signal?: AbortSignal): Promise<unknown> {
+    if (signal?.aborted) return Promise.resolve()
     const id = ++this.#lastId
     const message = told(id)
     this.tell(message)
+    signal?.addEventListener('abort', () => {
+      if (this.#waiting.has(id)) this.tell({ type: 'withdrawn', id })
+      this.answer(id, undefined)
+    })
     return new Promise(resolve => this.#waiting.set(id, { told: message, resolve }))
   }
 

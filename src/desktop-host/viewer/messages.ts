@@ -107,6 +107,8 @@ export type Told =
   | { type: 'link'; address: string }
   | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[]; isList?: boolean }
   | { type: 'question'; id: number; question: Question }
+  /** The application no longer wants an answer. */
+  | { type: 'withdrawn'; id: number }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }
   | { type: 'field'; id: number; place?: { x: number; y: number }; question: FieldQuestion }

@@ -21,24 +21,47 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   }
   const answer = (id: number, value: unknown) => send({ type: 'answer', id, answer: value })
 
-  /** A box over everything. Returns what closes it. */
-  const openBox = (title: string, content: Node[], onKey: (event: KeyboardEvent) => void) => {
+  /** What lies over the windows, by its number. */
+  const covers = new Map<number, HTMLElement>()
+  /** Only the uppermost can be reached, be it by a key. */
+  const arrange = () => {
+    const top = [...covers.values()].at(-1)
+    const others = [...document.querySelectorAll<HTMLElement>('#stage, #keyboard'), ...covers.values()]
+    for (const part of others) part.inert = top !== undefined && part !== top
+    if (top) (top.querySelector<HTMLElement>('.main') ?? top).focus()
+    else giveKeyboardBack()
+  }
+  const put = (id: number, cover: HTMLElement) => {
+    covers.set(id, cover)
+    document.body.append(cover)
+    arrange()
+  }
+  const takeAway = (id: number) => {
+    covers.get(id)?.remove()
+    covers.delete(id)
+    arrange()
+  }
+  const openBox = (id: number, title: string, content: Node[], onKey: (event: KeyboardEvent) => void) => {
     const box = create(
       'div',
       { className: 'box', role: 'dialog', ariaModal: 'true', ariaLabel: title },
       ...content,
     )
-    const cover = create('div', { className: 'cover', onkeydown: onKey }, box)
-    document.body.append(cover)
-    return () => {
-      cover.remove()
-      giveKeyboardBack()
-    }
+    const cover = create('div', { className: 'cover' }, box)
+    cover.addEventListener('keydown', event => {
+      onKey(event)
+      if (event.key !== 'Tab') return
+      event.preventDefault()
+      const stops = [...box.querySelectorAll<HTMLElement>('button, input, select')]
+      const current = stops.indexOf(document.activeElement as HTMLElement)
+      stops.at((current + (event.shiftKey ? -1 : 1)) % stops.length)?.focus()
+    })
+    put(id, cover)
   }
 
   const ask = (id: number, { title, message, detail, buttons, defaultButton, cancelButton }: Question) => {
     const choose = (button: number) => {
-      close()
+      takeAway(id)
       answer(id, button)
     }
     const choices = buttons.map((label, index) =>
@@ -53,8 +76,9 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       create('p', {}, detail),
       create('footer', {}, ...choices),
     ]
-    const close = openBox(message || title, content, ({ key }) => key === 'Escape' && choose(cancelButton))
-    choices[defaultButton]?.focus()
+    openBox(id, message || title, content, ({ key }) => {
+      if (key === 'Escape') choose(cancelButton)
+    })
   }
 
   let list = (_listing: FolderListing) => {}
@@ -70,7 +94,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     const chosen = () => [...entries.selectedOptions].map(option => join(option.value))
     const isFolder = () => entries.selectedOptions[0]?.className === 'folder'
     const finish = (files?: string[]) => {
-      close()
+      takeAway(id)
       list = () => {}
       answer(id, files)
     }
@@ -96,7 +120,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     const line = create('div', { className: 'line' }, place, newFolder)
     const fields = name === undefined ? [line] : [line, nameField]
     const content = [create('h1', {}, title), ...fields, entries, problem, create('footer', {}, cancel, main)]
-    const close = openBox(title, content, ({ key, target }) => {
+    openBox(id, title, content, ({ key, target }) => {
       if (key === 'Escape') finish()
       if (key !== 'Enter' || target instanceof HTMLButtonElement) return
       if (target === place) go(place.value)
@@ -127,8 +151,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
 
   const openMenu = (id: number, { x, y }: { x: number; y: number }, entries: MenuEntry[], isList = false) => {
     const finish = async (entry?: MenuEntry) => {
-      cover.remove()
-      giveKeyboardBack()
+      takeAway(id)
       if (entry?.pastes) await sendClipboard(await navigator.clipboard.read().catch(() => []))
       answer(id, entry?.id)
     }
@@ -159,7 +182,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       return menu
     }
     const cover = create('div', { className: 'menus' }, build(entries, x, y))
-    cover.onmousedown = ({ target }) => target === cover && finish()
+    cover.addEventListener('mousedown', ({ target }) => target === cover && finish())
     cover.onkeydown = event => {
       const rows = [
         ...cover.lastElementChild!.querySelectorAll<HTMLElement>('[role=menuitem]:not([aria-disabled])'),
@@ -167,13 +190,12 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
       const current = rows.indexOf(document.activeElement as HTMLElement)
       if (step) rows.at((current + step) % rows.length)?.focus()
-      else if (event.key === 'Enter') rows[current]?.click()
+      else if (event.key === 'Enter' || event.key === ' ') rows[current]?.click()
       else if (event.key === 'Escape') finish()
       event.preventDefault()
     }
-    document.body.append(cover)
     cover.tabIndex = -1
-    cover.focus()
+    put(id, cover)
     // A list begins with what is chosen.
     const current = isList ? entries.findIndex(entry => entry.checked) : -1
     if (current >= 0) (cover.firstElementChild!.children[current] as HTMLElement).focus()
@@ -183,8 +205,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   const openField = (id: number, { x, y }: { x: number; y: number }, question: FieldQuestion) => {
     const { label, ...attributes } = question
     const finish = (value?: string) => {
-      cover.remove()
-      giveKeyboardBack()
+      takeAway(id)
       answer(id, value)
     }
     // Who types changes it with every figure.
@@ -203,12 +224,12 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     const done = create('button', { className: 'main', onclick: () => finish(field.value) }, 'OK')
     const box = create('div', { className: 'menu field' }, field, done)
     const cover = create('div', { className: 'menus' }, box)
-    cover.onmousedown = ({ target }) => target === cover && finish()
+    cover.addEventListener('mousedown', ({ target }) => target === cover && finish())
     cover.onkeydown = ({ key, target }) => {
       if (key === 'Escape') finish()
       if (key === 'Enter' && target === field) finish(field.value)
     }
-    document.body.append(cover)
+    put(id, cover)
     box.style.left = `${Math.max(4, Math.min(x, innerWidth - box.offsetWidth - 4))}px`
     box.style.top = `${Math.max(4, Math.min(y, innerHeight - box.offsetHeight - 4))}px`
     field.focus()
@@ -252,9 +273,12 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   }
 
   const hear = (told: Told, pointer: { x: number; y: number }) => {
+    if (told.type === 'folder') return list(told.listing)
+    if (told.type === 'withdrawn') return takeAway(told.id)
+    // What still waits for its answer is told again after the connection was cut.
+    if ('id' in told && covers.has(told.id)) return
     if (told.type === 'question') ask(told.id, told.question)
     if (told.type === 'files') askFiles(told.id, told.question)
-    if (told.type === 'folder') list(told.listing)
     if (told.type === 'field') openField(told.id, told.place ?? pointer, told.question)
     if (told.type === 'menu') openMenu(told.id, told.place ?? pointer, told.entries, told.isList)
   }
