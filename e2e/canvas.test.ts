@@ -184,6 +184,37 @@ test('the toolbar follows the tool, by mouse and keyboard', async () => {
   await page.locator('[contenteditable=true]').getByText('Remember', { exact: true }).waitFor()
 })
 
+test('who turns to a canvas chooses its tools by keys, also back from Settings, and one undo brings back what was deleted', async () => {
+  const { folder, page } = await shared.open({
+    activeTabId: 'note',
+    files: { '.corvana/tabs/canvas-1.json': JSON.stringify(storedTask) },
+    tabs: [{ id: 'note', kind: 'document', title: 'Note' }, sketch],
+  })
+  const shapes = () => shapesOf(storedCanvas(folder))
+  await page.locator('.workspace-document-editor [contenteditable=true]').waitFor()
+  await page.keyboard.press('Control+2')
+  await page.keyboard.press('r')
+  await expect.poll(() => pressed(page)).toEqual(['Rectangle'])
+  await page.getByTitle('Settings').last().click()
+  await page.getByText('Back to app').click()
+  await page.keyboard.press('v')
+  await expect.poll(() => pressed(page)).toEqual([expect.stringMatching(/^Select/)])
+  await page.getByText('Hero').click()
+  await page.keyboard.press('Delete')
+  await expect.poll(() => shapes().length).toBe(1)
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => shapes().length).toBe(3)
+
+  const chat = page.getByRole('textbox', { name: /chat with the Agent/ })
+  await chat.click()
+  await page.keyboard.type('Why?')
+  await dropPicture(page)
+  await expect.poll(() => shapes().length).toBe(4)
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => shapes().length).toBe(3)
+  expect(await chat.inputValue()).toBe('Why?')
+})
+
 test('a word copied out of a text keeps its looks, and nothing in a locked frame can be selected', async () => {
   const { folder, page, shapes } = await openSketch()
   await textShape(page).dblclick()

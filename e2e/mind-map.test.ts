@@ -73,9 +73,10 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await again.page.keyboard.press('Control+z')
   await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
   await topic(again.page, 'Costs and').click()
-  await again.page.keyboard.type('Money')
-  await again.page.keyboard.press('Enter')
-  await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Money'])
+  await again.page.keyboard.press('d')
+  await again.page.getByRole('button', { exact: true, name: 'Draw', pressed: true }).waitFor()
+  expect(await topics(again.page)).toEqual(['Central topic', 'Costs and'])
+  await expect.poll(() => again.page.evaluate(() => document.activeElement?.role)).toBe('application')
 })
 
 test('a file that is no picture changes no topic, and says so', async () => {

@@ -1,4 +1,5 @@
-import type { Editor } from 'tldraw'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { type Editor, useValue } from 'tldraw'
 import { scrollsByItself } from './flow/card/own-input.ts'
 
 /**
@@ -10,13 +11,37 @@ export function followKeyboardFocus(editor: Editor): () => void {
   const follow = () => {
     const focused = document.activeElement
     if (container.contains(focused)) editor.focus({ focusContainer: false })
-    // Where a closing menu or a deleted row leaves nobody with the keyboard, it stays with whoever had it last.
+    // Where nobody has the keyboard, it stays with whoever had it last.
     else if (focused instanceof HTMLElement && focused !== document.body) leaveTo(editor, focused)
   }
+  // What had the keyboard may be gone: a deleted shape, a menu, a button that went with its bar.
+  const takeOver = ({ target }: FocusEvent) => {
+    // Whatever comes in its place, such as the next field, takes the keyboard first.
+    setTimeout(() => {
+      const isFree = document.activeElement === document.body && !editor.getEditingShapeId()
+      if (!isFree || !editor.getIsFocused() || isUsable(target) || !isUsable(container)) return
+      container.focus({ preventScroll: true })
+    })
+  }
+  // Whoever presses a button of a bar, or drops a picture, goes on here: one undo takes that back, and no word elsewhere.
+  const begin = () => {
+    if (!container.contains(document.activeElement)) container.focus({ preventScroll: true })
+  }
   document.addEventListener('focusin', follow)
+  container.addEventListener('focusout', takeOver)
+  container.addEventListener('pointerdown', begin, true)
+  container.addEventListener('drop', begin, true)
   follow()
-  return () => document.removeEventListener('focusin', follow)
+  return () => {
+    document.removeEventListener('focusin', follow)
+    container.removeEventListener('focusout', takeOver)
+    container.removeEventListener('pointerdown', begin, true)
+    container.removeEventListener('drop', begin, true)
+  }
 }
+
+const isUsable = (target: EventTarget | null) =>
+  target instanceof Element && target.isConnected && !target.closest('[inert]') && target.checkVisibility()
 
 function leaveTo(editor: Editor, focused: HTMLElement): void {
   // The cells that are selected in a table go along with what is asked in the chat, so it stays in use.
@@ -27,6 +52,35 @@ function leaveTo(editor: Editor, focused: HTMLElement): void {
   editor.blur({ blurContainer: false })
   // The kit ends what is being written in a shape, and takes the keyboard for the canvas with that.
   if (document.activeElement !== focused) focused.focus({ preventScroll: true })
+}
+
+/** The kit hears the keys of its tools a moment after it has got the keyboard. Those that come before wait for it. */
+export function useEarlyToolKeys(editor: Editor | undefined): void {
+  const isFocused = useValue('is focused', () => editor?.getIsFocused() ?? false, [editor])
+  /** Undefined while the kit hears them itself. */
+  const early = useRef<KeyboardEvent[] | undefined>([])
+  useLayoutEffect(() => {
+    const container = editor?.getContainer()
+    if (!container) return
+    const hold = (event: KeyboardEvent) => {
+      if (!early.current || event.target !== container) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      early.current.push(event)
+    }
+    container.addEventListener('keydown', hold, true)
+    return () => container.removeEventListener('keydown', hold, true)
+  }, [editor])
+  // The kit's own effects have run by then: it is drawn further in.
+  useEffect(() => {
+    if (!editor || !isFocused) return
+    const keys = early.current ?? []
+    early.current = undefined
+    for (const key of keys) editor.getContainer().dispatchEvent(new KeyboardEvent('keydown', key))
+    return () => {
+      early.current = []
+    }
+  }, [editor, isFocused])
 }
 
 /** The wheel moves what lies under the pointer, also while somebody writes in the chat beside it. */

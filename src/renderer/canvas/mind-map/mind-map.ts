@@ -166,8 +166,6 @@ export class MindMap {
   deleteShape(): void {
     this.editor.markHistoryStoppingPoint('delete')
     this.editor.deleteShapes([this.shapeId])
-    // Whoever takes it back presses the keys there.
-    this.editor.getContainer().focus({ preventScroll: true })
   }
 
   /** The middle of a topic's lower edge on the page. */

@@ -7,8 +7,8 @@ export class TopicEditor {
   readonly #map: MindMap
   #box: HTMLElement | undefined
   #node: Topic['nodeObj'] | undefined
-  /** Its text is selected, so that the first letter replaces it. */
-  #replacedId: string | undefined
+  /** The text of a new topic is selected, so that the first letter replaces it. */
+  #newId: string | undefined
 
   constructor(map: MindMap) {
     this.#map = map
@@ -16,7 +16,7 @@ export class TopicEditor {
     const { generateNewObj } = kit
     kit.generateNewObj = () => {
       const node = generateNewObj.call(kit)
-      this.#replacedId = node.id
+      this.#newId = node.id
       return node
     }
     kit.bus.addListener('operation', operation => {
@@ -41,13 +41,6 @@ export class TopicEditor {
     void this.#map.kit.beginEdit(this.#map.find(topic.nodeObj.id))
   }
 
-  /** What is typed next takes the place of the topic's text, as in a cell of a table. */
-  writeOver(topic: Topic): void {
-    this.close()
-    this.#replacedId = topic.nodeObj.id
-    void this.#map.kit.beginEdit(this.#map.find(topic.nodeObj.id))
-  }
-
   /** Keeps what was typed. */
   close(): void {
     const box = this.#box
@@ -67,8 +60,8 @@ export class TopicEditor {
     this.#node = node
     toolbarTopicId.set(undefined)
     stored.beginTyping()
-    if (node.id !== this.#replacedId) getSelection()?.collapseToEnd()
-    this.#replacedId = undefined
+    if (node.id !== this.#newId) getSelection()?.collapseToEnd()
+    this.#newId = undefined
     if (topic.image) showImageInTopicEditor(box, topic.image)
     this.#map.bringIntoView(box)
     box.addEventListener('input', () => this.#map.bringIntoView(box))

@@ -3,9 +3,9 @@ import type { MindMap } from './mind-map.ts'
 import { kitDataOf, type Topic } from './mind-map-kit.ts'
 import { deleteTopics } from './topic-actions.ts'
 
-/** A map that has the keyboard keeps it: no letter chooses a tool, and Ctrl+X means topics and not the whole map. */
+/** A map that has the keyboard takes the keys that mean something to topics. The others, such as those of tools, are the canvas's. */
 
-/** What the kit has commands for. It would keep all others from the application's menu. */
+/** What the kit has commands for. */
 const KIT_KEYS = new Set([
   'ArrowDown',
   'ArrowLeft',
@@ -28,8 +28,11 @@ export function installTopicKeys(map: MindMap): () => void {
   const kitKeys = container.onkeydown
   container.onkeydown = event => {
     if (isInText(event) || event.isComposing) return
-    if (runKey(map, event)) event.preventDefault()
-    else if (KIT_KEYS.has(event.key)) {
+    if (isOwnKey(event)) {
+      // Without it Ctrl+A would select the texts of the whole page.
+      event.preventDefault()
+      runKey(map, event)
+    } else if (KIT_KEYS.has(event.key)) {
       kitKeys?.call(container, event)
       const topic = map.kit.currentNode
       if (topic && !map.writing.isOpen) map.bringIntoView(topic)
@@ -38,7 +41,8 @@ export function installTopicKeys(map: MindMap): () => void {
   const listening = new AbortController()
   const { signal } = listening
   const keep = (event: KeyboardEvent) => {
-    if (!isCanvasZoom(event)) event.stopPropagation()
+    if (isCanvasZoom(event)) return
+    if (isInText(event) || KIT_KEYS.has(event.key) || isOwnKey(event)) event.stopPropagation()
   }
   el.addEventListener('keydown', keep, { signal })
   el.addEventListener('keyup', keep, { signal })
@@ -63,13 +67,13 @@ const hasCommand = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
 
 const isCanvasZoom = (event: KeyboardEvent) => hasCommand(event) && ['+', '-', '0', '='].includes(event.key)
 
-/** A word that an input method puts together begins without a letter of its own. */
-const isLetter = (event: KeyboardEvent) =>
-  event.key === 'Process' ||
-  (/^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || !(event.altKey || hasCommand(event))))
+/** What `runKey` does something for. */
+function isOwnKey(event: KeyboardEvent): boolean {
+  const key = event.key.toLowerCase()
+  return ['backspace', 'delete', 'escape'].includes(key) || (hasCommand(event) && 'ayz'.includes(key))
+}
 
-/** Whether the key was one of ours. */
-function runKey(map: MindMap, event: KeyboardEvent): boolean {
+function runKey(map: MindMap, event: KeyboardEvent): void {
   const { kit } = map
   const key = event.key.toLowerCase()
   if (key === 'z' && hasCommand(event)) {
@@ -83,13 +87,7 @@ function runKey(map: MindMap, event: KeyboardEvent): boolean {
   } else if (key === 'escape') {
     map.clearSelection()
     map.editor.getContainer().focus({ preventScroll: true })
-  } else if (isLetter(event) && kit.currentNode && kit.currentNodes.length === 1) {
-    // The box has the keyboard by the time that the browser writes the letter.
-    map.writing.writeOver(kit.currentNode)
-    return false
-  } else if (key !== 'a' || !hasCommand(event)) return false
-  // The browser would select the texts of the whole page.
-  return true
+  }
 }
 
 /** A topic that lies below another one goes along with it. */

@@ -23,13 +23,11 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 import type { ToolbarCategory } from './toolbar-categories.ts'
 
 /** One entry of the toolbar: a plain button for a single tool, else the active one and a menu with all. */
 export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: ToolbarCategory) {
   const editor = useEditor()
-  const container = useContainer()
   const registry = useTools()
   const msg = useTranslation()
   const currentId = useValue('current tool', () => editor.getCurrentToolId(), [editor])
@@ -72,11 +70,8 @@ export function ToolbarCategoryMenu({ defaultTool, id, tools: toolIds }: Toolbar
           className={cn('canvas-toolbar-menu', `canvas-toolbar-menu--${id}`)}
           side="top"
           sideOffset={6}
-          onCloseAutoFocus={event => {
-            // Whoever has chosen a tool wants to use it, and may be writing with it by now.
-            event.preventDefault()
-            if (!isKeyboardInUse()) container.focus({ preventScroll: true })
-          }}
+          // Whoever has chosen a tool wants to use it, and may be writing with it by now.
+          onCloseAutoFocus={event => event.preventDefault()}
         >
           {tools.map(tool => (
             <ToolbarCategoryMenuItem key={tool.id} isSelected={tool.id === markedId} tool={tool} />

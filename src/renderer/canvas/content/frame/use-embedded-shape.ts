@@ -39,7 +39,6 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     // While it fills the screen every key is meant for it: else Delete would remove what nobody sees.
     if (expanded && isCanvasFocused && isSelected && !isEditing) startEditingShape(editor, { id })
   }, [editor, expanded, id, isCanvasFocused, isEditing, isSelected])
-  useEffect(() => (isEditing ? () => returnKeyboard(editor) : undefined), [editor, isEditing])
   return {
     activate,
     expanded,
@@ -50,16 +49,6 @@ export function useEmbeddedShape(editor: Editor, { id }: Pick<TLShape, 'id'>): E
     setExpanded,
     stopEditing,
   }
-}
-
-/** What had the keyboard can't be used any more. With the next frame the browser gives it to nobody. */
-function returnKeyboard(editor: Editor): void {
-  requestAnimationFrame(() =>
-    setTimeout(() => {
-      const isFree = document.activeElement === document.body
-      if (isFree && editor.getIsFocused() && !editor.getEditingShapeId()) editor.getContainer().focus()
-    }),
-  )
 }
 
 /** Where the canvas has last seen the pointer: over what was pressed to begin the editing. */

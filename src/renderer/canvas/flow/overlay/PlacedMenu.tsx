@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { type Editor, useValue, type VecLike } from 'tldraw'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../../controls/dropdown-menu.tsx'
-import { isKeyboardInUse } from '../../../controls/keyboard-in-use.ts'
 import { keptFromCanvas } from '../../content/index.ts'
 
 interface PlacedMenuProps {
@@ -34,10 +33,8 @@ export function PlacedMenu({ children, editor, label, onClose, pagePoint }: Plac
           side="right"
           // The canvas would let go of what is selected.
           onEscapeKeyDown={event => editor.markEventAsHandled(event)}
-          onCloseAutoFocus={event => {
-            event.preventDefault()
-            if (!isKeyboardInUse()) editor.getContainer().focus({ preventScroll: true })
-          }}
+          // The canvas has the keyboard afterwards, and not the button that nobody sees.
+          onCloseAutoFocus={event => event.preventDefault()}
         >
           {children}
         </DropdownMenuContent>
