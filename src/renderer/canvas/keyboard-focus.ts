@@ -16,12 +16,13 @@ export function followKeyboardFocus(editor: Editor): () => void {
   }
   // What had the keyboard may be gone: a deleted shape, a menu, a button that went with its bar.
   const takeOver = ({ target }: FocusEvent) => {
-    // Whatever comes in its place, such as the next field, takes the keyboard first.
-    setTimeout(() => {
+    const check = () => {
       const isFree = document.activeElement === document.body && !editor.getEditingShapeId()
       if (!isFree || !editor.getIsFocused() || isUsable(target) || !isUsable(container)) return
       container.focus({ preventScroll: true })
-    })
+    }
+    // The button of a popover that has closed, or what comes in its place, takes the keyboard a moment later.
+    requestAnimationFrame(() => setTimeout(check))
   }
   // Whoever presses a button of a bar, or drops a picture, goes on here: one undo takes that back, and no word elsewhere.
   const begin = () => {

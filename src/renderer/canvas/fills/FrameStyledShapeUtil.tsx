@@ -7,7 +7,6 @@ import {
   type FrameShapeUtilDisplayValues,
   PathBuilder,
   type SvgExportContext,
-  type TLEditStartInfo,
   type TLFrameShape,
   type TLTheme,
   useEditor,
@@ -124,11 +123,6 @@ type Heading = ReactElement<{ color: string; fill: string; stroke: string }>
 export class FrameStyledShapeUtil extends ConfiguredFrameShapeUtil {
   override hideRotateHandle(): boolean {
     return true
-  }
-
-  /** Enter names a frame, as it begins the text of every other shape. */
-  override canEdit(frame: TLFrameShape, info: TLEditStartInfo): boolean {
-    return info.type === 'press_enter' || super.canEdit(frame, info)
   }
 
   override onBeforeCreate(frame: TLFrameShape): TLFrameShape {
