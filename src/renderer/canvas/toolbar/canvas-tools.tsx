@@ -9,10 +9,8 @@ import {
   WorkflowIcon,
 } from 'lucide-react'
 import type { Editor, TLUiOverrides, TLUiToolItem } from 'tldraw'
-import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import type { CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
 import { isMac } from '../../controls/is-mac.ts'
-import { fitNewTable } from '../content/table/table-in-view.ts'
 import { focusElementToolbar } from '../element-toolbar/CanvasElementToolbar.tsx'
 import { newFlowNodeProps } from '../flow/flow-edges.ts'
 import { STANDALONE_COMPONENT } from '../flow/flow-node.ts'
@@ -28,6 +26,7 @@ const iconOf = (Icon: LucideIcon, strokeWidth = 1.5) => (
 /** What "Add" offers beside notes: each is put onto the canvas at once. */
 const INSERTED: readonly { icon: LucideIcon; id: string; label: string; type: CanvasShapeType }[] = [
   { icon: FileTextIcon, id: 'corvana-document', label: 'Document', type: 'blocknote' },
+  { icon: Table2Icon, id: 'corvana-multi-table', label: 'Table', type: 'multi-table' },
   { icon: BrainIcon, id: 'corvana-mind-map', label: 'Mind map', type: 'mind-elixir' },
 ]
 
@@ -36,10 +35,7 @@ function insertTools(editor: Editor): Record<string, TLUiToolItem> {
     id,
     { icon: iconOf(icon), id, label, onSelect: () => void insertCanvasShape(editor, type) },
   ])
-  const insertTable = () =>
-    void insertCanvasShape(editor, 'multi-table', fitNewTable(editor, defaultShapeProps('multi-table')))
-  const table = { icon: iconOf(Table2Icon), id: 'corvana-multi-table', label: 'Table', onSelect: insertTable }
-  return Object.fromEntries([...tools, [table.id, table]])
+  return Object.fromEntries(tools)
 }
 
 /** Cards, and the container that holds material for them. */
