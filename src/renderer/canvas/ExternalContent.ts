@@ -3,7 +3,6 @@ import {
   AssetRecordType,
   defaultHandleExternalFileContent,
   defaultHandleExternalTextContent,
-  defaultHandleExternalTldrawContent,
   defaultHandleExternalUrlContent,
   type Editor,
   getHashForString,
@@ -34,14 +33,11 @@ export function ExternalContent(): null {
       editor.markHistoryStoppingPoint('add link')
       return selectAdded(editor, () => defaultHandleExternalUrlContent(editor, content, options))
     })
-    editor.registerExternalContentHandler('tldraw', content =>
-      selectAdded(editor, () => defaultHandleExternalTldrawContent(editor, content)),
-    )
     editor.registerExternalContentHandler('files', async content => {
       // For the kit a drop belongs to whatever was done before it, and Undo would take back both.
       editor.markHistoryStoppingPoint('add files')
       try {
-        await selectAdded(editor, () => defaultHandleExternalFileContent(editor, content, options))
+        await defaultHandleExternalFileContent(editor, content, options)
       } catch (error) {
         const { files } = content
         console.warn('Dropped files could not be put onto the canvas.', error)

@@ -8,7 +8,6 @@ import {
   type VecLike,
 } from 'tldraw'
 import { isMac } from '../controls/is-mac.ts'
-import { selectAdded } from './select-added.ts'
 
 /**
  * Words copied out of a text come back with its looks when they are pasted onto a canvas. The clipboard itself carries
@@ -56,7 +55,7 @@ export function canvasPlainTextPaste({
   const copy = copies.get(paste.clipboardData.getData(CANVAS_TEXT_CLIPBOARD_TYPE))
   if (copy?.text === text) {
     editor.markHistoryStoppingPoint('paste')
-    void selectAdded(editor, () => editor.putContentOntoCurrentPage(copy.content, { point, select: true }))
+    editor.putContentOntoCurrentPage(copy.content, { point, select: true })
     return false
   }
   return pasteFiles(editor, paste.clipboardData, point)
@@ -151,10 +150,8 @@ function followPlainPaste(editor: Editor): () => void {
   }
   const paste = () => {
     clearTimeout(timer)
-    if (!plainPastes.has(editor)) return
     // Whoever handles this event still has to know.
-    const handled = () => new Promise<void>(resolve => setTimeout(resolve))
-    void selectAdded(editor, handled).then(() => plainPastes.delete(editor))
+    setTimeout(() => plainPastes.delete(editor))
   }
   document.addEventListener('keydown', press, true)
   document.addEventListener('paste', paste, true)
