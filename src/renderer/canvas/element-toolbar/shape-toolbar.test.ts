@@ -9,7 +9,6 @@ import {
   defaultTools,
   Editor,
   type TLGeoShape,
-  type TLNoteShape,
   type TLShapePartial,
   tipTapDefaultExtensions,
   toRichText,
@@ -140,37 +139,6 @@ test('a note keeps colours of the palette in its props, and all others in its me
   applyShapeTextProperty(editor, id, { fontSize: 40 }, 'font-size')
   applyShapeTextProperty(editor, id, { fontWeight: '700' }, 'font-weight')
   expect(shown()?.text).toMatchObject({ fontSize: 40, fontWeight: '700', textAlign: 'middle' })
-})
-
-test('the next note has the colours of the last one, and other shapes keep theirs', () => {
-  const free = { 'corvana:note-background-color': '#123456', 'corvana:note-text-color': '#ffffff' }
-  draw({ props: { color: 'red' }, type: 'note' })
-  for (const [prop, color] of [
-    ['color', '#123456'],
-    ['labelColor', '#ffffff'],
-  ] as const)
-    applyNoteColor(editor, id, prop, color)
-  const made = () => {
-    const { meta, props } = editor.getOnlySelectedShape() as TLNoteShape
-    return { color: props.color, meta }
-  }
-  // As Tab does: a copy without the words.
-  const note = editor.getShape(id) as TLNoteShape
-  const beside = createShapeId()
-  editor.createShape({ id: beside, props: note.props, type: 'note', x: 300 }).select(beside)
-  expect(made()).toEqual({ color: 'red', meta: free })
-  // What is pasted has looks of its own.
-  const pasted = createShapeId()
-  const words = { ...note.props, richText: toRichText('Mine') }
-  editor.createShape({ id: pasted, props: words, type: 'note', x: 600 }).select(pasted)
-  expect(made().meta).toEqual({})
-  editor.selectNone().setCurrentTool('note')
-  editor.setCurrentTool('note.pointing')
-  expect(made()).toEqual({ color: 'red', meta: free })
-  editor.setCurrentTool('select')
-  const other = createShapeId()
-  editor.createShape({ id: other, type: 'geo' }).select(other)
-  expect(made()).toEqual({ color: 'black', meta: {} })
 })
 
 test('a scaled text is as large as it looks', () => {

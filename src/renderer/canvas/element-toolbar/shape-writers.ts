@@ -15,7 +15,6 @@ import {
   NOTE_TEXT_STYLE_KEY,
   readNoteTextStyle,
 } from '../../../shared/canvas/shape-style.ts'
-import { rememberNoteColors } from '../fills/next-note.ts'
 import type { ColorKind } from '../style/CanvasColorPicker.tsx'
 import { nearestColor } from '../style/color-values.ts'
 import { paletteColorNames, paletteOf } from '../style/editor-palette.ts'
@@ -102,7 +101,6 @@ export function applyNoteColor(
       ? ({ ...note, meta, props: { ...note.props, [prop]: color } } as typeof note)
       : { ...note, meta: { ...meta, [key]: color } },
   )
-  rememberNoteColors(editor, shapeOf(editor, id, 'note')!)
 }
 
 export function applyStrokeWidth(editor: Editor, id: TLShapeId, value: number): void {

@@ -15,7 +15,6 @@ import {
 } from '../../../shared/canvas/shape-style.ts'
 import { withInter } from '../canvas-fonts.ts'
 import { loadsSomething } from '../web/web-addresses.ts'
-import { withNextNoteColors } from './next-note.ts'
 
 const ALIGNMENTS = { end: 'end', middle: 'center', start: 'start' } as const
 
@@ -57,11 +56,6 @@ export class NoteTextStyleShapeUtil extends ConfiguredNoteShapeUtil {
         {super.component(note)}
       </div>
     )
-  }
-
-  override onBeforeCreate(note: TLNoteShape) {
-    const colored = withNextNoteColors(this.editor, note)
-    return super.onBeforeCreate(colored) ?? (colored as ReturnType<NoteShapeUtil['onBeforeCreate']>)
   }
 
   override onBeforeUpdate(before: TLNoteShape, after: TLNoteShape) {
