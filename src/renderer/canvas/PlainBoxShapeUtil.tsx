@@ -2,18 +2,6 @@ import { BaseBoxShapeUtil, HTMLContainer, type TLAnyShapeUtilConstructor, type T
 import { defaultShapeProps } from '../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS, type CanvasShapeType } from '../../shared/canvas/shape-props.ts'
 
-const LABELS: Record<CanvasShapeType, string> = {
-  blocknote: 'Document',
-  'context-node': 'Context',
-  'dom-component': 'Design',
-  'flow-edge': 'Connection',
-  'flow-node': 'Card',
-  'mind-elixir': 'Mind map',
-  'multi-table': 'Table',
-  'react-flow': 'Flowchart',
-  todo: 'To-do',
-}
-
 /** Stands for any of them: only the size is looked at. */
 type SizedShape = Extract<TLShape, { type: 'todo' }>
 
@@ -32,7 +20,7 @@ export function plainBox(type: CanvasShapeType): TLAnyShapeUtilConstructor {
     }
 
     override component({ props: { h, w } }: SizedShape) {
-      return <HTMLContainer style={{ height: h, width: w }}>{LABELS[type]}</HTMLContainer>
+      return <HTMLContainer style={{ height: h, width: w }} />
     }
 
     override getIndicatorPath({ props: { h, w } }: SizedShape): Path2D {

@@ -20,7 +20,7 @@ const NAMES: Record<string, string> = {
 
 /** Where one has another name. Undefined stands for the one that all types without a name share. */
 const OTHER_NAMES: Record<ShapeNamePlace, Record<string, string | undefined>> = {
-  chat: { 'flow-node': 'Card' },
+  chat: {},
   layers: { component: 'design', todo: 'Todo' },
   panel: {
     blocknote: undefined,
@@ -35,9 +35,17 @@ const OTHER_NAMES: Record<ShapeNamePlace, Record<string, string | undefined>> = 
     'multi-table': undefined,
     text: undefined,
   },
+  picker: {
+    'context-node': undefined,
+    'dom-component': undefined,
+    embed: undefined,
+    highlight: undefined,
+    todo: 'Todo',
+  },
 }
 
-export type ShapeNamePlace = 'chat' | 'layers' | 'panel'
+/** `picker`: the list of what a card's request can be given along. */
+export type ShapeNamePlace = 'chat' | 'layers' | 'panel' | 'picker'
 
 export function shapeName(type: string, place: ShapeNamePlace): string {
   const others = OTHER_NAMES[place]

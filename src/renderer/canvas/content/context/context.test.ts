@@ -76,15 +76,6 @@ it('brings the pictures of the project along, and cuts long texts', () => {
   expect(text!.text).toContain('Position: x -4, y 0')
 })
 
-it('calls a document by its title', () => {
-  editor.createShape({ id: id('plan'), props: { markdown: '# Plan \n\nWords' }, type: 'blocknote' })
-  editor.select(id('plan'))
-  expect(selectedContextItems(editor)![0]).toMatchObject({
-    label: 'Document: Plan',
-    text: expect.stringMatching(/Content: # Plan Words$/),
-  })
-})
-
 it('stays as it is while the user is busy on the canvas', () => {
   editor.select(id('b'))
   editor.setCurrentTool('select.brushing')

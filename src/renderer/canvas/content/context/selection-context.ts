@@ -32,15 +32,12 @@ export function canvasContextItemForShape(editor: Editor, shape: TLShape): Canva
   const name = shapeName(type, 'chat')
   const text = editor.getShapeUtil(shape).getText(shape) ?? ''
   const content = truncateForContext(text.trim().replace(/\s+/g, ' '))
-  // A document is known by its title.
-  const words =
-    (type === 'blocknote' && /^#[ \t]+([^ \t].*)/.exec(text.trimStart())?.[1]?.trimEnd()) || content
   const bounds = editor.getShapePageBounds(shape)
   const image = imageOf(editor, shape)
   return {
     id,
     ...(image && { image }),
-    label: truncateForContext(words ? `${name}: ${words}` : name, LABEL_LIMIT),
+    label: truncateForContext(content ? `${name}: ${content}` : name, LABEL_LIMIT),
     text: [
       `Type: ${name}`,
       `ID: ${id}`,

@@ -13,6 +13,7 @@ import { summarizeDesignSystemData } from '../../../../shared/design-system/desi
 import type { TabKind, WorkspaceTab } from '../../../../shared/workspace-record.ts'
 import { ipc } from '../../../base/ipc.ts'
 import { flushTaskData } from '../../../workspace/editor-requests.ts'
+import { shapeName } from '../../shape-names.ts'
 import { sizeText, writtenIn } from '../upstream-context.ts'
 
 /** What a request can be given along: files, other Tasks, what lies on the canvas. */
@@ -82,28 +83,12 @@ function parseJson(text: string): unknown {
   }
 }
 
-const LAYER_TYPE_LABELS: Record<string, string> = {
-  arrow: 'Arrow',
-  blocknote: 'Document',
-  draw: 'Draw',
-  frame: 'Frame',
-  geo: 'Shape',
-  group: 'Group',
-  image: 'Image',
-  'mind-elixir': 'Mind map',
-  'multi-table': 'Multi-dimensional table',
-  note: 'Note',
-  text: 'Text',
-  todo: 'Todo',
-  video: 'Video',
-}
-
 export function flowNodeContextLayerItems(editor: Editor): ContextSource[] {
   return editor.getCurrentPageShapes().map(shape => layerItem(editor, shape))
 }
 
 function layerItem(editor: Editor, shape: TLShape): ContextSource {
-  const type = LAYER_TYPE_LABELS[shape.type] ?? shape.type
+  const type = shapeName(shape.type, 'picker')
   const text = writtenIn(shape, editor)
   const given = typeof shape.meta.name === 'string' ? shape.meta.name.trim() : ''
   const name = given || text || type
