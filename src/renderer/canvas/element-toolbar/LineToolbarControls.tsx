@@ -1,9 +1,8 @@
 import { ArrowLeftRightIcon, TypeIcon } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { DefaultDashStyle, DefaultSizeStyle, startEditingShapeWithRichText, useEditor } from 'tldraw'
-import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
-import { MENU_GAP, useAnchorBesideShape } from '../style/beside-shape.ts'
 import {
   ARROWHEAD_OPTIONS,
   type Arrowhead,
@@ -19,10 +18,6 @@ import { markStyleStep } from '../style/style-step.ts'
 import { ArrowheadGlyph, LineStyleGlyph } from './line-glyphs.tsx'
 import { applyLinePath, applyShapeProps, applyStyle } from './shape-writers.ts'
 import { type ShapeStyleToolbarState, sharedStyleValue } from './toolbar-state.ts'
-
-/** Of the widest row, with its frame. */
-const HEADS_WIDTH = 212
-const LINES_WIDTH = 192
 
 interface LineControlsProps {
   menuSide: 'bottom' | 'top'
@@ -115,13 +110,10 @@ function ArrowheadMenu({
   value: Arrowhead
 }) {
   const [isOpen, setIsOpen] = useState(false)
-  const button = useRef<HTMLButtonElement>(null)
-  const anchor = useAnchorBesideShape(button, HEADS_WIDTH)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
-      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton ref={button} label={label}>
+        <FloatingToolbarButton label={label}>
           <ArrowheadGlyph isStart={isStart} value={value} />
         </FloatingToolbarButton>
       </PopoverTrigger>
@@ -129,7 +121,7 @@ function ArrowheadMenu({
         aria-label={`${label} menu`}
         className="flex w-auto gap-0.5 p-1"
         side={side}
-        sideOffset={MENU_GAP}
+        sideOffset={10}
       >
         {ARROWHEAD_OPTIONS.map(option => (
           <FloatingToolbarButton
@@ -170,13 +162,10 @@ function LineStyleMenu({
   size: StrokeSize
 }) {
   const paths = LINE_PATH_OPTIONS.filter(({ value }) => hasElbow || value !== 'elbow')
-  const button = useRef<HTMLButtonElement>(null)
-  const anchor = useAnchorBesideShape(button, LINES_WIDTH)
   return (
     <Popover>
-      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton ref={button} label="Line style">
+        <FloatingToolbarButton label="Line style">
           <LineStyleGlyph dash={dash} path={path} size={size} />
         </FloatingToolbarButton>
       </PopoverTrigger>
@@ -184,7 +173,7 @@ function LineStyleMenu({
         aria-label="Line style menu"
         className="grid w-auto gap-1 p-1"
         side={side}
-        sideOffset={MENU_GAP}
+        sideOffset={10}
       >
         <GlyphRow
           glyph={value => <LineStyleGlyph size={value} />}

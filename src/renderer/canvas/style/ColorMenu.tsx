@@ -1,11 +1,7 @@
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useContainer } from 'tldraw'
-import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FloatingToolbarButton } from '../controls.tsx'
-import { MENU_GAP, useAnchorBesideShape } from './beside-shape.ts'
-
-/** Of the picker, with its frame. */
-const WIDTH = 266
 
 /** A swatch in the bar that opens its colours. */
 export function ColorMenu({
@@ -20,18 +16,13 @@ export function ColorMenu({
   side: 'bottom' | 'top'
 }) {
   const container = useContainer()
-  const swatch = useRef<HTMLButtonElement>(null)
-  const anchor = useAnchorBesideShape(swatch, WIDTH)
   const [isOpen, setIsOpen] = useState(false)
   return (
     <Popover open={isOpen} onOpenChange={setIsOpen}>
-      <PopoverAnchor virtualRef={anchor} />
       <PopoverTrigger asChild>
-        <FloatingToolbarButton ref={swatch} label={label}>
-          {icon}
-        </FloatingToolbarButton>
+        <FloatingToolbarButton label={label}>{icon}</FloatingToolbarButton>
       </PopoverTrigger>
-      <PopoverContent className="w-auto" collisionBoundary={container} side={side} sideOffset={MENU_GAP}>
+      <PopoverContent className="w-auto" collisionBoundary={container} side={side} sideOffset={10}>
         {children(() => setIsOpen(false))}
       </PopoverContent>
     </Popover>
