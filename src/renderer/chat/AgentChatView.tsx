@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useMemo, useRef } from 'react'
+import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import { joinTexts } from './messages/message-parts.ts'
@@ -9,8 +9,10 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
-  /** It comes along with a page: until the user turns to it, it takes no keyboard and opens no window. */
+  /** It comes along with a page: until the user turns to it, it opens no window. */
   isBeside?: boolean
+  /** What the user turns to when he wants to write in it. */
+  place: string
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
@@ -26,10 +28,10 @@ export function AgentChatView({
   children,
   controller,
   isBeside = false,
+  place,
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
-  const root = useRef<HTMLDivElement>(null)
   const messages = useMemo(
     () => (before || after ? around(chat.messages, before, after) : chat.messages),
     [after, before, chat.messages],
@@ -50,21 +52,19 @@ export function AgentChatView({
     [controller],
   )
   return (
-    <div ref={root} className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
+    <div className="flex min-h-0 flex-1 flex-col [--chat-width:46rem]">
       {children}
       <ConversationView
-        chat={root}
         conversationId={chat.conversationId}
         countAfter={countAfter}
         hasQueue={chat.queuedMessages.length > 0}
-        isInFront={active && !isBeside}
         isStreaming={chat.status === 'streaming'}
         messages={messages}
         onEdit={chat.loaded ? edit : undefined}
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer active={active} controller={controller} isBeside={isBeside} />
+        <MessageComposer active={active} controller={controller} isBeside={isBeside} place={place} />
       </div>
     </div>
   )

@@ -41,7 +41,7 @@ export function AgentTabConversation({
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>
-            <AgentChatView active={active} controller={chat.conversation} />
+            <AgentChatView active={active} controller={chat.conversation} place={tab.id} />
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>

@@ -1,9 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { agentDirectory } from '../agents/agent-directory.ts'
-import { keepKeysForNextField } from '../base/early-keys.ts'
+import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ComposerBridgeProvider, draftOf, MessageComposer } from './composer/index.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
+
+/** The page that it stands on. */
+const PLACE = 'new-task'
 
 /** The message box of a page that has no conversation: `onSubmit` makes one of what is written. */
 export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatRequest) => void }) {
@@ -14,7 +17,10 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
     () =>
       new NewChatController(agentDirectory, request => submit.current(request), {
         // The chat takes a moment to be there, and the user may be at his next message.
-        handingOver: keepKeysForNextField,
+        handingOver: () => {
+          holdKeyboard()
+          return () => giveKeyboard(PLACE)
+        },
       }),
   )
   useEffect(() => controller.connect(), [controller])
@@ -25,6 +31,7 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
         controller={controller}
         draft={draftOf(`new-task:${projectId}`)}
         opensSetUp={false}
+        place={PLACE}
       />
     </ComposerBridgeProvider>
   )

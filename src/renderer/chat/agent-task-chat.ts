@@ -58,9 +58,6 @@ export class AgentTaskChat {
     this.conversation = new Conversation({
       agents,
       agentsChanged: () => this.#sendInitialPrompt(),
-      // A chat that was just made can be written in before it is known to be empty. Nobody has named it yet, or its
-      // first message is on its way, and the next one may follow at once.
-      awaitsFirstMessage: loaded => loaded || isBegunHere || isDefaultTabTitle(this.#tab.title),
       // A group that nobody has named is named from what is said in its chats.
       begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
       choices:

@@ -42,6 +42,4 @@ export interface ConversationSetup extends ChatAgentSetup {
   ) => Pick<ChatMessageMetadata, 'scheduledTaskContext'> | undefined
   /** For the empty message box, once the conversation has been read. */
   placeholderOf: (driverId: AgentDriverId) => string
-  /** An empty one takes the keyboard when it is shown, also before it is known to be empty. */
-  awaitsFirstMessage?: (loaded: boolean) => boolean
 }

@@ -587,13 +587,12 @@ export class Conversation implements ChatController {
   }
 
   #describe(messages: readonly ChatMessage[], status: ChatSnapshot['status']): ChatSnapshot {
-    const { awaitsFirstMessage, placeholderOf } = this.#setup
+    const { placeholderOf } = this.#setup
     const agent = this.#agent.fields()
     const run = this.#run
     const loaded = this.#keeper !== undefined
     return {
       ...agent,
-      awaitsFirstMessage: messages.length === 0 && (awaitsFirstMessage?.(loaded) ?? loaded),
       canSteer: run?.canSteer ?? false,
       conversationId: this.id,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,

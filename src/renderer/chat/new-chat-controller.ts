@@ -122,7 +122,6 @@ export class NewChatController implements ChatController {
     const agent = this.#agent.fields()
     return {
       ...agent,
-      awaitsFirstMessage: true,
       canSteer: false,
       ...this.#own,
       driverSelectionDisabled: false,

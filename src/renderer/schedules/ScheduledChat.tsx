@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
+import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import {
   type ChatMessage,
@@ -18,6 +19,9 @@ import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { useWorkspace, wakeTasks } from '../workspace/workspace-store.ts'
 import { findReusableScheduledTaskTab } from './scheduled-chats.ts'
 import { createScheduledChat } from './scheduled-runs.ts'
+
+/** Under which the chat of a task offers to take letters. */
+export const scheduledChatPlace = (taskId: string) => `scheduled:${taskId}`
 
 /** What is said here is said in the task's own chat, with the request that led to the task put in front. */
 export function ScheduledChat({ projectId, task }: { projectId: string; task: ScheduledTaskRecord }) {
@@ -47,6 +51,10 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
       new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
         choices: choicesOfSchedule(projectId, taskId),
         conversationId: `scheduled:${taskId}`,
+        handingOver: () => {
+          holdKeyboard()
+          return () => giveKeyboard(scheduledChatPlace(taskId))
+        },
         placeholder: 'Message this chat…',
       }),
   )
@@ -66,7 +74,15 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   return (
     <section aria-label="Scheduled chat" className="flex min-h-0 flex-1 flex-col">
       <Suspense>
-        {controller && <EmbeddedChat key={tabId} after={after} before={before} controller={controller} />}
+        {controller && (
+          <EmbeddedChat
+            key={tabId}
+            after={after}
+            before={before}
+            controller={controller}
+            place={scheduledChatPlace(taskId)}
+          />
+        )}
       </Suspense>
     </section>
   )
@@ -95,5 +111,7 @@ async function beginChat(projectId: string, taskId: string, text: string): Promi
   } catch (error) {
     console.warn('A message to a scheduled task could not be sent.', error)
     toast.error('Could not send message')
+  } finally {
+    giveKeyboard(scheduledChatPlace(taskId))
   }
 }

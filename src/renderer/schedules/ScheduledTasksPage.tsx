@@ -7,8 +7,9 @@ import {
   PlusIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
@@ -21,6 +22,7 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { toast } from '../controls/toast.tsx'
 import type { StartPageProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import {
   changeScheduledTask,
@@ -31,7 +33,7 @@ import {
 } from '../tools/schedules/schedule-store.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ScheduleDialog } from './ScheduleDialog.tsx'
-import { ScheduledChat } from './ScheduledChat.tsx'
+import { ScheduledChat, scheduledChatPlace } from './ScheduledChat.tsx'
 import { ScheduledTaskList } from './ScheduledTaskList.tsx'
 import {
   draftOfTask,
@@ -107,6 +109,13 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     .sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt.localeCompare(b.nextRunAt))
   const selected = visible.find(({ id }) => id === selectedId) ?? visible[0]
 
+  const page = useRef<HTMLElement>(null)
+  // Letters belong to the chat, if there is one.
+  useOffersFocus('scheduled', true, {
+    element: () => page.current,
+    focus: () => selected && giveKeyboard(scheduledChatPlace(selected.id)),
+  })
+
   const save = async (change: Promise<unknown>): Promise<boolean> => {
     try {
       await change
@@ -148,11 +157,13 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     if (!(await save(changeScheduledTasks(projectId, change)))) return
     select(id)
     closeForm()
+    giveKeyboard(scheduledChatPlace(id))
     if (titleMark) void findTitle(projectId, id, titleMark, draft.instructions.trim(), workspacePath)
   }
 
   return (
     <section
+      ref={page}
       aria-label="Scheduled"
       className="@container flex min-h-0 flex-1 flex-col"
       data-testid="scheduled-page"

@@ -17,7 +17,7 @@ import {
 import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
 import { focusShownTask } from './focus-task.ts'
-import { giveKeyboardToTask, NEW_TASK_PAGE, shownPlaceId } from './shown-keyboard.ts'
+import { giveKeyboardToTask, NEW_TASK_PAGE, SCHEDULED_PAGE, shownPlaceId } from './shown-keyboard.ts'
 import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
@@ -90,6 +90,7 @@ async function showNewTaskPage(): Promise<void> {
 }
 
 export async function openScheduledPage(): Promise<void> {
+  if (isWorkspaceShown()) giveKeyboardToTask(SCHEDULED_PAGE)
   const workspace = getWorkspace()
   if (!workspace) return
   const { projectId } = workspace

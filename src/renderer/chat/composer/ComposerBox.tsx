@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   type RefObject,
   useEffect,
+  useLayoutEffect,
   useRef,
 } from 'react'
 import { AGENT_DRIVER_CAPABILITIES, AGENT_DRIVERS, needsProgram } from '../../../shared/agent-drivers.ts'
@@ -50,6 +51,8 @@ export function ComposerBox(props: ComposerBoxProps) {
   const context = useComposerContext()
   const box = useRef<HTMLFormElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
+  // A field that is drawn with a text in it begins before the text.
+  useLayoutEffect(() => field.current?.setSelectionRange(-1, -1), [field])
   const isReady = readiness.result.state === 'ready'
   const driverId = chat.effectiveDriverId
   const agent = AGENT_DRIVERS[driverId]

@@ -1,8 +1,8 @@
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { AgentReadinessDialog } from '../../agents/AgentReadinessDialog.tsx'
 import { useAgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
-import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 import { toast } from '../../controls/toast.tsx'
+import { useOffersFocus } from '../../surface/use-offers-focus.ts'
 import { MAX_ATTACHMENTS, TOO_MANY_ATTACHMENTS } from '../messages/attachments.ts'
 import type { ChatController, FilePart } from '../messages/types.ts'
 import { attachFiles } from './attach-files.ts'
@@ -16,15 +16,17 @@ import { UserInputCards } from './UserInputCards.tsx'
 import { type ChatControls, useChatControls } from './use-chat-controls.ts'
 
 export interface MessageComposerProps {
-  /** The chat is the one in front: it takes the keyboard. */
+  /** The chat is in view. */
   active: boolean
   controller: ChatController
   /** What is written, where it doesn't belong to the controller's conversation. */
   draft?: ComposerDraft
-  /** It comes along with a page: the box waits to be turned to, also for the first message. */
+  /** It comes along with a page. */
   isBeside?: boolean
   /** Off: an agent that isn't ready is only told of, until the user turns to it. */
   opensSetUp?: boolean
+  /** What the user turns to when he wants to write here. */
+  place: string
 }
 
 /**
@@ -37,6 +39,7 @@ export const MessageComposer = memo(function MessageComposer({
   draft: ownDraft,
   isBeside = false,
   opensSetUp = !isBeside,
+  place,
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -59,19 +62,7 @@ export const MessageComposer = memo(function MessageComposer({
     if (hasChanged) void refreshAgents()
   }, [hasChanged, refreshAgents])
 
-  const takesFocus = active && !isBeside && chat.awaitsFirstMessage
-  useEffect(() => {
-    if (!takesFocus) return
-    // The surface that has just come to the front can't hold the focus yet. By the time it can, the first message may
-    // have been sent.
-    requestAnimationFrame(() => {
-      const box = field.current
-      if (!box || isKeyboardInUse()) return
-      box.focus()
-      // A box that is drawn with a text in it begins before the text.
-      if (box.selectionEnd === 0) box.setSelectionRange(box.value.length, box.value.length)
-    })
-  }, [takesFocus])
+  useOffersFocus(place, active, { element: () => field.current, focus: () => field.current?.focus() })
 
   const readinessLine = (
     <AgentReadinessDialog

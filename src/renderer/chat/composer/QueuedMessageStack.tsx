@@ -22,7 +22,7 @@ import { cn } from '../../controls/cn.ts'
 import { splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../messages/types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
-import { keepFocus, onFirstClick } from './passing-buttons.ts'
+import { onFirstClick } from './on-first-click.ts'
 
 export interface QueuedMessageStackProps {
   controller: ChatController
@@ -176,7 +176,6 @@ function QueuedMessageRow({
         title="Delete"
         variant="ghost"
         onClick={onFirstClick(() => controller.removeQueued(message.id))}
-        onMouseDown={keepFocus}
       >
         <Trash2Icon />
       </Button>
@@ -193,14 +192,7 @@ interface SendingButtonProps {
 
 function SendingButton({ children, label, title, onClick }: SendingButtonProps) {
   return (
-    <Button
-      aria-label={label}
-      size="sm"
-      title={title}
-      variant="ghost"
-      onClick={onFirstClick(onClick)}
-      onMouseDown={keepFocus}
-    >
+    <Button aria-label={label} size="sm" title={title} variant="ghost" onClick={onFirstClick(onClick)}>
       {children}
     </Button>
   )

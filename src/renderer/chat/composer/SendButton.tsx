@@ -1,7 +1,7 @@
 import { ArrowUpIcon, SquareIcon } from 'lucide-react'
 import { Button } from '../../controls/button.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { keepFocus, onFirstClick } from './passing-buttons.ts'
+import { onFirstClick } from './on-first-click.ts'
 
 export interface SendButtonProps {
   disabled: boolean
@@ -29,7 +29,6 @@ export function SendButton({ disabled, isEmpty, isPreparing, isStreaming, onStop
           size="icon"
           title={label}
           type="submit"
-          onMouseDown={keepFocus}
         >
           {isPreparing ? <Spinner aria-label="Preparing attachments" /> : <ArrowUpIcon />}
         </Button>
@@ -46,7 +45,6 @@ function StopButton({ isAlone, onStop }: { isAlone: boolean; onStop: () => void 
       size="icon"
       title="Stop generating"
       variant={isAlone ? 'default' : 'secondary'}
-      onMouseDown={keepFocus}
       // It stands where "Send" was a moment ago.
       onClick={onFirstClick(onStop)}
     >

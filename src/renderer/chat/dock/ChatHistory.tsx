@@ -2,6 +2,7 @@ import { ArchiveIcon, EllipsisIcon, Trash2Icon } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { giveKeyboard } from '../../base/keyboard.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   DropdownMenu,
@@ -76,8 +77,9 @@ export function ChatHistory({
 
   const open = ({ conversation, isOwn }: HistoryRow) => {
     onDone()
-    if (isOwn) chats.open(scope, conversation.id)
-    else chats.leadTo(conversation)
+    if (!isOwn) return chats.leadTo(conversation)
+    chats.open(scope, conversation.id)
+    giveKeyboard(conversation.id)
   }
   const ownCount = rows.filter(row => row.isOwn).length
   const visible = rows.slice(0, shown)

@@ -2,12 +2,13 @@ import { ArrowLeftIcon, HistoryIcon, PanelRightCloseIcon, PlusIcon } from 'lucid
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { giveKeyboard } from '../../base/keyboard.ts'
 import { Button } from '../../controls/button.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
 import { AgentChatView } from '../AgentChatView.tsx'
 import { ChatCredits } from '../ChatCredits.tsx'
 import { ComposerContextProvider } from '../composer/composer-context.tsx'
-import { ComposerBridgeProvider, useComposerBridge } from '../composer/index.ts'
+import { ComposerBridgeProvider } from '../composer/index.ts'
 import { FileDropArea } from '../FileDropArea.tsx'
 import type { ChatController } from '../messages/types.ts'
 import { CanvasTaskCards } from './CanvasTaskCards.tsx'
@@ -15,7 +16,6 @@ import { ChatHistory } from './ChatHistory.tsx'
 import { ChatTabs } from './ChatTabs.tsx'
 import type { CanvasTasks } from './canvas-tasks.ts'
 import type { SideChats } from './side-chats.ts'
-import { wantsKeyboard } from './wants-keyboard.ts'
 
 export interface ChatPanelProps {
   canvasTasks: CanvasTasks
@@ -26,8 +26,6 @@ export interface ChatPanelProps {
   scope: ChatScopeKey
   workspacePath: string
 }
-
-const focusBox = () => wantsKeyboard.set(true)
 
 /** The chat beside one page: its conversations as tabs, or the list of all. */
 export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
@@ -78,7 +76,7 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
               variant="ghost"
               onClick={() => {
                 chats.newChat(scope)
-                focusBox()
+                giveKeyboard(chats.chatBeside(scope).id)
               }}
             >
               <PlusIcon />
@@ -116,7 +114,6 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
           onDone={() => {
             canvasTasks.clear(conversation.id)
             setHistoryOpen(false)
-            focusBox()
           }}
         />
       ) : (
@@ -137,29 +134,16 @@ function OpenConversation({
   isShown,
 }: Pick<ChatPanelProps, 'canvasTasks' | 'isShown'> & { controller: ChatController }) {
   const contextItems = useRef<readonly ContextItem[]>([])
+  const { conversationId } = controller.snapshot.get()
   return (
     <ComposerBridgeProvider>
       <ComposerContextProvider active={isShown} items={contextItems}>
         <FileDropArea>
-          <AgentChatView active={isShown} isBeside controller={controller}>
-            <CanvasTaskCards conversationId={controller.snapshot.get().conversationId} tasks={canvasTasks} />
+          <AgentChatView active={isShown} isBeside controller={controller} place={conversationId}>
+            <CanvasTaskCards conversationId={conversationId} tasks={canvasTasks} />
           </AgentChatView>
-          <KeyboardTaker />
         </FileDropArea>
       </ComposerContextProvider>
     </ComposerBridgeProvider>
   )
-}
-
-/** A page that brings its chat along takes the keyboard from nobody. */
-function KeyboardTaker() {
-  const composer = useComposerBridge()
-  const isWanted = useStoreValue(wantsKeyboard)
-  useEffect(() => {
-    if (!isWanted) return
-    wantsKeyboard.set(false)
-    // What was clicked may still take the focus, or give it back as its menu closes.
-    requestAnimationFrame(() => composer.current?.focus())
-  }, [composer, isWanted])
-  return null
 }

@@ -1,6 +1,7 @@
 import { XIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
+import { giveKeyboard } from '../../base/keyboard.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
 import { useStoreValue } from '../../controls/value-store.ts'
@@ -34,25 +35,33 @@ export function ChatTabs({
 
   const listId = useId()
   const idOf = (id: string) => `${listId}${id}`
+  /** The list moves to another line when there is but one tab left. */
+  const panel = useRef<Element>(null)
+  const focusSelected = () =>
+    requestAnimationFrame(() =>
+      panel.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus({ preventScroll: true }),
+    )
   const select = (id: string | undefined) => {
     if (id === undefined) return
     chats.open(scope, id)
-    requestAnimationFrame(() =>
-      list.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus({ preventScroll: true }),
-    )
+    focusSelected()
   }
   const handleKey = (event: KeyboardEvent) => {
     const index = tabs.indexOf(activeId)
     const keys: Record<string, () => void> = {
       ArrowLeft: () => select(tabs[index - 1]),
       ArrowRight: () => select(tabs[index + 1]),
-      Delete: () => chats.closeTab(scope, activeId),
+      Delete: () => {
+        chats.closeTab(scope, activeId)
+        focusSelected()
+      },
       End: () => select(tabs.at(-1)),
       Home: () => select(tabs[0]),
     }
     const act = keys[event.key]
     if (!act) return
     event.preventDefault()
+    panel.current = event.currentTarget.closest('[data-keyboard-area]')
     act()
   }
   return (
@@ -87,7 +96,10 @@ export function ChatTabs({
               role="tab"
               tabIndex={isActive ? 0 : -1}
               title={title}
-              onClick={() => chats.open(scope, id)}
+              onClick={() => {
+                chats.open(scope, id)
+                giveKeyboard(id)
+              }}
               onKeyDown={handleKey}
             >
               {mark?.status && <AgentStatusIndicator status={mark.status} />}
@@ -104,7 +116,10 @@ export function ChatTabs({
               tabIndex={-1}
               title={`Close ${title}`}
               variant="ghost"
-              onClick={() => chats.closeTab(scope, id)}
+              onClick={() => {
+                chats.closeTab(scope, id)
+                giveKeyboard(chats.chatBeside(scope).id)
+              }}
             >
               <XIcon />
             </Button>

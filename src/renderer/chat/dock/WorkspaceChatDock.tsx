@@ -3,6 +3,7 @@ import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
 import { trackSurfaceUsed } from '../../base/analytics.ts'
 import { ipc } from '../../base/ipc.ts'
+import { giveKeyboard } from '../../base/keyboard.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
 import { cn } from '../../controls/cn.ts'
@@ -28,7 +29,6 @@ import { AgentSetUp } from './AgentSetUp.tsx'
 import { ChatRequests } from './chat-requests.ts'
 import { usePrewarmedAgent } from './prewarm.ts'
 import { SideChats } from './side-chats.ts'
-import { wantsKeyboard } from './wants-keyboard.ts'
 
 /** Drawing what was said takes several kits, and pages come into view without them. */
 const ChatPanel = onDemand(() => import('./ChatPanel.tsx').then(panel => panel.ChatPanel))
@@ -148,8 +148,8 @@ function DockFrame({
   useEffect(() => {
     if (asked === answered.current) return
     answered.current = asked
-    wantsKeyboard.set(true)
-  }, [asked])
+    if (scope !== undefined) giveKeyboard(chats.chatBeside(scope).id)
+  }, [asked, chats, scope])
   const drawn = useDrawnScope(isShown, scope)
   const kept = useKeptScopes(drawn)
   const [isResizing, setResizing] = useState(false)
@@ -206,6 +206,7 @@ function DockFrame({
               // Its layout stays, so that it costs nothing to show it again.
               scope !== drawn && '-z-1 [content-visibility:hidden]',
             )}
+            data-keyboard-area
           >
             <StoresPaused value={scope !== drawn}>
               <Suspense>

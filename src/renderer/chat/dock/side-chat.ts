@@ -62,8 +62,6 @@ export class SideChat {
     })
     this.conversation = new Conversation({
       agents: host.agents,
-      // The page beside it has the keyboard, until the user asks for the chat.
-      awaitsFirstMessage: () => false,
       begun: prompt => queueGroupNamingPrompt(host.scopeOf(this), prompt),
       bindRun: () => host.bindRun(this),
       client: host.client,

@@ -4,6 +4,7 @@ import { disposeAll } from '../../../shared/disposers.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { type ChatScopeKey, parseChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import type { AgentDirectory } from '../../agents/agent-directory.ts'
+import { giveKeyboard } from '../../base/keyboard.ts'
 import { type AgentSessionStatus, onWindowEvent, sendWindowEvent } from '../../base/window-events.ts'
 import { toast } from '../../controls/toast.tsx'
 import { ValueStore } from '../../controls/value-store.ts'
@@ -150,6 +151,7 @@ export class SideChats {
     }
     if ('tabId' in owner) sendWindowEvent('corvana:workspace-open-task', { tabId: owner.tabId })
     else sendWindowEvent('corvana:workspace-open-file', { filePath: owner.filePath })
+    if (owner.scope !== undefined) giveKeyboard(conversation.id)
   }
 
   /** Takes the tab away. The conversation stays in the history, and goes on with what it is at. */

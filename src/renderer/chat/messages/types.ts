@@ -177,8 +177,6 @@ export interface ChatSnapshot {
   readonly submitDisabled: boolean
   /** For the empty message box. */
   readonly placeholder: string
-  /** Nothing has been said yet: the message box takes the keyboard when the chat is shown. */
-  readonly awaitsFirstMessage: boolean
 }
 
 /**

@@ -1,5 +1,5 @@
 import { ArrowDownIcon } from 'lucide-react'
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
@@ -7,36 +7,24 @@ import { practiseDrawing } from '../../markdown-view/practise-drawing.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
-import { useStrayKeys } from './use-stray-keys.ts'
 import './conversation.css'
 
 practiseDrawing()
 
 export interface ConversationViewProps extends MessageListProps {
-  /** The conversation with its message box. */
-  chat: RefObject<HTMLElement | null>
   conversationId: string
   /** Messages wait to be sent by themselves. */
   hasQueue: boolean
-  /** It is the Task in front, not a chat beside one. */
-  isInFront: boolean
 }
 
 /** Close behind the agent: the newest line must not wait under the edge. */
 const FOLLOWING = { damping: 0.5, mass: 1, stiffness: 0.2 }
 
 /** The transcript. It follows what is written while the user is at its end, and else stays where he reads. */
-export function ConversationView({
-  chat,
-  conversationId,
-  hasQueue,
-  isInFront,
-  ...list
-}: ConversationViewProps) {
+export function ConversationView({ conversationId, hasQueue, ...list }: ConversationViewProps) {
   const scroll = useStickToBottom({ initial: 'instant', resize: FOLLOWING })
   useScrollMemory(conversationId, list.isStreaming, scroll)
   useFollowNewTurn(list.isStreaming, hasQueue, scroll)
-  useStrayKeys(chat, isInFront)
   const isEmpty = list.messages.length === 0
   return (
     <div className="relative min-h-0 flex-1">
