@@ -171,7 +171,7 @@ test('a designed page answers its user alone, and is the same in full screen', a
   expect(await shop.getByPlaceholder('Name').inputValue()).toBe('Ada')
 })
 
-test('a stranger’s canvas asks nothing of the web until the user wants to see it, and keeps what it says', async () => {
+test('a stranger’s canvas asks nothing of the web for its own pictures until the user wants to see them, and keeps what it says', async () => {
   const at = (name: string) => `https://stranger.example/${name}`
   const css = (name: string) => ({ background: `url(${at(name)})` })
   const asset = (type: string, props: object) => ({
@@ -267,13 +267,14 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
   await map.getByText('two').waitFor()
   await page.locator('[data-shape-type=react-flow]').getByText('Box', { exact: true }).waitFor()
   await page.keyboard.press('Shift+1')
-  await page.getByText('Load from stranger.example').nth(1).waitFor()
-  await page.getByRole('button', { name: 'logo' }).waitFor()
+  // Documents and tables show theirs, as everywhere.
+  const shown = ['block', 'cell', 'line'].map(at)
+  await expect.poll(() => new Set(asked)).toEqual(new Set(shown))
   // A page asks for what it shows with its next frames.
   await page.waitForTimeout(1000)
-  expect(asked).toEqual([])
+  expect(new Set(asked)).toEqual(new Set(shown))
   await load('Load video').click()
-  await expect.poll(() => new Set(asked)).toEqual(new Set([at('video')]))
+  await expect.poll(() => new Set(asked)).toEqual(new Set([...shown, at('video')]))
 
   // What is edited there leaves the rest as it is stored.
   await map.getByText('two').click()
@@ -285,5 +286,5 @@ test('a stranger’s canvas asks nothing of the web until the user wants to see 
   const stored = JSON.stringify(propsOf('map'))
   for (const name of ['topic', 'style', 'tag', 'theme']) expect(stored).toContain(at(name))
   expect(stored).toContain(JSON.stringify(css('style')))
-  expect(new Set(asked)).toEqual(new Set([at('video')]))
+  expect(new Set(asked)).toEqual(new Set([...shown, at('video')]))
 })

@@ -1,5 +1,3 @@
-import type { WebMediaGate } from '../surface/asked-media.tsx'
-
 /** Where a document belongs: media are kept in its project, and links lead from its file's folder. */
 export interface DocumentPlace {
   filePath?: string | undefined
@@ -8,8 +6,6 @@ export interface DocumentPlace {
   /** It is looked at among the files, without a Task of its own. */
   isPreview?: boolean
   projectId?: string | undefined
-  /** Asked before pictures in its lines are loaded from the web. */
-  webMedia?: WebMediaGate
 }
 
 const places = new WeakMap<object, () => DocumentPlace>()

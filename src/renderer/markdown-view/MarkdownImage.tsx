@@ -3,7 +3,9 @@ import { useEffect, useState } from 'react'
 import { ipc } from '../base/ipc.ts'
 import { Button } from '../controls/button.tsx'
 import { Dialog, DialogClose, DialogContent, DialogTitle, DialogTrigger } from '../controls/dialog.tsx'
+import { useStoreValue } from '../controls/value-store.ts'
 import { fileUrlForPath, localFilePathFromHref, resolveRelativeLink } from '../files/link-paths.ts'
+import { allowedWebMedia, allowWebMedia } from '../surface/allowed-web-media.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { MarkdownLink } from './MarkdownLink.tsx'
 
@@ -22,7 +24,7 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
   const fileUrl = useFilePreview(filePath)
   // While an answer is written, its addresses change: the first ones may lead nowhere.
   const [failed, setFailed] = useState<string>()
-  const [, setAllowed] = useState<string>()
+  const allowed = useStoreValue(allowedWebMedia)
   // In a page that comes from a file, an address without its scheme would name a file of another machine.
   const address = filePath === undefined ? src.replace(/^[\\/]{2}/, 'https://') : fileUrl
   if (!src || address === '') return null
@@ -31,11 +33,7 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
     return <MarkdownLink href={filePath === undefined ? src : fileUrlForPath(filePath)}>{label}</MarkdownLink>
   }
   const host = filePath === undefined ? webHostOf(address) : undefined
-  if (host !== undefined && !allowedPictures.has(address)) {
-    const load = () => {
-      allowedPictures.add(address)
-      setAllowed(address)
-    }
+  if (host !== undefined && !allowed.has(address)) {
     return (
       <span className="chat-web-image">
         <ImageIcon aria-hidden className="size-4 shrink-0" />
@@ -43,7 +41,7 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
           {alt?.trim() ? `${label} · ` : ''}
           {host}
         </span>
-        <Button size="sm" title={address} variant="outline" onClick={load}>
+        <Button size="sm" title={address} variant="outline" onClick={() => allowWebMedia(address)}>
           Load picture
         </Button>
       </span>
@@ -73,12 +71,6 @@ export function MarkdownImage({ alt, height, src = '', width }: MarkdownImagePro
     </Dialog>
   )
 }
-
-/**
- * The pictures of the web that the user wanted to see. An address can carry out what an agent has read, so none is asked
- * for by itself.
- */
-const allowedPictures = new Set<string>()
 
 function webHostOf(address: string): string | undefined {
   const url = URL.canParse(address) && new URL(address)

@@ -2,7 +2,8 @@ import MindElixir, { type MindElixirInstance, type Topic } from 'mind-elixir'
 import 'mind-elixir/style.css'
 import type { ReadableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
-import { allowLoading, loadsSomething, mayLoad } from '../web/web-addresses.ts'
+import { allowWebMedia } from '../../surface/allowed-web-media.ts'
+import { loadsSomething, mayLoad } from '../web/web-addresses.ts'
 import { installMindMapBranchStyle } from './branches.ts'
 import { MIND_MAP_DEFAULT_NODE_GAP } from './mind-map-sizes.ts'
 
@@ -83,6 +84,6 @@ function loadPressedPicture({ target }: MouseEvent): void {
   if (!(target instanceof HTMLImageElement) || target.src !== ASKED_PICTURE) return
   const address = target.closest<Topic>('me-tpc')?.nodeObj.image?.url
   if (!address) return
-  allowLoading(address)
+  allowWebMedia(address)
   target.src = address
 }

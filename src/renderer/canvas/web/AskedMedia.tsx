@@ -11,7 +11,9 @@ import {
   VideoShapeUtil,
 } from 'tldraw'
 import { Button } from '../../controls/button.tsx'
-import { allowLoading, hostOf, mayLoad } from './web-addresses.ts'
+import { useStoreValue } from '../../controls/value-store.ts'
+import { allowedWebMedia, allowWebMedia } from '../../surface/allowed-web-media.ts'
+import { hostOf, mayLoad } from './web-addresses.ts'
 
 /** Pictures and videos of the web, which are loaded when the user says so. */
 
@@ -19,11 +21,9 @@ import { allowLoading, hostOf, mayLoad } from './web-addresses.ts'
 export function AskedMedia({ children, shape }: { children: ReactNode; shape: TLImageShape | TLVideoShape }) {
   const editor = useEditor()
   const { assetId, h, w } = shape.props
-  const address = useValue('address to ask for', () => {
-    const source = assetId && editor.getAsset(assetId)?.props.src
-    return source && !mayLoad(source) ? source : undefined
-  }, [assetId, editor])
-  if (address === undefined) return children
+  const address = useValue('address', () => assetId && editor.getAsset(assetId)?.props.src, [assetId, editor])
+  useStoreValue(allowedWebMedia)
+  if (!address || mayLoad(address)) return children
   return (
     <HTMLContainer className="canvas-web-media" style={{ height: h, width: w }}>
       <LoadButton addresses={[address]}>{shape.type === 'video' ? 'Load video' : 'Load picture'}</LoadButton>
@@ -45,7 +45,7 @@ function LoadButton({ addresses, children }: { addresses: string[]; children: st
         size="sm"
         title={addresses[0]}
         variant="outline"
-        onClick={() => allowLoading(...addresses)}
+        onClick={() => allowWebMedia(...addresses)}
         onPointerDown={press}
         onPointerUp={press}
       >
@@ -75,10 +75,9 @@ function AskedBookmark({ children, shape }: { children: ReactNode; shape: TLBook
     assetId,
     editor,
   ])
-  const addresses = useValue(
-    'addresses to ask for',
-    () => (asset?.type === 'bookmark' ? [asset.props.image, asset.props.favicon] : []).filter(isAskedFor),
-    [asset],
+  useStoreValue(allowedWebMedia)
+  const addresses = (asset?.type === 'bookmark' ? [asset.props.image, asset.props.favicon] : []).filter(
+    isAskedFor,
   )
   if (asset?.type !== 'bookmark' || addresses.length === 0) return children
   return (

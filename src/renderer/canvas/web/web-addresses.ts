@@ -1,24 +1,14 @@
-import { atom } from 'tldraw'
-import type { WebMediaGate } from '../../surface/asked-media.tsx'
+import { allowedWebMedia } from '../../surface/allowed-web-media.ts'
 
 /**
- * A canvas may come from a stranger, and an address tells him who looks at it. So nothing is asked of the web until the
- * user wants to see it: what belongs to the canvas lies in the project, or in the canvas itself.
+ * A canvas may come from a stranger, and an address tells him who looks at it. So its own pictures, videos and bookmarks ask
+ * nothing of the web until the user wants to see it: what belongs to the canvas lies in the project, or in the canvas itself.
  */
-
-const allowed = atom<ReadonlySet<string>>('allowed web addresses', new Set())
 
 const OWN_ADDRESS = /^(?:asset|blob|data):/i
 
 export const mayLoad = (address: string): boolean =>
-  address === '' || OWN_ADDRESS.test(address) || allowed.get().has(address)
-
-export function allowLoading(...addresses: string[]): void {
-  allowed.update(before => new Set([...before, ...addresses]))
-}
-
-/** For the documents and tables on a canvas. */
-export const WEB_MEDIA: WebMediaGate = { allowLoading, mayLoad }
+  address === '' || OWN_ADDRESS.test(address) || allowedWebMedia.get().has(address)
 
 export const hostOf = (address: string): string => {
   const full = address.replace(/^[\\/]{2}/, 'https://')

@@ -2,7 +2,6 @@ import { AddFileButton } from '@blocknote/react'
 import { ExternalLinkIcon, FileIcon, FileTextIcon, ImageIcon, MusicIcon, VideoIcon } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '../../controls/button.tsx'
-import { AskedMedia } from '../../surface/asked-media.tsx'
 import { documentPlaceOf } from '../document-place.ts'
 import { followLink } from '../follow-link.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -63,11 +62,7 @@ export function MediaView({ block }: { block: MediaBlock }) {
     )
   }
   if (hasPreview) {
-    return (
-      <AskedMedia address={url}>
-        <ShownMedia key={url} block={block} isPdf={isPdf} />
-      </AskedMedia>
-    )
+    return <ShownMedia key={url} block={block} isPdf={isPdf} />
   }
   return <FileRow props={block.props} />
 }

@@ -1,5 +1,4 @@
 import { createInlineContentSpec } from '@blocknote/core'
-import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import type { InlineImageItem } from './block-record.ts'
 import { findMedia } from './media-address.ts'
@@ -95,20 +94,7 @@ function showImage(
     stopWaiting = whenMediaReturn(text, editor, url, () => void show())
   }
   image.addEventListener('error', fail)
-  const gate = documentPlaceOf(editor).webMedia
-  if (gate && !gate.mayLoad(url)) {
-    const question = document.createElement('button')
-    question.type = 'button'
-    question.className = 'document-inline-image-missing'
-    question.textContent = name || 'Load picture'
-    question.title = `Load picture: ${url}`
-    question.addEventListener('click', () => {
-      gate.allowLoading(url)
-      question.replaceWith(image)
-      void show()
-    })
-    image.replaceWith(question)
-  } else void show()
+  void show()
   return () => {
     isStopped = true
     stopWaiting()

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import type { AttachmentItem } from '../../../shared/multi-table/index.ts'
-import { useMayLoad } from '../../surface/asked-media.tsx'
 import { useMediaUrlResolver, useResolveFileUrl } from '../../surface/media-url.tsx'
 
 export interface AttachmentImageProps {
@@ -35,9 +34,8 @@ export function AttachmentImage({ attachment: { url }, fallback = null, ...image
     }
   }, [isPlain, resolve, url])
 
-  const mayLoad = useMayLoad(url)
   const address = isPlain ? url : resolved?.url === url ? resolved.address : undefined
-  if (!address || !mayLoad || address === broken) return fallback
+  if (!address || address === broken) return fallback
   return (
     <img
       {...image}

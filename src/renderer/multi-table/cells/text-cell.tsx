@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useMemo } from 'react'
 import { cn } from '../../controls/cn.ts'
-import { AskedMedia } from '../../surface/asked-media.tsx'
 import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
 import { takeKeyboardAtEnd } from '../take-keyboard.ts'
 import { isLinkOpenable, openCellLink } from './cell-links.ts'
@@ -70,18 +69,16 @@ function InlinePart({ part }: { part: InlineMarkdownPart }): ReactNode {
       return <strong className="font-semibold">{part.text}</strong>
     case 'image':
       return (
-        <AskedMedia address={part.url}>
-          <img
-            alt={part.alt}
-            className="my-1 inline-block max-h-40 max-w-full rounded-md border object-cover align-middle"
-            draggable={false}
-            height={160}
-            loading="lazy"
-            referrerPolicy="no-referrer"
-            src={part.url.replace(/^http:/i, 'https:')}
-            width={320}
-          />
-        </AskedMedia>
+        <img
+          alt={part.alt}
+          className="my-1 inline-block max-h-40 max-w-full rounded-md border object-cover align-middle"
+          draggable={false}
+          height={160}
+          loading="lazy"
+          referrerPolicy="no-referrer"
+          src={part.url.replace(/^http:/i, 'https:')}
+          width={320}
+        />
       )
     case 'link':
       if (!isLinkOpenable(part.target)) return part.source

@@ -1,10 +1,8 @@
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Editor } from 'tldraw'
 import { loadLiveDocument } from '../../../document/index.ts'
-import { WebMediaGateProvider } from '../../../surface/asked-media.tsx'
 import { offerEditHistory } from '../../../surface/edit-history.ts'
 import { useCanvasTask } from '../../canvas-task.tsx'
-import { WEB_MEDIA } from '../../web/web-addresses.ts'
 import { pointerOnScreen } from '../frame/use-embedded-shape.ts'
 import { type DocumentKit, type DocumentShape, ShapeDocument } from './shape-document.ts'
 
@@ -45,14 +43,12 @@ export function DocumentContent({ canvas, expanded, isActive, shape }: DocumentC
     wasActive.current = isActive
   }, [canvas, document, expanded, isActive])
   return (
-    <WebMediaGateProvider gate={WEB_MEDIA}>
-      <kit.DocumentView
-        className="mx-auto max-w-3xl select-text py-8"
-        editor={document.editor}
-        hasMenus={isActive}
-        isPaper
-        menuContainer={canvas.getContainer()}
-      />
-    </WebMediaGateProvider>
+    <kit.DocumentView
+      className="mx-auto max-w-3xl select-text py-8"
+      editor={document.editor}
+      hasMenus={isActive}
+      isPaper
+      menuContainer={canvas.getContainer()}
+    />
   )
 }

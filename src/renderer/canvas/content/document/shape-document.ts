@@ -2,7 +2,6 @@ import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import type { loadLiveDocument } from '../../../document/index.ts'
 import type { EditHistory } from '../../../surface/edit-history.ts'
-import { WEB_MEDIA } from '../../web/web-addresses.ts'
 import { storedBlockNames } from './block-names.ts'
 
 export type DocumentKit = Awaited<ReturnType<typeof loadLiveDocument>>
@@ -51,7 +50,7 @@ export class ShapeDocument {
     this.#options = options
     this.editor = kit.createLiveEditor({
       hasTitle: true,
-      place: () => ({ projectId: projectId(), webMedia: WEB_MEDIA }),
+      place: () => ({ projectId: projectId() }),
     })
     this.#content = this.editor.prosemirrorState.doc
     this.#text = new kit.ShownText(this.editor, change => this.#change(change))

@@ -7,10 +7,8 @@ import {
   type MultiTableEditorProps,
   useTableSelectionInChat,
 } from '../../../multi-table/index.ts'
-import { WebMediaGateProvider } from '../../../surface/asked-media.tsx'
 import { MediaResolverProvider } from '../../../surface/media-url.tsx'
 import { useCanvasTask } from '../../canvas-task.tsx'
-import { WEB_MEDIA } from '../../web/web-addresses.ts'
 import { pointerOnScreen } from '../frame/use-embedded-shape.ts'
 import { ShapeTable, type TableShape } from './shape-table.ts'
 
@@ -64,32 +62,30 @@ export function TableContent({ canvas, expanded, isActive, selectionRef, shape }
     )
   })
   return (
-    <WebMediaGateProvider gate={WEB_MEDIA}>
-      <MediaResolverProvider projectId={tab.projectId}>
-        <MultiTableEditor
-          active={isActive}
-          autoResizeToContent={!expanded}
-          document={document}
-          loaded
-          loadError={loadError}
-          saveDocument={next => {
-            table.change(next)
-            table.store()
-            return true
-          }}
-          selectionKey={shape.id}
-          setDocument={table.change}
-          showTitle={false}
-          title={document.title}
-          onCellOpen={table.holdCell}
-          onContentSizeChange={size => grow(size)}
-          onSelectionChange={selection => {
-            selectionRef.current = selection
-            selectInChat(selection)
-          }}
-          onTitleChange={title => table.change(current => ({ ...current, title }))}
-        />
-      </MediaResolverProvider>
-    </WebMediaGateProvider>
+    <MediaResolverProvider projectId={tab.projectId}>
+      <MultiTableEditor
+        active={isActive}
+        autoResizeToContent={!expanded}
+        document={document}
+        loaded
+        loadError={loadError}
+        saveDocument={next => {
+          table.change(next)
+          table.store()
+          return true
+        }}
+        selectionKey={shape.id}
+        setDocument={table.change}
+        showTitle={false}
+        title={document.title}
+        onCellOpen={table.holdCell}
+        onContentSizeChange={size => grow(size)}
+        onSelectionChange={selection => {
+          selectionRef.current = selection
+          selectInChat(selection)
+        }}
+        onTitleChange={title => table.change(current => ({ ...current, title }))}
+      />
+    </MediaResolverProvider>
   )
 }
