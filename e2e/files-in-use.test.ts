@@ -86,6 +86,16 @@ test('who has clicked a row in a list writes in what it shows', async () => {
     await page.keyboard.type('later ')
     await expect.poll(() => textOf(`${name}.md`)).toContain('later')
   }
+  // In a list there is nothing to undo, and what was written beside it isn't meant.
+  await task('One').click()
+  await page.keyboard.press('Control+z')
+  await page.waitForTimeout(1000)
+  expect(textOf('One.md')).toContain('later')
+  await task('One').hover()
+  await page.getByRole('button', { name: 'Close One' }).click()
+  const dialog = await application.window('native-workspace-close-dialog')
+  await dialog.getByRole('button', { exact: true, name: 'Close' }).click()
+  await task('Two').and(page.locator(':focus')).waitFor()
   expect(readdirSync(folder).filter(name => name.endsWith('.md'))).toEqual(['One.md', 'Two.md'])
 })
 

@@ -205,12 +205,9 @@ function dropFiles(event: DragEvent, panel: FilesPanel): void {
 }
 
 function copyOrPaste(event: KeyboardEvent, panel: FilesPanel): void {
-  const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey
-  if (!isCommand || (event.target as Element).matches('input, textarea, [contenteditable]')) return
+  const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
+  if (!isPlain || (event.target as Element).matches('input, textarea, [contenteditable]')) return
   const key = shortcutKey(event)
-  // The browser would take back what was typed last, in the note beside the files.
-  if (key === 'z' || key === 'y') event.preventDefault()
-  if (event.shiftKey) return
   const isDone = (key === 'c' && panel.copy()) || (key === 'v' && panel.paste())
   if (isDone) event.preventDefault()
 }

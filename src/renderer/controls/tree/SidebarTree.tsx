@@ -79,9 +79,9 @@ export function SidebarTree({
   }
 
   function handleClick(event: MouseEvent) {
-    expectNone()
     const row = rowOf(event)
     if (!row) return
+    expectNone()
     const held = { range: event.shiftKey, toggle: event.ctrlKey || event.metaKey }
     if (held.range || held.toggle) select(row.id, held)
     else if (event.detail < 2 || row.isExpanded !== undefined) activate(row)
@@ -197,8 +197,9 @@ export function SidebarTree({
       }}
       onKeyDown={handleKey}
       onPointerDown={event => {
-        const row = rowOf(event)
-        if (row) expectRemoval(row.id)
+        // It may be dragged away, or its own button may close it.
+        const id = (event.target as Element).closest(`[${rowAttribute}]`)?.getAttribute(rowAttribute)
+        if (id) expectRemoval(id)
       }}
     />
   )

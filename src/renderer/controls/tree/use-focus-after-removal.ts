@@ -43,7 +43,8 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
     },
     /** The row itself gets the focus back when its window does. Any other place means that the user went on. */
     noteFocus: ({ target }: FocusEvent) => {
-      if (target.getAttribute(rowAttribute) !== leaving.current?.id) leaving.current = undefined
+      const row = target.closest(`[${rowAttribute}]`)
+      if (row?.getAttribute(rowAttribute) !== leaving.current?.id) leaving.current = undefined
     },
   }
 }
