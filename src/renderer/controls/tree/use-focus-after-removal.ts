@@ -41,9 +41,12 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
     expectNone: () => {
       leaving.current = undefined
     },
-    /** The row itself gets the focus back when its window does. Any other place means that the user went on. */
+    /**
+     * The row, or the button in it that was pressed, gets the focus back when its window does. Any other place, as the field
+     * for a new name, means that the user went on.
+     */
     noteFocus: ({ target }: FocusEvent) => {
-      const row = target.closest(`[${rowAttribute}]`)
+      const row = target.matches('input') ? null : target.closest(`[${rowAttribute}]`)
       if (row?.getAttribute(rowAttribute) !== leaving.current?.id) leaving.current = undefined
     },
   }
