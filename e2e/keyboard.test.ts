@@ -63,24 +63,31 @@ const WAYS: Record<string, (opened: Opened) => Promise<void>> = {
   },
 }
 
+/** The project has the notes "One", which has the keyboard, and "Two". */
+async function openTwoNotes(): Promise<Opened> {
+  const opened = await shared.open({ files: { 'One.md': 'first\n', 'Two.md': 'second\n' } })
+  const { folder, page } = opened
+  for (const name of ['Two', 'One']) {
+    const file = { name: `${name}.md`, path: path.join(folder, `${name}.md`) }
+    await page.evaluate(
+      detail => {
+        window.dispatchEvent(new CustomEvent('corvana:workspace-add-file-to-task', { detail }))
+      },
+      { file },
+    )
+    await row(page, name).waitFor()
+  }
+  await page.keyboard.press('Control+1')
+  await page.locator('.bn-editor:focus').waitFor()
+  return opened
+}
+
 for (const pause of [0, 1_000]) {
   test.each(Object.keys(WAYS))(
     `letters go into the text of a note that is shown %s, ${pause} ms later`,
     async way => {
-      const opened = await shared.open({ files: { 'One.md': 'first\n', 'Two.md': 'second\n' } })
+      const opened = await openTwoNotes()
       const { folder, page } = opened
-      for (const name of ['Two', 'One']) {
-        const file = { name: `${name}.md`, path: path.join(folder, `${name}.md`) }
-        await page.evaluate(
-          detail => {
-            window.dispatchEvent(new CustomEvent('corvana:workspace-add-file-to-task', { detail }))
-          },
-          { file },
-        )
-        await row(page, name).waitFor()
-      }
-      await page.keyboard.press('Control+1')
-      await page.locator('.bn-editor:focus').waitFor()
       await WAYS[way]!(opened)
       await page.waitForTimeout(pause)
       await page.keyboard.type('typed early')
@@ -117,3 +124,28 @@ test.each([
     expect(await text.innerText()).toMatch(isUndone ? /Plan\s+line\s*$/ : /Plan\s+line typed\s*$/)
   },
 )
+
+test('letters that a busy page finds right behind the key for another Task are for that one', async () => {
+  const { folder, page } = await openTwoNotes()
+  const session = await page.context().newCDPSession(page)
+  const press = (key: string, modifiers = 0) =>
+    Promise.all([
+      session.send('Input.dispatchKeyEvent', {
+        code: modifiers ? `Digit${key}` : `Key${key.toUpperCase()}`,
+        key,
+        modifiers,
+        text: modifiers ? undefined : key,
+        type: 'keyDown',
+      }),
+      session.send('Input.dispatchKeyEvent', { key, modifiers, type: 'keyUp' }),
+    ])
+  await page.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 500
+      while (performance.now() < end);
+    })
+  })
+  await Promise.all([press('2', 2), press('a'), press('b'), press('c')])
+  await expect.poll(() => readFileSync(path.join(folder, 'Two.md'), 'utf8')).toBe('abcsecond\n')
+  expect(readFileSync(path.join(folder, 'One.md'), 'utf8')).toBe('first\n')
+})

@@ -9,6 +9,7 @@ import type {
 } from '../shared/bridge-api.ts'
 import { IPC_CHANNELS, type IpcChannel, type RequestOutcome } from '../shared/ipc-channels.ts'
 import type { WorkspaceShortcut } from '../shared/window-records.ts'
+import { setKeyboardInTerminal, workspaceShortcutForInput } from '../shared/workspace-shortcuts.ts'
 import { closePage } from './close-page.ts'
 import { acceptRpcPortMessage } from './rpc-port-offer.ts'
 import { readMacWindowControls } from './window-controls.ts'
@@ -101,7 +102,10 @@ const terminal: TerminalBridge = {
   resize: (id, columns, rows) => send(C.TERMINAL_RESIZE, { columns, id, rows }),
   kill: id => send(C.TERMINAL_KILL, id),
   drawn: (id, characters) => send(C.TERMINAL_DRAWN, { characters, id }),
-  takesKeyboard: taken => send(C.TERMINAL_KEYBOARD, taken),
+  takesKeyboard: taken => {
+    setKeyboardInTerminal(taken)
+    send(C.TERMINAL_KEYBOARD, taken)
+  },
   onData: (id, callback) =>
     listen<{ id: string; data: string }>(C.TERMINAL_DATA, push => {
       if (push.id === id) callback(push.data)
@@ -128,6 +132,22 @@ const workspaceFiles: WorkspaceFilesBridge = {
 
 const WORKSPACE_SHORTCUT =
   /^(?:new-chat|close-active-tab|focus-browser-address|reload-active-browser|reopen-closed-tab|next-tab|previous-tab|toggle-sidebar|select-tab-[1-9])$/
+
+const pressedShortcuts = new Set<(shortcut: WorkspaceShortcut) => void>()
+
+/** Those that are pressed in this page itself. Web pages send theirs by way of the main process. */
+function followShortcuts(): void {
+  const follow = (event: KeyboardEvent) => {
+    const { altKey: alt, code, ctrlKey: control, isComposing, key, metaKey: meta, shiftKey: shift } = event
+    const input = { alt, code, control, isComposing, key, meta, shift, type: 'keyDown' }
+    const shortcut = pressedShortcuts.size > 0 && workspaceShortcutForInput(input, process.platform)
+    if (!shortcut) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    for (const hear of pressedShortcuts) hear(shortcut)
+  }
+  window.addEventListener('keydown', follow, true)
+}
 
 const browser: BrowserBridge = {
   create: (tabId, url, { faviconUrl, projectId } = {}) =>
@@ -262,10 +282,16 @@ const browser: BrowserBridge = {
     listen<unknown>(C.WORKSPACE_HISTORY_RESTORE, id => {
       if (typeof id === 'string') callback(id)
     }),
-  onWorkspaceShortcut: callback =>
-    listen<unknown>(C.WORKSPACE_SHORTCUT, id => {
+  onWorkspaceShortcut: callback => {
+    const stopListening = listen<unknown>(C.WORKSPACE_SHORTCUT, id => {
       if (typeof id === 'string' && WORKSPACE_SHORTCUT.test(id)) callback(id as WorkspaceShortcut)
-    }),
+    })
+    pressedShortcuts.add(callback)
+    return () => {
+      stopListening()
+      pressedShortcuts.delete(callback)
+    }
+  },
   onEditCommand: callback =>
     listen<unknown>(C.EDIT_COMMAND, command => {
       if (command === 'undo' || command === 'redo') callback(command)
@@ -307,6 +333,7 @@ if (window.top === window) {
   dispatchInPage(C.WORKSPACE_SYNC, 'corvana:workspace-sync')
   dispatchInPage(C.UPDATER_STATE_CHANGE, 'corvana:updater-state-change')
   forwardRpcPort()
+  followShortcuts()
   // A page that hangs doesn't get here, and that is what the main process wants to know.
   listen<number>(C.PAGE_ASK, question => send(C.PAGE_ANSWER, question))
 } else closePage()

@@ -472,6 +472,9 @@ export class WebContents extends EventEmitter {
     this.#tell('Input.dispatchMouseEvent', { ...event, x, y, type: types[type] })
   }
 
+  /** The page has a key before the menu anyway. */
+  setIgnoreMenuShortcuts(): void {}
+
   undo = (): void => this.#edit('undo')
   redo = (): void => this.#edit('redo')
   cut = (): void => this.#edit('cut')

@@ -2,9 +2,9 @@ import { app, type WebContents } from 'electron'
 import { z } from 'zod'
 import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { TERMINAL_LAYOUT_LIMITS } from '../../shared/terminal-layout.ts'
+import { setKeyboardInTerminal } from '../../shared/workspace-shortcuts.ts'
 import { UserError } from '../base/user-error.ts'
 import { answerRequest, pushToPage, receiveMessage } from '../windows/window-messages.ts'
-import { setKeyboardInTerminal } from '../windows/workspace-shortcuts.ts'
 import { type TerminalPage, TerminalProcesses } from './terminal-processes.ts'
 
 const id = z.string().min(1).max(TERMINAL_LAYOUT_LIMITS.idLength)

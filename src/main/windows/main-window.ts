@@ -1,5 +1,5 @@
 import { app, BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
-import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
+import { workspaceShortcutForInput } from '../../shared/workspace-shortcuts.ts'
 import { projectServices } from '../project/project-services.ts'
 import { appFiles, trustedRendererUrl } from './app-page.ts'
 import { appPagePreferences } from './app-page-preferences.ts'
@@ -15,8 +15,6 @@ import { installNavigationGuard } from './navigation-guard.ts'
 import { currentVibrancyMaterial } from './vibrancy-setting.ts'
 import { windowControlsArgument } from './window-buttons.ts'
 import { ABORTED_LOAD, recordWindowDiagnostics } from './window-diagnostics.ts'
-import { pushToWindow } from './window-messages.ts'
-import { workspaceShortcutForInput } from './workspace-shortcuts.ts'
 
 /** Test runs on a desktop in use must not take the focus from the person who sits there. */
 const staysInBackground = () => process.env.CORVANA_E2E_BACKGROUND === '1'
@@ -82,14 +80,14 @@ export function createMainWindow(): BrowserWindow {
 
 function installKeyboardShortcuts(window: BrowserWindow): void {
   const page = window.webContents
-  page.on('before-input-event', (event, input) => {
+  page.on('before-input-event', (_event, input) => {
     const shortcut = workspaceShortcutForInput(input, process.platform)
+    // The page carries it out when its turn comes: what is typed right after it belongs to what it shows.
+    page.setIgnoreMenuShortcuts(shortcut !== undefined)
     if (shortcut) {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       // The address bar belongs to the page, which may have lost the keys to a browser view.
       if (shortcut === 'focus-browser-address') page.focus()
-      pushToWindow(window, IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)
-      event.preventDefault()
     } else if (input.type === 'keyDown' && input.key === 'F12') {
       page.toggleDevTools()
     }

@@ -5,8 +5,8 @@ import {
   agentReadinessDialogActionSchema,
   agentReadinessDialogRequestSchema,
 } from '../../../shared/window-records.ts'
+import { workspaceShortcutForInput } from '../../../shared/workspace-shortcuts.ts'
 import { answerRequest, pushToWindow } from '../window-messages.ts'
-import { workspaceShortcutForInput } from '../workspace-shortcuts.ts'
 import { mainWindow, OverlayWindow, TRANSPARENT } from './overlay-window.ts'
 
 /** One owner at a time: the chat that wants its agent set up. */

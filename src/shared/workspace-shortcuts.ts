@@ -1,8 +1,16 @@
-import type { Input } from 'electron'
-import { shortcutKey } from '../../shared/shortcut-key.ts'
-import type { WorkspaceShortcut } from '../../shared/window-records.ts'
+import { shortcutKey } from './shortcut-key.ts'
+import type { WorkspaceShortcut } from './window-records.ts'
 
-type KeyInput = Pick<Input, 'type' | 'code' | 'key' | 'shift' | 'alt' | 'control' | 'meta' | 'isComposing'>
+interface KeyInput {
+  type: string
+  code: string
+  key: string
+  alt: boolean
+  control: boolean
+  isComposing: boolean
+  meta: boolean
+  shift: boolean
+}
 
 const PLAIN: Record<string, WorkspaceShortcut> = {
   t: 'new-chat',
@@ -28,7 +36,7 @@ export function setKeyboardInTerminal(inTerminal: boolean): void {
 /** Off macOS letters with Control mean something to the programs in a terminal, and stay theirs. */
 export function workspaceShortcutForInput(
   input: KeyInput,
-  platform: NodeJS.Platform,
+  platform: string,
   inTerminal = keyboardInTerminal,
 ): WorkspaceShortcut | undefined {
   const primary = platform === 'darwin' ? input.meta : input.control
