@@ -303,8 +303,8 @@ test('every title keeps its row, and the keyboard reaches everything', async () 
   await page.keyboard.press('End')
   await expect.poll(focused).toBe('🚀 Party 🎉')
   await page.keyboard.press('Enter')
-  // A canvas that opens takes the keyboard, as soon as it can be drawn on.
-  await page.locator('section:not([inert]) .tl-container:focus-within').waitFor()
+  // A canvas that opens leaves the keyboard to the list.
+  await page.locator('section:not([inert]) .tl-container').waitFor()
   await row('🚀 Party 🎉').focus()
   await page.keyboard.press('F2')
   // It takes the keyboard a moment after it is there.
