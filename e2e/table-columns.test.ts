@@ -172,6 +172,22 @@ test('options are found, marked, made and dropped without a mouse', async () => 
   await keyboard.press('Delete')
   await expect.poll(() => stored().rows.map(({ cells }) => cells)).toEqual([{ Stage: 'Open' }, {}])
   expect(stored().fields[0]!.options).toEqual(['Open', 'Done'])
+
+  // Half a word is the option that begins like this. Only Enter makes one of it, and of a word that begins none.
+  const stages = () => stored().rows.map(row => row.cells.Stage)
+  await keyboard.type('do')
+  await keyboard.press('Tab')
+  await expect.poll(stages).toEqual(['Open', 'Done'])
+  await cell(page, 'Stage').click()
+  await keyboard.type('Doing')
+  await keyboard.press('Enter')
+  await keyboard.type('do')
+  await cell(page, 'Stage').click()
+  await page.getByText('“do” is the beginning of several options.').waitFor()
+  await keyboard.type('do')
+  await keyboard.press('Enter')
+  await expect.poll(stages).toEqual(['do', 'Done'])
+  expect(stored().fields[0]!.options).toEqual(['Open', 'Done', 'Doing', 'do'])
 })
 
 test('a column is renamed, retyped, moved and extended from its header', async () => {

@@ -5,6 +5,7 @@ import { cn } from '../../controls/cn.ts'
 import { takeKeyboardAtEnd } from '../take-keyboard.ts'
 import { CellPopover } from './CellPopover.tsx'
 import { cellTextClass } from './cell-look.ts'
+import { notChosen } from './cell-problems.ts'
 import { NoOptionChip, OptionChip } from './OptionChip.tsx'
 
 export interface OptionPickerProps {
@@ -29,8 +30,8 @@ export interface OptionPickerProps {
   onRemoveLast?: () => void
   onRequestCancel: () => void
   onRequestCommit: () => void
-  /** The option that stands in the input or is marked by the arrow keys: it counts as soon as the edit ends. */
-  onType: (option: string) => void
+  /** What is meant by the input or marked by the arrow keys: it counts as soon as the edit ends. */
+  onType: (option: string, problem?: string) => void
 }
 
 /** Chooses, makes and deletes options. The keyboard stays in its one input. */
@@ -45,9 +46,20 @@ export function OptionPicker(props: OptionPickerProps) {
   const text = query.trim()
   const canCreate = text !== '' && listedOption(text) === undefined
 
+  const matches = (typed: string) =>
+    typed === '' ? [] : options.filter(option => optionKey(option).startsWith(optionKey(typed)))
+
+  /** The edit may end with half a word, which stands for the option that begins like this. Enter takes the word itself. */
+  function typeOption(typed: string) {
+    const [match, ...others] = matches(typed)
+    const listed = listedOption(typed)
+    if (listed === undefined && others.length > 0) onType('', notChosen(typed))
+    else onType(listed ?? match ?? typed)
+  }
+
   // The key that opened the cell is part of what is typed.
   const typeFirst = useEffectEvent(() => {
-    if (text !== '') onType(listedOption(text) ?? text)
+    if (text !== '') typeOption(text)
   })
   useLayoutEffect(() => typeFirst(), [])
 
@@ -66,14 +78,11 @@ export function OptionPicker(props: OptionPickerProps) {
   const showRow = (index: number) =>
     document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' })
 
-  /** The option that begins with what is typed: the arrow keys lead there first. */
-  const firstMatch = (typed: string) =>
-    typed.trim() === '' ? -1 : options.findIndex(option => optionKey(option).startsWith(optionKey(typed)))
-
   function markNext(step: 1 | -1) {
-    const match = firstMatch(text)
+    const [match] = matches(text)
     const end = step === 1 ? 0 : options.length - 1
-    const index = marked === undefined ? (match === -1 ? end : match) : options.indexOf(marked) + step
+    const first = match === undefined ? end : options.indexOf(match)
+    const index = marked === undefined ? first : options.indexOf(marked) + step
     const next = options[Math.min(Math.max(index, 0), options.length - 1)]
     setMarked(next)
     if (next === undefined) return
@@ -146,8 +155,9 @@ export function OptionPicker(props: OptionPickerProps) {
             const typed = event.target.value.trim()
             setQuery(event.target.value)
             setMarked(undefined)
-            onType(listedOption(typed) ?? typed)
-            showRow(firstMatch(typed))
+            typeOption(typed)
+            const [match] = matches(typed)
+            if (match !== undefined) showRow(options.indexOf(match))
           }}
           onKeyDown={followKey}
         />

@@ -6,6 +6,8 @@ const told = (text: string) => `“${truncateWithEllipsis(text.trim(), 40)}”`
 
 export const notRead = (text: string, noun: string) => `${told(text)} is no ${noun}.`
 
+export const notChosen = (text: string) => `${told(text)} is the beginning of several options.`
+
 export const wasRounded = (text: string) =>
   `${told(text)} has too many digits for a number and lost some. A column of text keeps them.`
 

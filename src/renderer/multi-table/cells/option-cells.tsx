@@ -8,7 +8,7 @@ import {
   removeFieldOption,
 } from '../../../shared/multi-table/index.ts'
 import { cn } from '../../controls/cn.ts'
-import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
+import type { CellDisplayProps, CellEditorProps, CellKind, EditableCellValue } from '../editor-types.ts'
 import { cellTextClass } from './cell-look.ts'
 import { NoOptionChip, OptionChip } from './OptionChip.tsx'
 import { OptionPicker } from './OptionPicker.tsx'
@@ -35,14 +35,17 @@ function OptionCellDisplay({ field, value }: CellDisplayProps) {
  * What is typed is part of the value with every key, because the edit may end without asking. Meanwhile the picker goes on
  * showing what the cell held before.
  */
-function useTypedOption<Value>(value: Value, onChange: (value: Value) => void) {
+function useTypedOption<Value extends EditableCellValue>(
+  value: Value,
+  onChange: CellEditorProps['onChange'],
+) {
   const [former, setFormer] = useState<{ value: Value }>()
   const shown = former ? former.value : value
   return {
     shown,
-    type(text: string, valueWith: (option: string) => Value) {
+    type(text: string, problem: string | undefined, valueWith: (option: string) => Value) {
       setFormer(text === '' ? undefined : { value: shown })
-      onChange(text === '' ? shown : valueWith(text))
+      onChange(text === '' ? shown : valueWith(text), problem)
     },
     change(next: Value) {
       setFormer(undefined)
@@ -92,7 +95,7 @@ function SelectCellEditor(props: CellEditorProps) {
       onRemove={() => choose('')}
       onRequestCancel={onRequestCancel}
       onRequestCommit={onRequestCommit}
-      onType={text => type(text, option => option)}
+      onType={(text, problem) => type(text, problem, option => option)}
     />
   )
 }
@@ -139,7 +142,7 @@ function MultiSelectCellEditor(props: CellEditorProps) {
       onRemoveLast={() => change(chosen.slice(0, -1))}
       onRequestCancel={onRequestCancel}
       onRequestCommit={onRequestCommit}
-      onType={text => type(text, withOption)}
+      onType={(text, problem) => type(text, problem, withOption)}
     />
   )
 }
