@@ -187,11 +187,11 @@ test('checked records go with one key, and come back with one step', async () =>
 test('of a hundred columns those in view are drawn, and a record stays as high as its highest cell', async () => {
   const names = Array.from({ length: 100 }, (_, index) => `C${index}`)
   const columns = names.map(name => field(name, name === 'C90' ? 'text' : 'number'))
-  const { page, stored } = await openTable(tableOf(columns, [{ C90: 'one\ntwo\nthree' }, {}]))
+  const { page, stored } = await openTable(tableOf(columns, [{ C90: 'line\n'.repeat(12) }, {}]))
   const { keyboard } = page
   const height = () => cell(page, 'C0').evaluate(first => first.closest('tr')!.offsetHeight)
   const atFirst = await height()
-  expect(atFirst).toBeGreaterThan(70)
+  expect(atFirst).toBeGreaterThan(12 * 20)
   expect(await page.locator('[data-multi-table-cell]').count()).toBeLessThan(60)
   await cell(page, 'C0').click()
   await keyboard.press('End')

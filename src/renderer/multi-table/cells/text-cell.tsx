@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useMemo } from 'react'
+import { truncateWithEllipsis } from '../../../shared/chat-context/cut-text.ts'
 import { cn } from '../../controls/cn.ts'
 import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-types.ts'
 import { takeKeyboardAtEnd } from '../take-keyboard.ts'
@@ -13,16 +14,21 @@ export const MARKDOWN_TEXT_CELL: CellKind = {
   isTypedOver: true,
 }
 
-/** More than the lines hold that a cell shows of a long text. One record must not fill the window. */
-const MAX_SHOWN_LENGTH = 5000
+/** Of fifty pages. A longer text takes the browser seconds to lay out; whoever opens its cell has all of it. */
+const MAX_SHOWN_LENGTH = 100_000
 
 function MarkdownTextDisplay({ value }: CellDisplayProps) {
-  const whole = typeof value === 'string' ? value : ''
-  const text = whole.slice(0, MAX_SHOWN_LENGTH)
-  const blocks = useMemo(() => parseMarkdownSubset(text), [text])
+  const text = typeof value === 'string' ? value : ''
+  const blocks = useMemo(
+    () =>
+      parseMarkdownSubset(
+        text.length > MAX_SHOWN_LENGTH ? truncateWithEllipsis(text, MAX_SHOWN_LENGTH) : text,
+      ),
+    [text],
+  )
   return (
     <div className={cellTextClass} data-multi-table-cell-display="">
-      <div className="wrap-anywhere line-clamp-10">
+      <div className="wrap-anywhere">
         {blocks.length === 0 && '\u00a0'}
         {blocks.map((block, index) => {
           // Blocks have no identity of their own: each is drawn anew from its text.
