@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -62,14 +62,9 @@ async function paste(page: Page, copied: Record<string, string>): Promise<void> 
 test('a new table is filled without a pause, and there again after a restart', async () => {
   const { page } = await shared.open()
   await page.getByRole('button', { name: 'New Database' }).click()
-  await page.getByRole('textbox', { name: /^Rename/ }).fill('People')
-  await page.keyboard.press('Enter')
-  await cellOf(page, 1, 1).and(page.locator(':focus')).waitFor()
-  await page.keyboard.type('Anna')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('Ben')
-  await page.keyboard.press('Enter')
+  await page.keyboard.type('People\nAnna\nBen\n')
   await expect.poll(() => columnOf(page, 1)).toEqual(['Anna', 'Ben', ''])
+  await page.getByRole('treeitem', { name: 'People' }).waitFor()
 
   // What stands in an open cell when the window closes is stored, too.
   await page.keyboard.type('Cleo')
@@ -83,6 +78,34 @@ test('a new table is filled without a pause, and there again after a restart', a
     .and(cellOf(next, 2, 1))
     .waitFor()
   await expect.poll(() => columnOf(next, 1)).toEqual(['Anna', 'Ben', 'Cleo'])
+})
+
+test('letters after turning to a table name and fill nothing until a cell is chosen', async () => {
+  const plan = tableWith(['Name'], [['Anna'], ['Ben']])
+  const { folder, page } = await shared.open({ files: { 'Notes.md': 'words\n', 'Plan.table': fileOf(plan) } })
+  for (const name of ['Plan.table', 'Notes.md']) {
+    const file = { name, path: path.join(folder, name) }
+    await page.evaluate(
+      detail => {
+        window.dispatchEvent(new CustomEvent('corvana:workspace-add-file-to-task', { detail }))
+      },
+      { file },
+    )
+    await page.getByRole('treeitem', { name: name.split('.')[0]! }).waitFor()
+  }
+  const title = page.getByRole('textbox', { name: 'Table title' })
+  for (const _ of [1, 2]) {
+    await page.keyboard.press('Control+2')
+    await page.keyboard.type('abc')
+    await title.waitFor()
+    await page.keyboard.type('def')
+    expect(await title.inputValue()).toBe('Plan')
+    expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben'])
+    await title.click()
+    await page.keyboard.press('Control+1')
+    await title.waitFor({ state: 'hidden' })
+  }
+  expect(readdirSync(folder)).toContain('Plan.table')
 })
 
 test('keys move, open, replace and take back', async () => {

@@ -3,6 +3,7 @@ import { Spinner } from '../controls/spinner.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { useSurfaceTools } from '../tools/use-surface-tools.ts'
@@ -11,7 +12,6 @@ import { TableExportItems } from './TableExportItems.tsx'
 import { TableSession } from './table-session.ts'
 import { tableBridge } from './table-tools.ts'
 import { useTableSelectionInChat } from './use-chat-selection.ts'
-import { useNewTableFocus } from './use-new-table-focus.ts'
 
 /** A Task of kind `multi-table`: one table, saved while it is edited. */
 export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
@@ -24,7 +24,16 @@ export function MultiTableSurface({ active, tab }: Pick<SurfaceProps, 'active' |
   const [bridge] = useState(() => tableBridge(session))
   useSurfaceTools({ active, tab }, isReady ? bridge : undefined)
   const frame = useRef<HTMLDivElement>(null)
-  useNewTableFocus(frame, tab, session, active && isReady)
+  useOffersFocus(tab.id, active && isReady, {
+    element: () => frame.current,
+    focus() {
+      const isEmpty = document?.rows.every(({ cells }) => Object.keys(cells).length === 0)
+      const firstCell = isEmpty && frame.current?.querySelector<HTMLElement>('[data-multi-table-cell]')
+      // As long as no cell is chosen, letters have no place in a table.
+      const place = firstCell || frame.current?.querySelector<HTMLElement>('[data-multi-table-editor]')
+      place?.focus({ preventScroll: true })
+    },
+  })
 
   return (
     <>
