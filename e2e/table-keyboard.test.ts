@@ -182,6 +182,18 @@ test('checked records go with one key, and come back with one step', async () =>
   await expect.poll(names).toEqual(['Ben'])
   await keyboard.press('Control+z')
   await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+
+  // The bin goes with the records. Undo is meant for these, not for what was typed last.
+  const search = page.getByRole('textbox', { name: 'Search records' })
+  await page.getByRole('button', { name: 'Search records' }).click()
+  await keyboard.type('Ben')
+  await row(1).waitFor({ state: 'detached' })
+  await row(2).getByRole('checkbox').click()
+  await page.getByRole('button', { name: 'Delete selected records' }).click()
+  await expect.poll(names).toEqual(['Anna', 'Cleo'])
+  await keyboard.press('Control+z')
+  await expect.poll(names).toEqual(['Anna', 'Ben', 'Cleo'])
+  expect(await search.inputValue()).toBe('Ben')
 })
 
 test('of a hundred columns those in view are drawn, and a record stays as high as its highest cell', async () => {

@@ -1,6 +1,7 @@
 import {
   type KeyboardEvent,
   type PointerEvent,
+  type RefObject,
   useDeferredValue,
   useEffect,
   useLayoutEffect,
@@ -25,7 +26,7 @@ import { NOTHING_CHECKED } from './editor-state.ts'
 import type { OpenFile } from './editor-types.ts'
 import { GridView } from './GridView.tsx'
 import { heldRows, isSameCell } from './grid-cells.ts'
-import { isGridBackgroundTarget, isInOverlay, isInteractiveGridTarget, isTextField } from './grid-targets.ts'
+import { isGridBackgroundTarget, isInOverlay, isTextField } from './grid-targets.ts'
 import { followRecordKey } from './record-keys.ts'
 import type { TableSelection } from './selection-report.ts'
 import { TableEditor, type TableHost } from './table-editor.ts'
@@ -126,6 +127,8 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
     editor.change(current => (current.title === 'Untitled' ? { ...current, title } : current))
   }, [document.title, editor, loaded, title])
 
+  const keyboard = useKeptKeyboard(rootRef)
+
   const contentWidth = gridWidths(visible, state.columnSizing, undefined).content
   const { availableWidth, frameHeight } = useEditorLayout(
     rootRef,
@@ -141,7 +144,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
 
   function followKey(event: KeyboardEvent<HTMLElement>) {
     if (event.defaultPrevented || isTextField(event.target) || isInOverlay(event.target)) return
-    const shortcut = isInteractiveGridTarget(event.target) ? undefined : historyShortcut(event)
+    const shortcut = historyShortcut(event)
     const isHandled = shortcut ? editor[shortcut]() : followRecordKey(editor, event)
     if (!isHandled) return
     event.preventDefault()
@@ -173,6 +176,8 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       data-multi-table-editor=""
       ref={rootRef}
       tabIndex={-1}
+      onBlur={keyboard.onBlur}
+      onFocus={keyboard.onFocus}
       onKeyDown={followKey}
       onPointerDown={followPress}
     >
@@ -238,6 +243,27 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       )}
     </div>
   )
+}
+
+/**
+ * The record, column or button that has the keyboard may go with what it does. The table keeps the keyboard then, so that
+ * Undo is meant for it.
+ */
+function useKeptKeyboard(rootRef: RefObject<HTMLElement | null>) {
+  // What is taken out of the page while it has the keyboard tells nobody of a blur.
+  const isHere = useRef(false)
+  useLayoutEffect(() => {
+    if (isHere.current && document.activeElement === document.body)
+      rootRef.current?.focus({ preventScroll: true })
+  })
+  return {
+    onBlur: () => {
+      isHere.current = false
+    },
+    onFocus: () => {
+      isHere.current = true
+    },
+  }
 }
 
 /** The records follow a moment after the letters that are typed in a search or a condition; another view comes at once. */

@@ -8,7 +8,6 @@ import {
   type MultiTableField,
   type MultiTableFieldChange,
   type MultiTableFieldType,
-  type MultiTableRow,
   type MultiTableView,
   type MultiTableViewType,
 } from '../../shared/multi-table/index.ts'
@@ -370,18 +369,11 @@ export class TableEditor {
     this.change(document => deleteRows(document, ids))
   }
 
-  /** Whoever came by keys goes on from the record that takes the place of the one where they were. */
-  deleteCheckedRows(from?: CellPosition): void {
-    const { rows } = this.shown
-    const { checkedRows } = this.state.get()
-    const ids = Object.keys(checkedRows)
+  deleteCheckedRows(): void {
+    const ids = Object.keys(this.state.get().checkedRows)
     if (ids.length === 0) return
-    const place = from ? rowIndexOf(rows, from.rowId) : -1
-    const isLeft = ({ id }: MultiTableRow) => !checkedRows[id]
-    const next = place === -1 ? undefined : (rows.slice(place).find(isLeft) ?? rows.findLast(isLeft))
     this.change(document => deleteRows(document, ids))
     this.clearRowSelection()
-    if (from && next) this.selectAndFocusCell({ fieldId: from.fieldId, rowId: next.id })
   }
 
   changeField(fieldId: string, change: MultiTableFieldChange): void {

@@ -33,13 +33,7 @@ export function useGridFocus(
     const scrollArea = scrollAreaRef.current
     const isAsked = answeredRequest.current !== focusRequest
     answeredRequest.current = focusRequest
-    if (!scrollArea) return
-    if (!activeCell) {
-      // The last record is gone, and what did that may be taken back.
-      const isLost = isInGrid.current && document.activeElement === document.body
-      if (isLost) scrollArea.closest<HTMLElement>('[data-multi-table-editor]')?.focus({ preventScroll: true })
-      return
-    }
+    if (!scrollArea || !activeCell) return
     const cell = elementOf(scrollArea, activeCell)
     if (openCell) {
       // Some kinds of cells need more room than their column to be edited in.
@@ -77,10 +71,11 @@ function elementOf(scrollArea: Element, cell: CellPosition): HTMLElement | null 
   return scrollArea.querySelector(`[data-multi-table-cell="${CSS.escape(gridCellKey(cell))}"]`)
 }
 
-/** Nowhere, or on another cell than the active one. */
+/** Nowhere, or on the table as a whole while the cell wasn't drawn, or on another cell. */
 function isMisplaced(scrollArea: Element, cell: Element): boolean {
   const focused = document.activeElement
   if (focused === null || focused === document.body) return true
+  if (focused === scrollArea.closest('[data-multi-table-editor]')) return true
   return focused !== cell && focused === cellElementOf(focused) && scrollArea.contains(focused)
 }
 
