@@ -59,6 +59,8 @@ test('an agent schedules work once, and it can be taken back', async () => {
   await page.getByRole('button', { name: 'View detail' }).first().click()
   await scheduled(page).getByRole('heading', { name: 'Summary' }).waitFor()
   await expect.poll(() => scheduled(page).getByRole('listitem').count()).toBe(1)
+  // What was asked, and not only what came of it.
+  await log(page).getByText('Summarise every weekday at 8').waitFor()
   await page.getByRole('treeitem').first().click()
   await page.getByRole('button', { name: 'Undo' }).click()
   await page.getByRole('button', { name: 'Undone' }).waitFor()

@@ -16,6 +16,8 @@ export interface AgentChatViewProps {
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
+  /** What stands in front says it already: as the first message nobody reads it twice. */
+  request?: string
   /** What runs beside the conversation. */
   children?: ReactNode
 }
@@ -29,12 +31,13 @@ export function AgentChatView({
   controller,
   isBeside = false,
   place,
+  request,
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
   const bridge = useComposerBridge()
   const messages = useMemo(
-    () => (before || after ? around(chat.messages, before, after) : chat.messages),
-    [after, before, chat.messages],
+    () => (before || after ? around(chat.messages, { after, before, request }) : chat.messages),
+    [after, before, chat.messages, request],
   )
   const edit = useCallback(
     (message: ChatMessage) => {
@@ -70,14 +73,11 @@ export function AgentChatView({
   )
 }
 
-/** What stands in front may be the first message already: nobody reads it twice. */
 function around(
   messages: readonly ChatMessage[],
-  before: readonly ChatMessage[] = [],
-  after: readonly ChatMessage[] = [],
+  { after = [], before = [], request }: Pick<AgentChatViewProps, 'after' | 'before' | 'request'>,
 ): readonly ChatMessage[] {
   const [first, ...rest] = messages
-  const last = before.at(-1)
-  const isRepeated = first?.role === 'user' && last && joinTexts(first.parts) === joinTexts(last.parts)
+  const isRepeated = first?.role === 'user' && joinTexts(first.parts) === request
   return [...before, ...(isRepeated ? rest : messages), ...after]
 }

@@ -20,7 +20,7 @@ import { isDefaultTabTitle } from './messages/conversation-title.ts'
 import { takeFirstFiles } from './messages/first-files.ts'
 import type { ChatMessage, ComposedMessage } from './messages/types.ts'
 import { readUnsent, writeUnsent } from './messages/unsent.ts'
-import { choicesOfSchedule } from './model-choices.ts'
+import { agentOfSchedule } from './model-choices.ts'
 import { bindAgentTask } from './run/run-tools.ts'
 import { offerTaskChat } from './task-chats.ts'
 
@@ -60,17 +60,15 @@ export class AgentTaskChat {
       agentsChanged: () => this.#sendInitialPrompt(),
       // A group that nobody has named is named from what is said in its chats.
       begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
-      choices:
-        tab.projectId && tab.scheduledTaskId
-          ? choicesOfSchedule(tab.projectId, tab.scheduledTaskId)
-          : undefined,
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
       driverChanged: driverId => {
         const { id, projectId } = this.#tab
         reportChatDriver(chatScopeKey(undefined, projectId, id), driverId)
       },
-      driverId: tab.agentDriverId,
+      ...(tab.projectId && tab.scheduledTaskId
+        ? agentOfSchedule(tab.projectId, tab.scheduledTaskId)
+        : { driverId: tab.agentDriverId }),
       id: agentConversationId(tab.id),
       loaded: record => this.#loaded(record),
       marksOf: (message, before) => this.#scheduleMarks(message, before),

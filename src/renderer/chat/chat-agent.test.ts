@@ -4,7 +4,7 @@ import { readScheduledTasks, saveScheduledTasks } from '../tools/schedules/sched
 import { ChatAgent, type ChatAgentSetup } from './chat-agent.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { createRunAssistantMessage } from './messages/new-messages.ts'
-import { choicesOfSchedule, everybodysChoices } from './model-choices.ts'
+import { agentOfSchedule, everybodysChoices } from './model-choices.ts'
 
 const chatAgent = async (setup: ChatAgentSetup) => {
   const models = ['gpt-a', 'gpt-b'].map(id => ({ displayName: id, id }))
@@ -40,13 +40,16 @@ test('a chat that keeps its own model goes on with it, and leaves everybody’s 
   expect(other.targetOf()).toMatchObject({ model: 'gpt-a' })
 })
 
-test('what is chosen in the chat of a scheduled task is the task’s alone', async () => {
+test('the chat of a scheduled task writes to the agent that does the task, with a model of its own', async () => {
   saveScheduledTasks('atlas', [TASK])
-  const agent = await chatAgent({ choices: choicesOfSchedule('atlas', TASK.id) })
+  const agent = await chatAgent({ ...agentOfSchedule('atlas', TASK.id) })
   expect(agent.targetOf()).toEqual({ driverId: 'codex', reasoningEffort: 'low' })
   agent.selectModel('codex', 'gpt-b')
   await expect.poll(() => readScheduledTasks('atlas')[0]).toMatchObject({ effort: 'low', model: 'gpt-b' })
   expect(everybodysChoices.of('codex')).toEqual({ effort: 'medium', model: 'gpt-a' })
+  // Whoever has answered there before, its next run is done by Codex.
+  agent.continueWith([createRunAssistantMessage({ driverId: 'claude-code' })])
+  expect(agent.selected).toBe('codex')
 })
 
 const TASK = {

@@ -17,6 +17,8 @@ import { everybodysChoices, type ModelChoice, type ModelChoices } from './model-
 export interface ChatAgentSetup {
   /** The agent that the chat is meant for. */
   driverId?: AgentDriverId
+  /** It is that one, wherever it is installed: nobody chooses another. */
+  isFixed?: boolean
   choices?: ModelChoices
   /** It goes on with the model and effort of its last answer, whatever was chosen elsewhere since. */
   keepsItsOwn?: boolean
@@ -27,16 +29,18 @@ export class ChatAgent {
   readonly #agents: AgentDirectory
   readonly #choices: ModelChoices
   readonly #keepsItsOwn: boolean
+  readonly isFixed: boolean
   #chosen: AgentDriverId
   #own: RunTarget | undefined
 
   constructor(
     agents: AgentDirectory,
-    { choices = everybodysChoices, driverId, keepsItsOwn = false }: ChatAgentSetup = {},
+    { choices = everybodysChoices, driverId, isFixed = false, keepsItsOwn = false }: ChatAgentSetup = {},
   ) {
     this.#agents = agents
     this.#choices = choices
     this.#keepsItsOwn = keepsItsOwn
+    this.isFixed = isFixed
     this.#chosen = driverId ?? readDefaultAgentDriver() ?? 'codex'
   }
 
@@ -56,7 +60,7 @@ export class ChatAgent {
       this.#choices.subscribe(changed),
       onDefaultDriverChange(driverId => {
         if (!mayFollowDefault()) return
-        this.#chosen = driverId
+        this.select(driverId)
         changed()
       }),
     ]
@@ -64,13 +68,13 @@ export class ChatAgent {
   }
 
   select(driverId: string): void {
-    if (isAgentDriverId(driverId)) this.#chosen = driverId
+    if (isAgentDriverId(driverId) && !this.isFixed) this.#chosen = driverId
   }
 
   /** A conversation that is opened again goes on with the agent that wrote it, or was to. */
   continueWith(messages: readonly ChatMessage[]): void {
     const last = messages.findLast(({ metadata }) => metadata?.driverId)
-    if (last?.metadata?.driverId) this.#chosen = last.metadata.driverId
+    if (last?.metadata?.driverId) this.select(last.metadata.driverId)
     const { driverId, model, reasoningEffort } = messages.findLast(isAnswer)?.metadata ?? {}
     if (driverId) this.answersWith({ driverId, model, reasoningEffort })
   }

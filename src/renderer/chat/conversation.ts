@@ -595,7 +595,7 @@ export class Conversation implements ChatController {
       ...agent,
       canSteer: run?.canSteer ?? false,
       conversationId: this.id,
-      driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined,
+      driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined || this.#agent.isFixed,
       effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
       loaded,
       messages,

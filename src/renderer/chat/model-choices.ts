@@ -36,8 +36,11 @@ export const everybodysChoices: ModelChoices = {
   subscribe: listener => onWindowEvent('corvana:agent-model-selection-change', listener),
 }
 
-/** A scheduled task has its own for Codex, which runs it wherever that is installed. */
-export function choicesOfSchedule(projectId: string, taskId: string): ModelChoices {
+/** Codex does what is scheduled, wherever it is installed. Each task has a model and an effort of its own for it. */
+export const agentOfSchedule = (projectId: string, taskId: string) =>
+  ({ choices: choicesOfSchedule(projectId, taskId), driverId: 'codex', isFixed: true }) as const
+
+function choicesOfSchedule(projectId: string, taskId: string): ModelChoices {
   const find = (driverId: AgentDriverId) =>
     driverId === 'codex' ? findScheduledTask(projectId, taskId) : undefined
   return {

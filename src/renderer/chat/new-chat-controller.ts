@@ -36,11 +36,13 @@ export class NewChatController implements ChatController {
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
     {
-      choices,
+      agent,
       handingOver = () => () => undefined,
       ...own
-    }: Pick<ChatAgentSetup, 'choices'> &
-      Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> & { handingOver?: () => () => void } = {},
+    }: Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> & {
+      agent?: ChatAgentSetup
+      handingOver?: () => () => void
+    } = {},
   ) {
     this.#handingOver = handingOver
     this.#own = {
@@ -49,7 +51,7 @@ export class NewChatController implements ChatController {
       ...own,
     }
     this.#agents = agents
-    this.#agent = new ChatAgent(agents, { choices })
+    this.#agent = new ChatAgent(agents, agent)
     this.#create = create
     this.#snapshot = new ValueStore(this.#describe())
   }
@@ -124,7 +126,7 @@ export class NewChatController implements ChatController {
       ...agent,
       canSteer: false,
       ...this.#own,
-      driverSelectionDisabled: false,
+      driverSelectionDisabled: this.#agent.isFixed,
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,
       messages: [],

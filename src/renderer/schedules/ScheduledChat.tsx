@@ -1,12 +1,14 @@
 import { Suspense, useEffect, useMemo, useState } from 'react'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
+import { ipc } from '../base/ipc.ts'
 import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import {
+  agentOfSchedule,
   type ChatMessage,
-  choicesOfSchedule,
   EmbeddedChat,
+  findCreationExchange,
   NewChatController,
   useTaskChat,
 } from '../chat/index.ts'
@@ -49,7 +51,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   const [first] = useState(
     () =>
       new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
-        choices: choicesOfSchedule(projectId, taskId),
+        agent: agentOfSchedule(projectId, taskId),
         conversationId: `scheduled:${taskId}`,
         handingOver: () => {
           holdKeyboard()
@@ -62,10 +64,11 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
 
   const requested = schedulingRequest?.instructions ?? task.instructions
   const times = `${describeSchedule(task)} (${task.timezone})`
-  const before = useMemo(
-    () => [said('user', `schedule-${taskId}`, requested, times)],
-    [requested, taskId, times],
-  )
+  const exchange = useCreationExchange(task)
+  const before = useMemo(() => {
+    const [first = said('user', `schedule-${taskId}`, requested), ...answer] = exchange
+    return [{ ...first, secondaryText: times }, ...answer]
+  }, [exchange, requested, taskId, times])
   const after = useMemo(
     () => (lastError ? [said('assistant', `schedule-error-${taskId}`, lastError)] : []),
     [lastError, taskId],
@@ -81,6 +84,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
             before={before}
             controller={controller}
             place={scheduledChatPlace(taskId)}
+            request={requested}
           />
         )}
       </Suspense>
@@ -88,14 +92,33 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   )
 }
 
-function said(role: ChatMessage['role'], id: string, text: string, secondaryText?: string): ChatMessage {
-  return {
-    id,
-    isNote: true,
-    parts: [{ state: 'done', text, type: 'text' }],
-    role,
-    ...(secondaryText && { secondaryText }),
-  }
+const NOTHING: readonly ChatMessage[] = []
+
+/** What led to the task where an agent has made it. */
+function useCreationExchange({ createdAt, id, sourceTabId }: ScheduledTaskRecord): readonly ChatMessage[] {
+  const projectPath = useWorkspace(workspace => workspace?.rootPath)
+  const [exchange, setExchange] = useState(NOTHING)
+  const isAnswering = useStoreValue(
+    agentStatuses,
+    ({ sessions }) => sourceTabId !== undefined && sessions.get(sourceTabId) === 'running',
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of the answer belongs to it
+  useEffect(() => {
+    if (sourceTabId === undefined || projectPath === undefined) return undefined
+    let isLeft = false
+    findCreationExchange(ipc.client, projectPath, { createdAt, id, sourceTabId }).then(
+      found => isLeft || setExchange(found),
+      error => console.warn('The chat in which a task was scheduled could not be read.', error),
+    )
+    return () => {
+      isLeft = true
+    }
+  }, [createdAt, id, isAnswering, projectPath, sourceTabId])
+  return exchange
+}
+
+function said(role: ChatMessage['role'], id: string, text: string): ChatMessage {
+  return { id, isNote: true, parts: [{ state: 'done', text, type: 'text' }], role }
 }
 
 /** The user says something before the task has run for the first time. */
