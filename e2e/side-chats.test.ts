@@ -86,6 +86,7 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   const act = async (title: string, action: string) => {
     await dock(page)
       .getByRole('button', { name: `Conversation actions ${title}` })
+      .first()
       .focus()
     await page.keyboard.press('Enter')
     await page.getByRole('menuitem', { name: action }).click()
@@ -96,11 +97,18 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   shared.letGo()
   await page.waitForTimeout(500)
   expect(stored(folder)).toHaveLength(1)
-  await press(page, 'Back to current conversation')
+  // It was the one that is shown, and the next one begins.
+  await box(page).and(page.locator(':focus')).waitFor()
   await press(page, 'Close Task')
 
+  await page.getByRole('button', { name: 'Create New' }).click()
+  await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
+  await page.getByRole('textbox', { name: /^Tell the Agent/ }).fill('A Task of its own')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => stored(folder).length).toBe(2)
   await task(page, 'Venues').click()
   await press(page, 'Conversation history')
+  await expect.poll(() => dock(page).getByText('Quick answer').count()).toBe(2)
   const elsewhere = dock(page).getByRole('region', { name: 'Elsewhere in this workspace' })
   await elsewhere.getByRole('button', { name: 'Quick answer' }).first().click()
   await page.getByRole('heading', { name: 'Plan' }).first().waitFor()
@@ -110,8 +118,9 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   await page.keyboard.press('Delete')
   await press(page, 'Conversation history')
   await act('Quick answer', 'Archive')
-  await dock(page).getByText('no conversation history yet').waitFor()
-  await expect.poll(() => read(stored(folder)[0]!).archivedAt).toBeTruthy()
+  await expect.poll(() => dock(page).getByText('Quick answer').count()).toBe(1)
+  const archived = () => stored(folder).map(file => read(file).archivedAt !== undefined)
+  await expect.poll(() => archived().sort()).toEqual([false, true])
 })
 
 test('what somebody else wrote meanwhile is kept beside the user’s own words', async () => {

@@ -1,5 +1,5 @@
 import { ArchiveIcon, EllipsisIcon, Trash2Icon } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { giveKeyboard } from '../../base/keyboard.ts'
@@ -44,6 +44,7 @@ export function ChatHistory({
   scope: ChatScopeKey
   workspacePath: string
 }) {
+  useEffect(() => chats.refresh(), [chats])
   const listed = useStoreValue(chats.state, state => state.listed)
   const records = useWorkspace(selectAll) ?? NO_RECORDS
   const files = useFileIndex(workspacePath, true)
@@ -81,6 +82,12 @@ export function ChatHistory({
     chats.open(scope, conversation.id)
     giveKeyboard(conversation.id)
   }
+  const remove = async (id: string) => {
+    const isShown = chats.chatBeside(scope).id === id
+    if (!(await chats.remove(id)) || !isShown) return
+    onDone()
+    giveKeyboard(chats.chatBeside(scope).id)
+  }
   const ownCount = rows.filter(row => row.isOwn).length
   const visible = rows.slice(0, shown)
   const section = (title: string, part: HistoryRow[]) =>
@@ -89,7 +96,14 @@ export function ChatHistory({
         <h3 className="px-3 pb-1 font-medium text-muted-foreground text-xs">{title}</h3>
         <ul>
           {part.map(row => (
-            <HistoryEntry key={row.conversation.id} chats={chats} row={row} scope={scope} onOpen={open} />
+            <HistoryEntry
+              key={row.conversation.id}
+              chats={chats}
+              row={row}
+              scope={scope}
+              onOpen={open}
+              onRemove={remove}
+            />
           ))}
         </ul>
       </section>
@@ -110,11 +124,13 @@ export function ChatHistory({
 function HistoryEntry({
   chats,
   onOpen,
+  onRemove,
   row,
   scope,
 }: {
   chats: SideChats
   onOpen: (row: HistoryRow) => void
+  onRemove: (id: string) => Promise<void>
   row: HistoryRow
   scope: ChatScopeKey
 }) {
@@ -159,7 +175,7 @@ function HistoryEntry({
         canDelete={isOwn}
         title={title}
         onArchive={() => void chats.archive(id)}
-        onDelete={() => void chats.remove(id)}
+        onDelete={() => void onRemove(id)}
       />
     </li>
   )

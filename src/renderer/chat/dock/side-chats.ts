@@ -69,6 +69,8 @@ export class SideChats {
   readonly #removed = new Set<string>()
   #watched: ChatScopeKey | undefined
   #reads = 0
+  /** What the list that is being read may not hold yet. */
+  #savedSince = new Map<string, SavedConversation>()
   #isLeft = false
 
   constructor(setup: SideChatsSetup) {
@@ -81,7 +83,7 @@ export class SideChats {
     let { groups, tabs } = this.#records()
     const disposers = [
       onWindowEvent('corvana:workspace-conversations-changed', ({ projectPath }) => {
-        if (projectPath === workspacePath) void this.#readList()
+        if (projectPath === workspacePath) this.refresh()
       }),
       onWindowEvent('corvana:workspace-entry-moved', ({ newPath, oldPath }) => {
         void this.#followFile(oldPath, newPath)
@@ -101,8 +103,13 @@ export class SideChats {
         this.#chats.clear()
       },
     ]
-    void this.#readList()
+    this.refresh()
     return () => disposeAll(disposers)
+  }
+
+  /** Also lists what others have saved since: the chats that are Tasks themselves. */
+  refresh(): void {
+    void this.#readList()
   }
 
   /** The conversation that the page shows, ready to be written in. */
@@ -191,8 +198,8 @@ export class SideChats {
     }
   }
 
-  /** Ends its run and its saves first: a late one would bring the file back. */
-  async remove(id: string): Promise<void> {
+  /** Ends its run and its saves first: a late one would bring the file back. False: it is still there. */
+  async remove(id: string): Promise<boolean> {
     const { client, workspacePath } = this.#setup
     const chat = this.#chats.get(id)
     this.#removed.add(id)
@@ -203,7 +210,7 @@ export class SideChats {
       this.#removed.delete(id)
       chat?.conversation.reopen()
       toast.error('The conversation could not be deleted.', { description: errorMessage(error, '') })
-      return
+      return false
     }
     chat?.conversation.followUps.clear()
     draftOf(id).take().letGo()
@@ -212,6 +219,7 @@ export class SideChats {
       // A session that stays costs the agent a little space and the user nothing.
       client.agent.releaseSessions({ driverId, sessionId: id, workspacePath }).catch(() => undefined)
     }
+    return true
   }
 
   readonly #host = {
@@ -340,6 +348,8 @@ export class SideChats {
   async #readList(): Promise<void> {
     this.#reads += 1
     const read = this.#reads
+    const savedSince = new Map<string, SavedConversation>()
+    this.#savedSince = savedSince
     const stored = await this.#setup.client.conversations
       .summaries({ projectPath: this.#setup.workspacePath })
       .catch(error => {
@@ -348,7 +358,8 @@ export class SideChats {
       })
     if (read !== this.#reads || this.#isLeft) return
     const isFirst = this.state.get().listed === undefined
-    this.#list(stored.filter(({ archivedAt, id }) => !archivedAt && !this.#removed.has(id)))
+    const all = [...savedSince.values(), ...stored.filter(({ id }) => !savedSince.has(id))]
+    this.#list(all.filter(({ archivedAt, id }) => !archivedAt && !this.#removed.has(id)))
     if (isFirst) this.#fillPanels()
   }
 
@@ -356,6 +367,7 @@ export class SideChats {
     // A refused save may have left a recovered copy.
     if (!saved) return void this.#readList()
     if (this.#removed.has(saved.id)) return
+    this.#savedSince.set(saved.id, saved)
     const others = this.state.get().listed?.filter(({ id }) => id !== saved.id)
     if (others) this.#list([saved, ...others])
   }
