@@ -6,7 +6,12 @@ import { Input } from '../controls/input.tsx'
 import { InputGroup, InputGroupAddon } from '../controls/input-group.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
-import { sidebarColorsClass, sidebarRowClass, sidebarRowSelectedClass } from '../sidebar/sidebar-row.ts'
+import {
+  sidebarColorsClass,
+  sidebarMutedClass,
+  sidebarRowClass,
+  sidebarRowSelectedClass,
+} from '../sidebar/sidebar-row.ts'
 import { sidebarLook } from '../sidebar/sidebar-theme.ts'
 import { useProjects } from '../workspace/projects-store.ts'
 import { searchText } from './keyboard-shortcuts.ts'
@@ -159,7 +164,7 @@ function CategoryGroup({
   const labelId = useId()
   return (
     <section className="mb-3">
-      <h2 className="flex h-7 items-center px-2 text-(--dez-sidebar-label-muted) text-xs" id={labelId}>
+      <h2 className={cn(sidebarMutedClass, 'flex h-7 items-center px-2 text-xs')} id={labelId}>
         {group.label}
       </h2>
       <ul aria-labelledby={labelId} className="flex flex-col gap-(--dez-sidebar-row-gap)">
@@ -205,7 +210,7 @@ function SearchResult({
         <button
           key={entry}
           type="button"
-          className={cn(sidebarRowClass, 'h-7 font-normal text-(--dez-sidebar-label-muted) text-xs')}
+          className={cn(sidebarRowClass, sidebarMutedClass, 'h-7 font-normal text-xs')}
           title={entry}
           onClick={() => onSelect(category.id)}
         >

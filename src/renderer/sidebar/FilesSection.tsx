@@ -2,6 +2,7 @@ import { ArrowLeftIcon } from 'lucide-react'
 import { type DragEvent, type KeyboardEvent, type PointerEvent, useEffect, useMemo, useState } from 'react'
 import { readPinnedEntries } from '../../shared/pinned-files.ts'
 import { shortcutKey } from '../../shared/shortcut-key.ts'
+import { cn } from '../controls/cn.ts'
 import { Skeleton } from '../controls/skeleton.tsx'
 import { SidebarRootDropHighlight } from '../controls/tree/SidebarRootDropHighlight.tsx'
 import { SidebarTreeDragPreview } from '../controls/tree/SidebarTreeDragPreview.tsx'
@@ -15,6 +16,7 @@ import { endFileDrag, FILE_ROW_ATTRIBUTE, fileDrag, hoverFileDrop, PINNED_ROW_PR
 import { FilesPanel } from './files-panel.ts'
 import { PinnedFiles } from './PinnedFiles.tsx'
 import { SidebarCreateMenu } from './SidebarCreateMenu.tsx'
+import { sidebarMutedClass } from './sidebar-row.ts'
 import {
   SidebarBlockBody,
   SidebarBlockHeader,
@@ -106,7 +108,7 @@ export function FilesSection({
               }}
             >
               {root?.length === 0 && (
-                <p className="px-2 py-1 text-(--dez-sidebar-label-muted) text-xs">No files yet</p>
+                <p className={cn(sidebarMutedClass, 'px-2 py-1 text-xs')}>No files yet</p>
               )}
               {!root && !failures.has(rootPath) && <LoadingRows />}
               <EntryTree

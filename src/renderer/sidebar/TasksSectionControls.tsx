@@ -11,6 +11,7 @@ import {
 import { useStoreValue } from '../controls/value-store.ts'
 import {
   sidebarDropTargetClass,
+  sidebarMutedClass,
   sidebarRowActionClass,
   sidebarRowClass,
   sidebarRowSelectedClass,
@@ -167,7 +168,10 @@ export function SidebarBlockHeader({
         type="button"
         aria-expanded={open}
         aria-label={name}
-        className="focus-ring-inset flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 font-medium text-[var(--dez-sidebar-label-muted,var(--muted-foreground))] text-xs"
+        className={cn(
+          sidebarMutedClass,
+          'focus-ring-inset flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 font-medium text-xs',
+        )}
         title={title ?? name}
         onClick={onToggle}
       >

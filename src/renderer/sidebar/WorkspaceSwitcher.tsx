@@ -19,7 +19,7 @@ import { renameProjectTitle, splitPathForDisplay } from '../workspace/project-cl
 import { useProjects } from '../workspace/projects-store.ts'
 import type { OpenWorkspace } from '../workspace/workspace-store.ts'
 import { RemoveWorkspaceDialog } from './RemoveWorkspaceDialog.tsx'
-import { sidebarRowClass } from './sidebar-row.ts'
+import { sidebarMutedClass, sidebarRowClass } from './sidebar-row.ts'
 
 /** The open workspace's name, the way to another one, and the way to the settings. */
 export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
@@ -76,10 +76,7 @@ export function WorkspaceSwitcher({ workspace }: { workspace: OpenWorkspace }) {
               {[...title][0]}
             </span>
             <span className="min-w-0 flex-1 truncate">{title}</span>
-            <ChevronsUpDownIcon
-              aria-hidden
-              className="size-3.5 text-(--dez-sidebar-label-muted) dark:text-muted-foreground"
-            />
+            <ChevronsUpDownIcon aria-hidden className={cn(sidebarMutedClass, 'size-3.5')} />
           </button>
         </DropdownMenuTrigger>
         <DropdownMenuContent

@@ -4,6 +4,7 @@ import {
   isDarkSidebarTheme,
   normalizeHexColor,
   resolveSidebarTheme,
+  sidebarMutedColor,
   sidebarTextColor,
 } from './sidebar-theme.ts'
 
@@ -50,4 +51,9 @@ it('keeps text readable on every theme', () => {
   const black = resolveSidebarTheme('custom', '#000')
   expect([isDarkSidebarTheme(black, 50), isDarkSidebarTheme(black, 10)]).toEqual([true, false])
   expect(sidebarTextColor(black, 50)).toBe('rgba(255, 255, 255, 0.9)')
+  const headings = (color: string) => sidebarMutedColor(resolveSidebarTheme('custom', color), 50, 'teal')
+  expect(['#ffffff', '#0f766e'].map(headings)).toEqual([
+    '#85837e',
+    'color-mix(in srgb, teal 85%, transparent)',
+  ])
 })

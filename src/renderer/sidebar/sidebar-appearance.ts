@@ -10,6 +10,7 @@ import {
   resolveSidebarTheme,
   SIDEBAR_THEME_PRESETS,
   type SidebarStyle,
+  sidebarMutedColor,
   sidebarTextColor,
   WARM_BACKGROUND,
 } from './sidebar-theme.ts'
@@ -172,11 +173,12 @@ export function sidebarStyleOf(appearance: SidebarAppearance): SidebarStyle {
   const theme = resolveSidebarTheme(appearance['dezGlass.theme'], customColor)
   const baseColor = sidebarTextColor(theme, opacity)
   const themeIsDark = isDarkSidebarTheme(theme, opacity)
+  const textColor = appearance['labels.colorMode'] === 'custom' ? appearance['labels.color'] : baseColor
   const activeColor = themeIsDark || theme.colors.length === 0 ? 'rgba(0, 0, 0, 0.9)' : baseColor
   return {
     iconColor: appearance['icons.colorMode'] === 'custom' ? appearance['icons.color'] : baseColor,
     sidebarBackgroundColor: theme.colors[0] ?? WARM_BACKGROUND,
-    textColor: appearance['labels.colorMode'] === 'custom' ? appearance['labels.color'] : baseColor,
+    textColor,
     themeIsDark,
     dezGlass: { customColor, opacity, themeId: theme.id },
     dezItems: {
@@ -193,7 +195,7 @@ export function sidebarStyleOf(appearance: SidebarAppearance): SidebarStyle {
     dezLabels: {
       activeColor:
         appearance['labels.activeColorMode'] === 'custom' ? appearance['labels.activeColor'] : activeColor,
-      mutedColor: themeIsDark ? 'rgba(255, 255, 255, 0.65)' : '#85837e',
+      mutedColor: sidebarMutedColor(theme, opacity, textColor),
       size: appearance['labels.size'],
       weight: appearance['labels.weight'],
     },

@@ -23,6 +23,9 @@ export const sidebarRowClass = cn(
   'dark:hover:[&_[data-sidebar-monochrome-icon]]:text-sidebar-accent-foreground',
 )
 
+/** What stands between the rows. */
+export const sidebarMutedClass = 'text-(--dez-sidebar-label-muted) dark:text-muted-foreground'
+
 /** Only where something lands is marked while something is dragged. */
 export const sidebarRowQuietClass =
   'group-data-dragging/tasks:hover:bg-transparent dark:group-data-dragging/tasks:hover:bg-transparent'

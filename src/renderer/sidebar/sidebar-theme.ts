@@ -48,23 +48,47 @@ export function resolveSidebarTheme(id: string, customColor = FALLBACK_COLOR): S
   return SIDEBAR_THEME_PRESETS.find(theme => theme.id === id) ?? SIDEBAR_THEME_PRESETS[0]!
 }
 
-function middleColor({ colors }: SidebarTheme): number[] | undefined {
+type Rgb = readonly number[]
+const WHITE: Rgb = [255, 255, 255]
+
+function middleColor({ colors }: SidebarTheme): Rgb | undefined {
   const color = colors[Math.floor(colors.length / 2)]
   return color === undefined
     ? undefined
     : [1, 3, 5].map(start => Number.parseInt(color.slice(start, start + 2), 16))
 }
 
-/** Whether text on the theme has to be white: by the luminance of its middle colour over white. */
-export function isDarkSidebarTheme(theme: SidebarTheme, opacity = 100): boolean {
-  const share = Math.min(100, Math.max(0, opacity)) / 100
-  const linear = middleColor(theme)?.map(channel => {
-    const light = (channel * share + 255 * (1 - share)) / 255
+function mixed(color: Rgb, percent: number, ground: Rgb): Rgb {
+  const share = Math.min(100, Math.max(0, percent)) / 100
+  return color.map((channel, index) => channel * share + ground[index]! * (1 - share))
+}
+
+function luminance(color: Rgb): number {
+  const [red = 0, green = 0, blue = 0] = color.map(channel => {
+    const light = channel / 255
     return light <= 0.04045 ? light / 12.92 : ((light + 0.055) / 1.055) ** 2.4
   })
-  if (!linear) return false
-  const [red = 0, green = 0, blue = 0] = linear
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.3
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+/** Whether text on the theme has to be white: by the luminance of its middle colour over white. */
+export function isDarkSidebarTheme(theme: SidebarTheme, opacity = 100): boolean {
+  const color = middleColor(theme)
+  return color !== undefined && luminance(mixed(color, opacity, WHITE)) < 0.3
+}
+
+/** What headings need to be read beside the rows. */
+const LEAST_CONTRAST = 3
+const GREY: Rgb = [133, 131, 126]
+
+/** The colour of headings: a grey, and on a middle tone, which has swallowed that, the rows' own colour a little paler. */
+export function sidebarMutedColor(theme: SidebarTheme, opacity: number, textColor: string): string {
+  const isDark = isDarkSidebarTheme(theme, opacity)
+  const ground = mixed(middleColor(theme) ?? WHITE, opacity, WHITE)
+  const levels = [luminance(ground), luminance(isDark ? mixed(WHITE, 65, ground) : GREY)]
+  const contrast = (Math.max(...levels) + 0.05) / (Math.min(...levels) + 0.05)
+  if (contrast < LEAST_CONTRAST) return `color-mix(in srgb, ${textColor} 85%, transparent)`
+  return isDark ? 'rgba(255, 255, 255, 0.65)' : '#85837e'
 }
 
 export function sidebarTextColor(theme: SidebarTheme, opacity = 100): string {
