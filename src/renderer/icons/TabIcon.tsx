@@ -13,7 +13,20 @@ const folderIcon = (back: string, front: string) =>
 
 /** The grey folder of a Task group, and the blue one of a folder on disk. */
 export const FOLDER_ICON_DATA_URL = folderIcon('#B6B6B6', '#9F9F9F')
-export const BLUE_FOLDER_ICON_DATA_URL = folderIcon('#5AA9EA', '#7CC0F5')
+const BLUE_FOLDER_ICON_DATA_URL = folderIcon('#5AA9EA', '#7CC0F5')
+
+/** A folder on disk. */
+export function FolderImage({ className }: { className?: string }) {
+  return (
+    <img
+      alt=""
+      aria-hidden="true"
+      className={cn('size-4 shrink-0', className)}
+      draggable={false}
+      src={BLUE_FOLDER_ICON_DATA_URL}
+    />
+  )
+}
 
 export function TaskGroupFolderIcon({ className }: { className?: string }) {
   return (

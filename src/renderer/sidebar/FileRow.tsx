@@ -10,7 +10,7 @@ import type { TreeItemState } from '../controls/tree/SidebarTree.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { AgentStatusBadge } from '../icons/AgentStatus.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
-import { BLUE_FOLDER_ICON_DATA_URL } from '../icons/TabIcon.tsx'
+import { FolderImage } from '../icons/TabIcon.tsx'
 import { useTitleDraft } from '../workspace/title-drafts.ts'
 import type { EntryRow } from './entry-rows.ts'
 import { FILE_ROW_ATTRIBUTE, fileDrag } from './file-drag.ts'
@@ -173,12 +173,7 @@ function useShownName({ kind, name, path }: WorkspaceTreeEntry): string {
 function FolderIcon({ isExpanded }: { isExpanded: boolean }) {
   return (
     <span aria-hidden="true" className="relative mx-0.5 size-4 shrink-0">
-      <img
-        alt=""
-        className="absolute inset-0 size-4 transition-opacity duration-200 group-hover/row:opacity-0 group-data-dragging/files:opacity-100"
-        draggable={false}
-        src={BLUE_FOLDER_ICON_DATA_URL}
-      />
+      <FolderImage className="absolute inset-0 transition-opacity duration-200 group-hover/row:opacity-0 group-data-dragging/files:opacity-100" />
       <ChevronRightIcon
         className={cn(
           'absolute inset-0 size-4 opacity-0 transition-[opacity,rotate] duration-200 group-hover/row:opacity-100 group-data-dragging/files:opacity-0',

@@ -9,7 +9,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { BLUE_FOLDER_ICON_DATA_URL, FOLDER_ICON_DATA_URL } from '../icons/TabIcon.tsx'
+import { FolderImage, TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
 import { NEW_TASK_MENU_ITEMS } from '../icons/task-kinds.ts'
 import { sidebarRowActionClass } from './sidebar-row.ts'
 
@@ -69,10 +69,6 @@ type SidebarCreateMenuProps =
 
 const TASK_ITEM_GROUPS = [NEW_TASK_MENU_ITEMS.chat, NEW_TASK_MENU_ITEMS.fileBacked, NEW_TASK_MENU_ITEMS.tools]
 
-function FolderImage({ src }: { src: string }) {
-  return <img alt="" aria-hidden="true" className="size-4" src={src} />
-}
-
 /** What can be made new in the section that the sidebar shows. */
 export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
   return (
@@ -88,7 +84,7 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
             ))}
             <DropdownMenuSeparator />
             <DropdownMenuItem onSelect={creates(props.onCreateFolder)}>
-              <FolderImage src={BLUE_FOLDER_ICON_DATA_URL} />
+              <FolderImage />
               New Folder
             </DropdownMenuItem>
           </>
@@ -106,7 +102,7 @@ export function SidebarCreateMenu(props: SidebarCreateMenuProps) {
               </Fragment>
             ))}
             <DropdownMenuItem onSelect={creates(props.onCreateTaskGroup)}>
-              <FolderImage src={FOLDER_ICON_DATA_URL} />
+              <TaskGroupFolderIcon className="size-4" />
               New Group
             </DropdownMenuItem>
             <DropdownMenuItem onSelect={props.onImportFile}>

@@ -1,4 +1,4 @@
-import { ChevronRightIcon, FolderIcon } from 'lucide-react'
+import { ChevronRightIcon } from 'lucide-react'
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -12,6 +12,7 @@ import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { cn } from '../controls/cn.ts'
 import { Skeleton } from '../controls/skeleton.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
+import { FolderImage } from '../icons/TabIcon.tsx'
 
 const ROW_HEIGHT_PX = 28
 /** Drawn above and below what is seen, so that a quick scroll doesn't show gaps. */
@@ -162,7 +163,7 @@ export function FileTreeRows({
                 }}
               />
               {isFolder ? (
-                <FolderIcon aria-hidden strokeWidth={1.5} className="size-4 shrink-0 text-muted-foreground" />
+                <FolderImage />
               ) : (
                 <FileIcon className="size-4 shrink-0" name={entry.name} fileType={entry.fileType} />
               )}

@@ -2,10 +2,7 @@ import {
   AppWindowIcon,
   ArchiveIcon,
   CopyIcon,
-  FolderIcon,
   FolderOpenIcon,
-  FolderPlusIcon,
-  type LucideIcon,
   PencilIcon,
   PinIcon,
   PinOffIcon,
@@ -14,7 +11,7 @@ import {
   UngroupIcon,
   XIcon,
 } from 'lucide-react'
-import { Fragment } from 'react'
+import { type ComponentType, Fragment } from 'react'
 import {
   type ContextMenuAction,
   type ContextMenuEntry,
@@ -25,17 +22,20 @@ import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
 import { ContextMenuItem, ContextMenuSeparator } from '../controls/context-menu.tsx'
 import { REVEAL_LABEL } from '../controls/file-manager-name.ts'
+import { FolderImage, TaskGroupFolderIcon } from '../icons/TabIcon.tsx'
 import { TASK_KIND_LOOKS } from '../icons/task-kinds.ts'
 
 export const CONTEXT_MENU_CONTENT_CLASS = 'w-max min-w-40 whitespace-nowrap border-0'
 
-const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, LucideIcon> = {
+type Icon = ComponentType<{ className?: string }>
+
+const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, Icon> = {
   archive: ArchiveIcon,
   close: XIcon,
   copy: CopyIcon,
   delete: Trash2Icon,
-  folder: FolderPlusIcon,
-  group: FolderIcon,
+  folder: FolderImage,
+  group: TaskGroupFolderIcon,
   open: AppWindowIcon,
   pin: PinIcon,
   rename: PencilIcon,
@@ -45,7 +45,7 @@ const ICONS: Record<Exclude<ContextMenuIcon, TabKind>, LucideIcon> = {
   unpin: PinOffIcon,
 }
 
-function glyphOf(icon: ContextMenuIcon): LucideIcon {
+function glyphOf(icon: ContextMenuIcon): Icon {
   return isTaskKind(icon) ? TASK_KIND_LOOKS[icon].icon : ICONS[icon]
 }
 
@@ -75,7 +75,7 @@ export function WorkspaceContextMenuItems({ entry, onSelect }: WorkspaceContextM
               onSelect(action)
             }}
           >
-            <Icon />
+            <Icon className="size-4" />
             {action.kind === 'reveal-in-finder' ? REVEAL_LABEL : label}
           </ContextMenuItem>
         )
