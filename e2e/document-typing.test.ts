@@ -10,9 +10,15 @@ const shared = shareApplication()
 const PICTURE = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
 const DATABASE = `\`\`\`multitable\n${JSON.stringify(createDefaultMultiTableDocument(), null, 2)}\n\`\`\``
 
-async function openFile(text: string) {
+const PAPER = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200]>> endobj
+trailer <</Root 1 0 R>>`
+
+async function openFile(text: string, others: Record<string, string> = {}) {
   const { folder, page } = await shared.open({
-    files: { 'Plan.md': text, 'a.gif': PICTURE, 'empty.gif': '' },
+    files: { 'Plan.md': text, 'a.gif': PICTURE, 'empty.gif': '', ...others },
   })
   await page.getByRole('button', { exact: true, name: 'Files' }).click()
   await page.getByRole('treeitem', { name: 'Plan.md' }).click()
@@ -172,6 +178,27 @@ test('a refused file says why, and its place stays for another one', async () =>
   await editor.locator('img').waitFor()
   await page.keyboard.type('New')
   await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[a\.gif\]\(asset:\S+\)\n\nNew\n$/)
+})
+
+test('a picture that is dropped goes into the note, also while a PDF is open in another Task', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nOne.\n', { 'paper.pdf': PAPER })
+  await page.getByRole('treeitem', { name: 'paper.pdf' }).hover()
+  await page.getByRole('button', { name: 'Open paper.pdf in new task' }).click()
+  await page.locator('[data-page-number="1"][data-loaded]').waitFor()
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await page.getByRole('treeitem', { name: 'Plan.md' }).click()
+  await editor.getByText('One.').evaluate(async line => {
+    const canvas = Object.assign(document.createElement('canvas'), { height: 900, width: 1200 })
+    canvas.getContext('2d')
+    const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve))
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([picture!], 'b.png', { type: 'image/png' }))
+    const { bottom, left } = line.getBoundingClientRect()
+    const place = { clientX: left + 5, clientY: bottom - 2 }
+    line.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, ...place }))
+  })
+  await saved.toMatch(/^# Plan\n\nOne\.\n\n!\[b\.png\]\(asset:\S+\)\n$/)
+  await editor.getByRole('img', { name: 'b.png' }).waitFor()
 })
 
 test('a wide table takes a new column at its visible edge, and an empty place of a database takes nothing', async () => {

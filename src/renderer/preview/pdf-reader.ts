@@ -1,4 +1,10 @@
-import { AnnotationMode, getDocument, type PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
+import {
+  AnnotationEditorType,
+  AnnotationMode,
+  getDocument,
+  type PDFDocumentProxy,
+  PDFWorker,
+} from 'pdfjs-dist'
 // After the kit itself, which it looks for.
 import {
   EventBus,
@@ -109,6 +115,8 @@ export class PdfReader {
     this.#links = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
     this.#finder = new PDFFindController({ eventBus, linkService: this.#links })
     this.#viewer = new PDFViewer({
+      // The kit's editor would take every picture that is dropped anywhere in the window.
+      annotationEditorMode: AnnotationEditorType.DISABLE,
       // Fields can't be filled in, since nothing here would save them.
       annotationMode: AnnotationMode.ENABLE,
       container,
