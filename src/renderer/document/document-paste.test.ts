@@ -71,14 +71,25 @@ test('a paste over the title and what is below it is taken back with one undo', 
   expect(editor.document).toEqual(before)
 })
 
-test('typing goes on below a pasted table', () => {
-  const editor = openEditor(
-    { type: 'heading' },
-    { type: 'paragraph' },
-    { type: 'paragraph', content: 'below' },
-  )
-  editor.setTextCursorPosition(editor.document[1]!, 'end')
-  paste(editor, { 'text/html': '<table><tr><td>a</td><td>b</td></tr></table>', 'text/plain': 'a\tb' })
-  expect(editor.document[1]!.type).toBe('table')
-  expect(editor.getTextCursorPosition().block).toEqual(editor.document[2])
+const TABLE = '<table><tr><td>a</td><td>b</td></tr></table>'
+
+test.each([
+  ['a table in an empty line', TABLE, '', 0, ['table', 'X', 'Below']],
+  ['a picture behind words', '<img src="https://a.b/c.png">', 'Words', 5, ['Words', 'image', 'X', 'Below']],
+  ['a divider in front of words', '<hr>', 'Words', 0, ['divider', 'XWords', 'Below']],
+  ['code between words', '<pre>a</pre>', 'Words', 2, ['Wo', 'codeBlock', 'Xrds', 'Below']],
+])('typing goes on below %s', (_, html, text, offset, expected) => {
+  const heading = { type: 'heading', props: { level: 2 }, content: 'Below' } as const
+  const editor = openEditor({ type: 'heading' }, { type: 'paragraph', content: text }, heading)
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  editor._tiptapEditor.commands.setTextSelection(editor.prosemirrorState.selection.head + offset)
+  paste(editor, { 'text/html': html, 'text/plain': 'a' })
+  editor.insertInlineContent('X')
+  const shown = editor.document.slice(1).map(({ content, type }) => {
+    return type === 'paragraph' || type === 'heading' ? inlineText(content as InlineItem[]) : type
+  })
+  expect(shown).toEqual(expected)
+  editor.undo()
+  editor.undo()
+  expect(editor.document).toHaveLength(3)
 })

@@ -1,4 +1,7 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
+import { Fragment, Slice } from 'prosemirror-model'
+import { isInTable } from 'prosemirror-tables'
+import type { EditorProps } from 'prosemirror-view'
 import { fileOpenTarget } from '../../shared/file-types.ts'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
 import { blockPopoverOf } from './blocks/block-popover.ts'
@@ -11,6 +14,7 @@ import { isInTitle } from './headings/title-info.ts'
 import { htmlToBlocks } from './markdown/html-reader.ts'
 import { markdownToBlocks } from './markdown/markdown-reader.ts'
 import { deleteOverTable } from './table/table-edges.ts'
+import { documentBlockToNode } from './table/table-nodes.ts'
 import { lineBelow } from './write-below.ts'
 
 type PasteHandler = NonNullable<BlockNoteEditorOptions<never, never, never>['pasteHandler']>
@@ -48,7 +52,7 @@ export function handleDocumentPaste(
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
   const html = data.getData('text/html')
   if (!isTitle && pasteLinkPreview(editor, text, html)) return true
-  const { $from, empty } = selection
+  const { empty } = selection
   const isMarkdown = markdown || (looksLikeMarkdown(text) && !hasMarks(html))
   // The kit makes a link of what is selected.
   const isLink = !(empty || isOverTitle) && /^\s*https?:\/\/\S+\s*$/i.test(text)
@@ -62,7 +66,7 @@ export function handleDocumentPaste(
     return true
   }
   // A cell holds lines of text, and a table fills the cells from there on.
-  const isCell = $from.parent.type.name === 'tableParagraph'
+  const isCell = isInTable(editor.prosemirrorState)
   const fits = !isCell || (blocks.length === 1 && ['paragraph', 'table'].includes(blocks[0]!.type))
   if (blocks.length > 0 && fits) pasteBlocks(editor, blocks)
   else pasteLines(editor, isLink ? text.trim() : text)
@@ -124,29 +128,65 @@ function pasteInTitle(editor: DocumentEditor, pasted: readonly PastedBlock[]): v
 function pasteBlocks(editor: DocumentEditor, pasted: readonly BlockRecord[]): void {
   const [first] = pasted
   const isOneText = pasted.length === 1 && Array.isArray(first!.content) && first!.type !== 'codeBlock'
-  const { $from, $to } = editor.prosemirrorState.selection
+  const { $from, $to, empty } = editor.prosemirrorState.selection
   if (isOneText && first!.type === 'paragraph' && $from.parent.inlineContent && $from.sameParent($to)) {
     pasteWords(editor, first!.content as InlineItem[])
     return
   }
-  const isCell = $from.parent.type.name === 'tableParagraph'
-  const blocks = [...pasted] as PartialDocumentBlock[]
-  // Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote.
-  if (!isOneText && !isCell) {
-    const line = { type: 'paragraph' } as const
-    if ($from.parentOffset > 0 && first!.type !== 'paragraph') blocks.unshift(line)
-    if ($to.parentOffset < $to.parent.content.size && pasted.at(-1)!.type !== 'paragraph') blocks.push(line)
-  }
-  editor.pasteHTML(editor.blocksToFullHTML(blocks), true)
-  const { block: last, nextBlock } = editor.getTextCursorPosition()
-  // Who has pasted a table goes on below it, not in its last cell.
-  if (last.type === 'table' && !isCell)
-    editor.setTextCursorPosition(
-      nextBlock?.type === 'paragraph' ? nextBlock : lineBelow(editor, last),
-      'start',
-    )
+  const isCell = isInTable(editor.prosemirrorState)
+  const isAtStart = empty && $from.parentOffset === 0 && $from.parent.content.size > 0
+  if (isCell || isOneText) replaceSelected(editor, pasted)
+  else if (isAtStart && first!.type !== 'paragraph')
+    editor.insertBlocks(pasted as PartialDocumentBlock[], editor.getTextCursorPosition().block, 'before')
+  else pasteBetween(editor, pasted)
   const addresses = pasted.map(({ props }) => props.url).filter(url => String(url).startsWith('data:'))
   if (addresses.length > 0) void storeEmbeddedPictures(editor, new Set(addresses))
+}
+
+/** Text around the cursor becomes part of what is pasted there, which is right for words but not for code or a quote. */
+function pasteBetween(editor: DocumentEditor, pasted: readonly BlockRecord[]): void {
+  const { $from, $to } = editor.prosemirrorState.selection
+  const { block } = editor.getTextCursorPosition()
+  const [first, last] = [pasted[0]!, pasted.at(-1)!]
+  const isText = Array.isArray(last.content) || last.children.length > 0
+  const hasRest = $to.parentOffset < $to.parent.content.size || (!isText && block.children.length > 0)
+  const above = { type: 'paragraph' }
+  const below = { type: isListItemType(block.type) ? block.type : 'paragraph' }
+  editor.transact(() => {
+    const lastId = replaceSelected(editor, [
+      ...($from.parentOffset > 0 && first.type !== 'paragraph' ? [above] : []),
+      ...pasted,
+      ...(hasRest && last.type !== 'paragraph' ? [below] : []),
+    ])
+    // Who has pasted a table or a picture goes on below it.
+    if (!isText && !hasRest)
+      editor.setTextCursorPosition(lineBelow(editor, editor.getBlock(lastId!)!), 'start')
+  })
+}
+
+/**
+ * As the kit pastes its own blocks, but not by way of a page's text, which takes many seconds for a large table. Answers the
+ * id that the last of them has got.
+ */
+function replaceSelected(editor: DocumentEditor, blocks: readonly { type: string }[]): string | undefined {
+  const { pmSchema: schema, prosemirrorView: view } = editor
+  const nodes = blocks.map(block => documentBlockToNode(block, schema))
+  let slice = Slice.maxOpen(Fragment.from(schema.nodes.blockGroup!.createChecked(null, nodes)), false)
+  view.someProp('transformPasted', transform => {
+    slice = transform(slice, view, false)
+  })
+  // A table fills the cells of the one that it is pasted in.
+  const pasteInCells = (paste: NonNullable<EditorProps['handlePaste']>) =>
+    paste(view, new ClipboardEvent('paste'), slice)
+  if (isInTable(view.state) && view.someProp('handlePaste', pasteInCells)) return undefined
+  const { childCount, firstChild } = slice.content
+  const isNode = childCount === 1 && slice.openStart === 0 && slice.openEnd === 0
+  editor.transact(transaction => {
+    if (isNode) transaction.replaceSelectionWith(firstChild!, false)
+    else transaction.replaceSelection(slice)
+    transaction.scrollIntoView().setMeta('paste', true)
+  })
+  return slice.content.lastChild?.lastChild?.attrs.id
 }
 
 /** Browsers and Markdown keep the blanks at either end of a text by making them non-breaking. */

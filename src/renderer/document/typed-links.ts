@@ -23,17 +23,14 @@ function addressOf(text: string): string | undefined {
  */
 export function typedLink(word: string): TypedLink | undefined {
   const start = /^[([{<"'“‘«]*/.exec(word)![0].length
-  let text = word.slice(start)
   // What ends the sentence is no part of it, nor is a bracket that was opened in front of it.
-  for (;;) {
-    const last = text.at(-1) ?? ''
-    const opening = { ')': '(', ']': '[', '}': '{' }[last]
-    const isOutside = opening ? !text.includes(opening) : /[.,;:!?>"'”’»]/.test(last)
-    if (!isOutside) break
-    text = text.slice(0, -1)
-  }
-  const href = addressOf(text)
-  return href === undefined ? undefined : { end: start + text.length, href, start }
+  const outside = new Set('.,;:!?>"\'”’»')
+  for (const [opening, closing] of ['()', '[]', '{}'])
+    if (!word.includes(opening!, start)) outside.add(closing!)
+  let end = word.length
+  while (end > start && outside.has(word[end - 1]!)) end--
+  const href = addressOf(word.slice(start, end))
+  return href === undefined ? undefined : { end, href, start }
 }
 
 /** Makes the word in front of the cursor a link, if it is an address. */

@@ -30,6 +30,11 @@ test.each<[string, string, string]>([
     '- one\n  - in it\n\n- [x] done',
   ],
   ['blanks that browsers keep', '<p>a&nbsp;<b>b</b><span>&nbsp;</span>c &nbsp;d</p>', 'a **b** c d'],
+  [
+    'tables without the columns in which no cell begins',
+    '<table><tr><td colspan=99>a</td></tr><tr><td colspan=50>b</td><td>c</td></tr></table>',
+    '|  |  |\n| --- | --- |\n| a |  |\n| b | c |',
+  ],
   ['blanks that somebody has meant', '<p>10&nbsp;km</p>', '10&nbsp;km'],
 ])('what is copied elsewhere keeps its form: %s', (_, html, markdown) => {
   const document = htmlToBlocks(editor, html)

@@ -57,6 +57,12 @@ function readListFrom(first: Element): void {
 
 /** Non-breaking blanks that only keep others from being left out. Between two words somebody has meant them. */
 function tidyBlanks(root: Element): void {
+  // A word processor writes one into each empty line.
+  for (const line of root.querySelectorAll('p')) {
+    const text = line.textContent ?? ''
+    const isEmpty = text.includes('\u00a0') && text.trim() === '' && !line.querySelector('img')
+    if (isEmpty) line.replaceChildren(root.ownerDocument.createElement('br'))
+  }
   const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
   while (walker.nextNode()) {
@@ -64,12 +70,6 @@ function tidyBlanks(root: Element): void {
     if (/[^ \t\r\n\f]/.test(text.data) && !text.parentElement?.closest('pre, code')) texts.push(text)
   }
   for (const [index, text] of texts.entries()) {
-    const block = text.parentElement?.closest('p, div, li')
-    if (block?.localName === 'p' && /^\s*$/.test(block.textContent ?? '')) {
-      // An empty line of a word processor.
-      block.replaceChildren(root.ownerDocument.createElement('br'))
-      continue
-    }
     let { data } = text
     data = data.replace(/[ \u00a0]{2,}/g, blanks => (blanks.includes('\u00a0') ? ' ' : blanks))
     // At both ends of all they are blanks that were copied along.

@@ -142,14 +142,18 @@ function readItem(item: Element, isNumbered: boolean, context: ReaderContext): B
 
 function readTable(table: Element, outer: Surroundings, context: ReaderContext): BlockRecord[] {
   const rows = [...table.querySelectorAll('tr')].filter(row => row.closest('table') === table)
-  const cells = placeCells(rows).map((row, index) => {
-    const texts = Array.from({ length: row.length }, (): CellText => ({ content: [] }))
+  const placed = placeCells(rows)
+  // A column in which no cell begins is none: a page can tell of a hundred of them in a few words.
+  const begun = new Set(placed.flatMap(row => row.cells.map(({ column }) => column)))
+  const columns = [...begun].toSorted((one, other) => one - other)
+  const cells = placed.map((row, index) => {
+    const texts = new Map<number, CellText>()
     for (const { cell, column, width } of row.cells) {
       const alignment = alignmentOf(cell) ?? alignmentOf(rows[index]!)
-      texts[column] = { alignment, content: unsplitText(cell, outer) }
-      for (let place = 1; place < width; place++) texts[column + place] = { alignment, content: [] }
+      for (let place = column; place < column + width; place++) texts.set(place, { alignment, content: [] })
+      texts.set(column, { alignment, content: unsplitText(cell, outer) })
     }
-    return texts
+    return columns.map(place => texts.get(place) ?? { content: [] })
   })
   const caption = table.querySelector('caption')
   const before = caption ? readElement(caption, outer, context) : []

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { diagramMarks } from '../blocks/diagram-marks.ts'
 import { createDocumentEditor } from '../document-schema.ts'
+import { typedLink } from '../typed-links.ts'
 import { DocumentLexer } from './document-lexer.ts'
+import { htmlToBlocks } from './html-reader.ts'
 import { markdownToBlocks } from './markdown-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
 
@@ -26,6 +28,8 @@ test.each<[string, (text: string) => unknown, string, number]>([
   ['code marks', text => new DocumentLexer().inline(text), 'x`a', 100_000],
   ['open brackets', text => new DocumentLexer().inline(text), '[^', 100_000],
   ['blanks', write, ' \t', 500_000],
+  ['formatted letters', text => htmlToBlocks(editor, `<p>${text}</p>`), '<b>a</b> ', 8000],
+  ['closing brackets', text => typedLink(`.${text.slice(0, -1)}`), ')', 1_000_000],
   ['open labels of a diagram', diagramMarks, '[a', 500_000],
 ])('a stranger’s text of nothing but %s holds nobody up', (_, run, piece, count) => {
   const begun = performance.now()

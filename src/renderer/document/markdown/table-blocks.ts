@@ -27,7 +27,7 @@ export function tableCell({ alignment, content }: CellText): TableCellRecord {
 
 /** A table of plain cells; every row gets as many as the longest has. */
 export function tableBlock(rows: CellText[][], hasHeader: boolean, make: BlockMaker): BlockRecord {
-  const columnCount = Math.max(1, ...rows.map(row => row.length))
+  const columnCount = rows.reduce((most, { length }) => Math.max(most, length), 1)
   const content: TableContentRecord = {
     type: 'tableContent',
     columnWidths: new Array<undefined>(columnCount).fill(undefined),

@@ -13,7 +13,7 @@ export interface TableGrid extends Omit<TableContentRecord, 'rows'> {
   rows: { cells: TableCell[] }[]
 }
 
-const isRecordCell = (cell: TableCell): cell is TableCellRecord =>
+export const isRecordCell = (cell: TableCell): cell is TableCellRecord =>
   typeof cell === 'object' && !Array.isArray(cell)
 
 /** A cell that reaches over others has no row or column of its own. */
