@@ -71,6 +71,7 @@ function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
     'ProseMirror-selectednode',
     'bn-block-menu-active',
     'corvana-persistent-selection',
+    'document-large-table',
     'selectedCell',
   ]) {
     for (const element of text.querySelectorAll(`.${name}`)) element.classList.remove(name)

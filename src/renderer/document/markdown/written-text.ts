@@ -403,9 +403,18 @@ export class WrittenText {
   }
 }
 
+const records = new WeakMap<ShownBlock, string>()
+
+/** No block ever changes, and a large table takes long to tell. */
+function recordOf(block: ShownBlock): string {
+  const record = records.get(block) ?? JSON.stringify(block)
+  records.set(block, record)
+  return record
+}
+
 function haveSameBlocks(some: readonly ShownBlock[], others: readonly ShownBlock[]): boolean {
   const isSame = (block: ShownBlock, index: number) =>
-    block === others[index] || JSON.stringify(block) === JSON.stringify(others[index])
+    block === others[index] || recordOf(block) === recordOf(others[index]!)
   return some.length === others.length && some.every(isSame)
 }
 

@@ -1,5 +1,7 @@
 import { createTableBlockSpec } from '@blocknote/core'
-import type { AnyExtension } from '@tiptap/core'
+import type { AnyExtension, Node, NodeViewRenderer } from '@tiptap/core'
+import type { NodeView } from 'prosemirror-view'
+import { withLargeTables } from './large-tables.ts'
 import { documentTableEditing } from './table-editing.ts'
 import { documentTableLinks } from './table-links.ts'
 import { documentTableResize } from './table-resize.ts'
@@ -17,5 +19,15 @@ export function createDocumentTableBlockSpec() {
     const extension = typeof create === 'function' ? create(context) : create
     return { ...extension, tiptapExtensions: extension.tiptapExtensions?.map(replaceEngine) }
   })
-  return { ...kit, extensions } as typeof kit
+  const { node } = kit.implementation as { node: Node }
+  const implementation = {
+    ...kit.implementation,
+    node: node.extend({
+      addNodeView() {
+        const create = this.parent!() as NodeViewRenderer
+        return props => withLargeTables(create(props) as NodeView, props.node)
+      },
+    }),
+  }
+  return { ...kit, extensions, implementation } as typeof kit
 }

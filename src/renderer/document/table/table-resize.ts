@@ -1,6 +1,9 @@
-import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state'
+import { Fragment, type Node } from 'prosemirror-model'
+import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from 'prosemirror-state'
 import { cellAround, TableMap } from 'prosemirror-tables'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+
+import { alignRows } from './large-tables.ts'
 
 const EDGE_ZONE = 3
 const MIN_WIDTH = 35
@@ -102,6 +105,7 @@ function showWidths(table: HTMLElement, widths: readonly number[]): void {
   for (const [index, column] of [...table.querySelectorAll('col')].entries()) {
     if (widths[index]) column.style.width = `${widths[index]}px`
   }
+  alignRows(table)
 }
 
 /** One change that can be undone, and none when the edge is back where it was. */
@@ -110,17 +114,23 @@ function storeWidths({ state }: EditorView, drag: Drag, widths: readonly number[
   const isMoved = widths.some((width, index) => Math.round(width) !== Math.round(drag.startWidths[index]!))
   const table = state.doc.resolve(drag.tableStart).node()
   if (!isMoved || table.type.spec.tableRole !== 'table') return tr
-  const map = TableMap.get(table)
-  for (const position of new Set(map.map)) {
-    const { attrs } = table.nodeAt(position)!
-    const first = map.colCount(position)
-    const colwidth = Array.from({ length: attrs.colspan }, (_, index) =>
-      Math.round(widths[first + index] ?? DEFAULT_COLUMN_WIDTH),
-    )
-    if (String(attrs.colwidth) === String(colwidth)) continue
-    tr.setNodeMarkup(drag.tableStart + position, null, { ...attrs, colwidth })
-  }
-  return tr
+  const { map, width } = TableMap.get(table)
+  const columns = new Map(map.map((position, place) => [position, place % width] as const).reverse())
+  const rows: Node[] = []
+  table.forEach((row, offset) => {
+    const cells: Node[] = []
+    row.forEach((cell, inRow) => {
+      const first = columns.get(offset + 1 + inRow)!
+      const colwidth = Array.from({ length: cell.attrs.colspan }, (_, index) =>
+        Math.round(widths[first + index] ?? DEFAULT_COLUMN_WIDTH),
+      )
+      cells.push(cell.type.create({ ...cell.attrs, colwidth }, cell.content, cell.marks))
+    })
+    rows.push(row.copy(Fragment.from(cells)))
+  })
+  // Cell by cell, a large table would take minutes. All is where it was, and so is the cursor.
+  tr.replaceWith(drag.tableStart, drag.tableStart + table.content.size, rows)
+  return tr.setSelection(Selection.fromJSON(tr.doc, state.selection.toJSON()))
 }
 
 function startDrag(view: EditorView, event: MouseEvent): boolean {
