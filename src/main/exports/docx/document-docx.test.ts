@@ -116,6 +116,8 @@ test('tables keep widths, spans and header rows; records show names and colours 
     ],
   })
   const { body, lines } = await write([block('table', table), block('multiTable', undefined, { document })])
+  // An empty paragraph after the text would double the height of its row.
+  expect(body).not.toMatch(/<w:p(?:\/>|><\/w:p>)<\/w:tc>/)
   expect(lines).toEqual(['All', 'a', 'b', 'File', 'State', 'a.pdf', 'Open'])
   expect(body).toContain('<w:gridCol w:w="1500"/><w:gridCol w:w="2400"/>')
   expect(body).toContain('<w:gridSpan w:val="2"/>')

@@ -65,8 +65,9 @@ export const withoutMarks = (documentXml: string) => documentXml.replace(MARKS, 
 class WrittenElement extends XmlComponent {
   readonly xml: string
 
-  constructor(xml: string) {
-    super('')
+  /** By its name the kit knows that a cell ends with a paragraph, and adds no empty one. */
+  constructor(xml: string, name = '') {
+    super(name)
     this.xml = xml
   }
 
@@ -91,5 +92,5 @@ export function paragraphOf(children: readonly ParagraphChild[], look: IParagrap
   if (!children.every(child => child instanceof WrittenElement)) return new Paragraph({ ...look, children })
   const parts = lookOf('w:pPr', look, () => new Paragraph({ ...look, children: [textRun('')] }))
   const text = children.map(({ xml }) => xml).join('')
-  return new WrittenElement(`<w:p>${parts}${text}</w:p>`) as unknown as Paragraph
+  return new WrittenElement(`<w:p>${parts}${text}</w:p>`, 'w:p') as unknown as Paragraph
 }

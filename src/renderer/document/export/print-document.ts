@@ -70,6 +70,7 @@ function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
   for (const name of [
     'ProseMirror-selectednode',
     'bn-block-menu-active',
+    'corvana-body-select-all-block',
     'corvana-persistent-selection',
     'document-large-table',
     'selectedCell',
