@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { InlineItem } from '../blocks/block-record.ts'
 import { createDocumentEditor } from '../document-schema.ts'
 import { htmlToBlocks } from './html-reader.ts'
 import { blocksToStoredMarkdown } from './markdown-writer.ts'
@@ -39,4 +40,27 @@ test.each<[string, string, string]>([
 ])('what is copied elsewhere keeps its form: %s', (_, html, markdown) => {
   const document = htmlToBlocks(editor, html)
   expect(blocksToStoredMarkdown({ document, schema: editor.schema } as never).trim()).toBe(markdown)
+})
+
+test('underlining and colours of a word processor stay, and those of a page are its own', () => {
+  const stylesOf = (html: string) =>
+    htmlToBlocks(editor, html).flatMap(({ content }) =>
+      (content as InlineItem[]).flatMap(item => (item.type === 'text' ? [[item.text, item.styles]] : [])),
+    )
+  const words = [
+    '<span style="text-decoration:underline">under</span>',
+    '<span style="color:#ff0000">red</span>',
+    '<span style="background:yellow;mso-highlight:yellow">marked</span>',
+    '<span style="color:rgb(31, 35, 40)">plain</span>',
+  ].join('')
+  expect(stylesOf(`<p class=MsoNormal>${words}</p>`)).toEqual([
+    ['under', { underline: true }],
+    ['red', { textColor: 'red' }],
+    ['marked', { backgroundColor: 'yellow' }],
+    ['plain', {}],
+  ])
+  expect(stylesOf(`<p>${words}</p>`)).toEqual([
+    ['under', { underline: true }],
+    ['redmarkedplain', {}],
+  ])
 })

@@ -6,6 +6,7 @@ import {
   type InlineItem,
 } from '../blocks/block-record.ts'
 import { readCode } from './code-reader.ts'
+import { noteColors } from './copied-colors.ts'
 import { tidyCopied } from './copied-html.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { BLOCK_TAGS } from './html-text.ts'
@@ -25,6 +26,7 @@ export function readHtml(html: string, context: ReaderContext): BlockRecord[] {
 
 export function htmlToBlocks(source: BlockSchemaSource, html: string): BlockRecord[] {
   const root = parseHtml(html)
+  noteColors(root)
   tidyCopied(root)
   return readElement(root, {}, { lexer: new DocumentLexer(), make: createBlockMaker(source), source })
 }
@@ -234,7 +236,15 @@ function startElement(builder: InlineBuilder, element: Element): void {
   // Word processors tell by looks alone what is bold.
   const looks = element.getAttribute('style') ?? ''
   for (const [style, look] of STYLE_LOOKS) if (look.test(looks)) builder.open({ style })
+  // Every link is underlined.
+  if (UNDERLINED.test(looks) && !element.closest('a')) builder.open({ style: 'underline' })
+  for (const style of ['backgroundColor', 'textColor']) {
+    const value = (element as HTMLElement).dataset[style]
+    if (value) builder.open({ style, value })
+  }
 }
+
+const UNDERLINED = /text-decoration(?:-line)?:[^;:]*underline/i
 
 const STYLE_LOOKS = [
   ['bold', /font-weight:\s*(?:bold|[6-9]00)/i],
