@@ -142,6 +142,7 @@ export class CodeBlockView {
     this.#pre.hidden = isRendered
     this.#colours.setHidden(isRendered)
     this.#preview?.setMode(mode, this.#editor.isEditable)
+    this.#toolbar.dataset.mode = mode
     if (this.#modeButton) {
       this.#modeButton.dataset.mode = mode
       this.#modeButton.innerHTML = codeIcon(mode)
@@ -220,6 +221,8 @@ export class CodeBlockView {
     if (!this.#modeGroup || !this.#modeButton) return
     this.#modeGroup.hidden = !isExpanded
     this.#modeButton.ariaExpanded = String(isExpanded)
+    // The one that is chosen stands among the others then.
+    this.#modeButton.innerHTML = codeIcon(isExpanded ? 'close' : this.#mode)
   }
 
   #copyButton(): HTMLButtonElement {

@@ -1,6 +1,7 @@
 /** The icons of a code block's tools. Its view is made of plain elements, as there may be hundreds of them. */
 const SHAPES = {
   check: '<path d="m5 12.5 4.5 4.5L19 7.5"/>',
+  close: '<path d="m9 6 6 6-6 6"/>',
   copy: '<rect x="8.5" y="8.5" width="11.5" height="11.5" rx="2"/><path d="M15.5 8.5V6a2 2 0 0 0-2-2H6a2 2 0 0 0-2 2v7.5a2 2 0 0 0 2 2h2.5"/>',
   download: '<path d="M12 4v11m-4.5-4.5L12 15l4.5-4.5M5 20h14"/>',
   rendered:
