@@ -29,8 +29,8 @@ export function DocumentTitleMessage({
   }, [container, message, session])
   if (!message || !place) return null
   return (
-    <NameErrorTooltip arrowAtStart message={message}>
-      {described => <span {...described} className="pointer-events-none absolute size-px" style={place} />}
+    <NameErrorTooltip message={message}>
+      {described => <span {...described} className="pointer-events-none absolute h-px w-8" style={place} />}
     </NameErrorTooltip>
   )
 }

@@ -1,4 +1,5 @@
 import { BlockNoteEditor, BlockNoteSchema, createHeadingBlockSpec, defaultBlockSpecs } from '@blocknote/core'
+import { en } from '@blocknote/core/locales'
 import type { BlockType } from '../../shared/document/index.ts'
 import { limitMergedCells } from '../base/merged-cells.ts'
 import { indexBlocks } from './block-index.ts'
@@ -63,6 +64,7 @@ export function createDocumentEditor(
 ): DocumentEditor {
   const editor = BlockNoteEditor.create({
     ...options,
+    dictionary: { ...en, toggle_blocks: { add_block_button: 'Empty toggle. Click or drop blocks inside.' } },
     schema: documentSchema,
     // The kit would take the asterisks out of a pasted "2 * 3 * 4". What is Markdown has been read by then.
     _tiptapOptions: { editorProps: { transformPastedHTML: limitMergedCells }, enablePasteRules: false },

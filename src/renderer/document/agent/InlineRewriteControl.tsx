@@ -30,9 +30,10 @@ const INLINE_REWRITE_INSTRUCTION =
 /** As wide as the formats above it, however long the text becomes. */
 const CONTROL =
   'document-ai-rewrite-control flex w-0 min-w-full flex-col gap-2 border-border border-t p-2.5 text-sm'
-const ROW = cn(menuItemClass, 'focus-ring-inset text-left text-xs hover:bg-accent')
+/** A line of the menu beside selected words. */
+export const selectionMenuRow = cn(menuItemClass, 'focus-ring-inset text-left text-xs hover:bg-accent')
 /** Begins where the text beside the icon below does. */
-const SKILL = cn(ROW, menuCheckItemClass)
+const SKILL = cn(selectionMenuRow, menuCheckItemClass)
 const ACTIONS = 'flex items-center gap-1.5'
 
 interface RewriteRequest extends RewriteTarget {
@@ -120,7 +121,7 @@ export function InlineRewriteControl() {
         </section>
         <div className="document-selection-menu__divider document-selection-menu__ask-ai-divider h-px bg-border" />
         <button
-          className={`document-selection-menu__ask-ai m-1.5 ${ROW}`}
+          className={`document-selection-menu__ask-ai m-1.5 ${selectionMenuRow}`}
           type="button"
           onClick={() => sendWindowEvent('corvana:open-chat')}
         >

@@ -8,6 +8,7 @@ import {
   RepeatIcon,
   SparklesIcon,
   Trash2Icon,
+  WandSparklesIcon,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { documentSelectionContextItem } from '../../../shared/chat-context/index.ts'
@@ -66,6 +67,7 @@ export function DocumentBlockMenu({ block }: BlockMenuProps) {
   const editor = useDocumentEditor()
   const isText = isTextLikeBlock(block)
   const isPlainText = isText && block.type !== 'codeBlock'
+  const isDeletedLast = isText || block.type === 'image' || block.type === 'table'
   return (
     <>
       <DropdownMenuLabel className="document-block-menu-label">{blockLabel(block)}</DropdownMenuLabel>
@@ -77,7 +79,7 @@ export function DocumentBlockMenu({ block }: BlockMenuProps) {
           Fit to width
         </ActionItem>
       )}
-      {(isPlainText || block.type === 'linkPreview' || block.type === 'table') && <DropdownMenuSeparator />}
+      {(isPlainText || block.type === 'linkPreview') && <DropdownMenuSeparator />}
       <ActionItem
         icon={<CopyIcon />}
         keys={shortcutText('Mod', 'C')}
@@ -92,6 +94,12 @@ export function DocumentBlockMenu({ block }: BlockMenuProps) {
       >
         Duplicate
       </ActionItem>
+      {!isDeletedLast && (
+        <>
+          <DeleteItem block={block} />
+          <DropdownMenuSeparator />
+        </>
+      )}
       <ActionItem
         icon={<ArrowUpToLineIcon />}
         keys={shortcutText('Mod', 'Shift', '↑')}
@@ -106,16 +114,23 @@ export function DocumentBlockMenu({ block }: BlockMenuProps) {
       >
         Insert below
       </ActionItem>
-      <ActionItem
-        icon={<Trash2Icon />}
-        keys="Del"
-        variant="destructive"
-        onSelect={() => deleteBlocks(editor, block)}
-      >
-        Delete
-      </ActionItem>
-      <AgentItems block={block} hasSkills={isPlainText} />
+      {isDeletedLast && <DeleteItem block={block} />}
+      <AgentItems block={block} hasSkills={isPlainText} isApart={isDeletedLast} />
     </>
+  )
+}
+
+function DeleteItem({ block }: BlockMenuProps) {
+  const editor = useDocumentEditor()
+  return (
+    <ActionItem
+      icon={<Trash2Icon />}
+      keys="Del"
+      variant="destructive"
+      onSelect={() => deleteBlocks(editor, block)}
+    >
+      Delete
+    </ActionItem>
   )
 }
 
@@ -213,7 +228,11 @@ const textOf = ({ children, content }: BlockRecord): string =>
   [Array.isArray(content) ? inlineText(content) : '', ...children.map(textOf)].join('\n').trim()
 
 /** Only where there is a chat beside the page. */
-function AgentItems({ block, hasSkills }: BlockMenuProps & { hasSkills: boolean }) {
+function AgentItems({
+  block,
+  hasSkills,
+  isApart,
+}: BlockMenuProps & { hasSkills: boolean; isApart: boolean }) {
   const offerSelection = useOptionalWorkspaceChat(chat =>
     chat?.hasDock && chat.chatScope !== undefined ? chat.setDocumentSelectionContext : undefined,
   )
@@ -226,11 +245,11 @@ function AgentItems({ block, hasSkills }: BlockMenuProps & { hasSkills: boolean 
   }
   return (
     <>
-      <DropdownMenuSeparator />
+      {isApart && <DropdownMenuSeparator />}
       {hasSkills && (
         <DropdownMenuSub>
           <DropdownMenuSubTrigger>
-            <SparklesIcon />
+            <WandSparklesIcon />
             Skills
           </DropdownMenuSubTrigger>
           <DropdownMenuSubContent>

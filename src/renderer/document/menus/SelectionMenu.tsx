@@ -17,7 +17,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
-import { InlineRewriteControl } from '../agent/InlineRewriteControl.tsx'
+import { InlineRewriteControl, selectionMenuRow } from '../agent/InlineRewriteControl.tsx'
 import type { DocumentEditor } from '../document-schema.ts'
 import { titleBlockEnd } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
@@ -119,18 +119,20 @@ function SelectionMenu() {
             editor.removeStyles(Object.fromEntries(CLEARED_STYLES.map(style => [style, true])) as never)
           }}
         />
-        <Components.FormattingToolbar.Button
-          className="bn-button"
-          icon={<CopyIcon className="size-4" />}
-          label="Copy"
-          mainTooltip="Copy"
-          onClick={() => {
-            editor.focus()
-            // As the user's own key would: the editor's listeners write what is selected.
-            document.execCommand('copy')
-          }}
-        />
       </Components.FormattingToolbar.Root>
+      <div className="document-selection-menu__divider h-px bg-border" />
+      <button
+        className={`document-selection-menu__ask-ai m-1.5 ${selectionMenuRow}`}
+        type="button"
+        onClick={() => {
+          editor.focus()
+          // As the user's own key would: the editor's listeners write what is selected.
+          document.execCommand('copy')
+        }}
+      >
+        <CopyIcon aria-hidden className="size-4" />
+        Copy
+      </button>
       {Object.entries(selectionMenuSections).map(([name, Section]) => (
         <Section key={name} />
       ))}
@@ -147,7 +149,6 @@ function DocumentColorPicker() {
     selector: () => editor.getActiveStyles() as { backgroundColor?: string; textColor?: string },
   })
   const current = { background: styles.backgroundColor ?? 'default', text: styles.textColor ?? 'default' }
-  const { colors } = editor.dictionary.color_picker
 
   function choose(chosen: RecentColor) {
     const style = COLOR_STYLES[chosen.kind]
@@ -178,7 +179,7 @@ function DocumentColorPicker() {
                 onSelect={() => choose(entry)}
               >
                 <ColorIcon {...colorIconProps(entry)} />
-                {`${colors[entry.color as keyof typeof colors] ?? entry.color} ${entry.kind}`}
+                Recent color
               </DropdownMenuItem>
             ))}
             <DropdownMenuSeparator />
