@@ -21,6 +21,8 @@ const log = (page: Page) => dock(page).getByRole('log')
 const box = (page: Page) => dock(page).getByRole('textbox', { name: /^(Ask about|Queue the next)/ })
 const chat = (page: Page, name: string) => dock(page).getByRole('tab', { name })
 const press = (page: Page, name: string) => dock(page).getByRole('button', { exact: true, name }).click()
+const actions = (page: Page, title = '') =>
+  dock(page).getByRole('button', { name: `Conversation actions ${title}` })
 const task = (page: Page, name: string) => page.getByRole('treeitem', { name }).first()
 const status = (page: Page, name: string) => task(page, name).locator('[data-agent-session-status]')
 
@@ -84,10 +86,7 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   await expect.poll(() => stored(folder).length).toBe(2)
 
   const act = async (title: string, action: string) => {
-    await dock(page)
-      .getByRole('button', { name: `Conversation actions ${title}` })
-      .first()
-      .focus()
+    await actions(page, title).first().focus()
     await page.keyboard.press('Enter')
     await page.getByRole('menuitem', { name: action }).click()
   }
@@ -103,12 +102,12 @@ test('a conversation is deleted while it streams, archived, and found from anoth
 
   await page.getByRole('button', { name: 'Create New' }).click()
   await page.getByRole('menuitem', { exact: true, name: 'New Chat' }).click()
-  await page.getByRole('textbox', { name: /^Tell the Agent/ }).fill('A Task of its own')
+  await page.getByRole('textbox', { name: /^Tell the Agent/ }).fill('scenario:slow A Task of its own')
   await page.keyboard.press('Enter')
   await expect.poll(() => stored(folder).length).toBe(2)
   await task(page, 'Venues').click()
   await press(page, 'Conversation history')
-  await expect.poll(() => dock(page).getByText('Quick answer').count()).toBe(2)
+  await expect.poll(() => actions(page).count()).toBe(2)
   const elsewhere = dock(page).getByRole('region', { name: 'Elsewhere in this workspace' })
   await elsewhere.getByRole('button', { name: 'Quick answer' }).first().click()
   await page.getByRole('heading', { name: 'Plan' }).first().waitFor()
@@ -118,7 +117,7 @@ test('a conversation is deleted while it streams, archived, and found from anoth
   await page.keyboard.press('Delete')
   await press(page, 'Conversation history')
   await act('Quick answer', 'Archive')
-  await expect.poll(() => dock(page).getByText('Quick answer').count()).toBe(1)
+  await expect.poll(() => actions(page).count()).toBe(1)
   const archived = () => stored(folder).map(file => read(file).archivedAt !== undefined)
   await expect.poll(() => archived().sort()).toEqual([false, true])
 })

@@ -314,6 +314,8 @@ export class SideChats {
     this.#chats.delete(id)
     const { listed } = this.state.get()
     this.#list(listed?.filter(conversation => conversation.id !== id))
+    // A list that is being read may still hold it.
+    this.refresh()
     for (const [scope, panel] of this.state.get().panels) {
       if (panel.activeId === id) this.#replaceAll(scope)
       else if (panel.tabs.includes(id)) {
