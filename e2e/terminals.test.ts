@@ -73,6 +73,25 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => lastScreen(page)).toContain('second')
   })
 
+  test('has the keyboard as soon as its user turns to it, and again after Settings', async () => {
+    const { page } = await shared.open()
+    await newTerminal(page)
+    await page.getByRole('button', { name: /^Split .* right$/ }).click()
+    await page.getByRole('button', { name: /^New terminal tab in/ }).click()
+    await page.keyboard.press('Control+Tab')
+    await page.keyboard.press('Control+t')
+    await page.getByRole('region', { name: 'Tools' }).waitFor()
+    await page.keyboard.press('Control+1')
+    await run(page, 'echo fi"rst"')
+    await expect.poll(() => lastScreen(page)).toContain('first')
+    await page.getByTitle('Settings').click()
+    await page.getByRole('searchbox').first().waitFor()
+    await page.keyboard.press('Escape')
+    await keyboardInTerminal(page)
+    await run(page, 'echo ag"ain"')
+    await expect.poll(() => lastScreen(page)).toContain('again')
+  })
+
   test('gives programs the letters with Control, and keeps Shift for copying', async () => {
     const { application, page } = await shared.open()
     await newTerminal(page)

@@ -415,6 +415,35 @@ test('every shortcut works while the page has the keyboard', async () => {
   await expect.poll(() => first.isClosed()).toBe(true)
 })
 
+test('the page has the keyboard when its user turns to it, and gives it back', async () => {
+  await open()
+  const web = await openTask('/docs')
+  const focused = () =>
+    application.main(({ webContents }) => new URL(webContents.getFocusedWebContents()!.getURL()).pathname)
+  const prompt = page.getByRole('region', { exact: true, name: 'New task' }).locator('textarea:focus')
+  await page.getByRole('button', { exact: true, name: 'New task' }).click()
+  await prompt.waitFor()
+  await page.keyboard.press('Control+1')
+  await expect.poll(focused).toBe('/docs')
+  await web.click('input')
+  await web.keyboard.press('Control+t')
+  await prompt.waitFor()
+  await expect.poll(focused).not.toBe('/docs')
+  // Whoever has chosen it in the list stays there until he writes.
+  await row('Page /docs').click()
+  await expect.poll(shownViews).toMatchObject([{ pathname: '/docs' }])
+  expect(await focused()).not.toBe('/docs')
+  await page.keyboard.type('x')
+  await expect.poll(() => web.locator('input').last().inputValue()).toBe('x')
+  for (const leave of [page.getByTitle('Settings'), page.getByRole('button', { name: 'Create New' })]) {
+    await leave.click()
+    await expect.poll(focused).not.toBe('/docs')
+    await page.waitForTimeout(300)
+    await page.keyboard.press('Escape')
+    await expect.poll(focused).toBe('/docs')
+  }
+})
+
 test("a stranger's project loads nothing before its user says so", async () => {
   const tab = {
     faviconUrl: `${site.origin}/icon.svg`,

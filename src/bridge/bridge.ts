@@ -164,6 +164,7 @@ const browser: BrowserBridge = {
   reload: requests(C.BROWSER_RELOAD),
   capture: requests(C.BROWSER_CAPTURE),
   navigate: (tabId, url) => request(C.BROWSER_NAVIGATE, { tabId, url }),
+  focus: (tabId, text = '') => send(C.BROWSER_FOCUS, { tabId, text }),
   getPageContext: (tabId, expectedPageIdentity) =>
     request(C.BROWSER_PAGE_CONTEXT, { expectedPageIdentity, tabId }),
   getSelectionForChat: requests(C.BROWSER_SELECTION_FOR_CHAT),

@@ -475,6 +475,9 @@ export class WebContents extends EventEmitter {
   /** The page has a key before the menu anyway. */
   setIgnoreMenuShortcuts(): void {}
 
+  /** Into the field that has the keyboard in this page. */
+  insertText = async (text: string): Promise<void> => this.#tell('Input.insertText', { text })
+
   undo = (): void => this.#edit('undo')
   redo = (): void => this.#edit('redo')
   cut = (): void => this.#edit('cut')

@@ -99,6 +99,8 @@ export interface BrowserBridge {
   /** A PNG data address, or null when the Task has no page. */
   capture(tabId: string): Promise<string | null>
   navigate(tabId: string, url: string): Promise<void>
+  /** Gives a page that is shown the keyboard, and what was typed for it already. */
+  focus(tabId: string, text?: string): void
   getPageContext(tabId: string, expectedPageIdentity: string): Promise<PageContextRead | null>
   getSelectionForChat(tabId: string): Promise<BrowserSelectionForChat | null>
   setAudioMuted(tabId: string, muted: boolean): Promise<void>

@@ -9,6 +9,7 @@ export const IPC_CHANNELS = {
   BROWSER_CLOSE: 'browser:close',
   BROWSER_DESTROY: 'browser:destroy',
   BROWSER_DOWNLOAD: 'browser:download',
+  BROWSER_FOCUS: 'browser:focus',
   BROWSER_FIND_CLOSE: 'browser:find-close',
   BROWSER_FIND_FOCUS: 'browser:find-focus',
   BROWSER_FIND_QUERY: 'browser:find-query',

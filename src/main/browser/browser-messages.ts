@@ -52,8 +52,13 @@ export function registerBrowserMessages(): void {
       trackNavigation()
       page.open(url, { force: true })
       // Who has typed an address goes on in the page.
-      if (page.isShown && mainWindow()?.isFocused()) page.contents.focus()
+      page.takeKeyboard()
     },
+  )
+  receiveMessage(
+    IPC_CHANNELS.BROWSER_FOCUS,
+    { from: mainWindow, payload: z.object({ tabId, text: z.string() }) },
+    ({ tabId, text }) => livePage(tabId)?.takeKeyboard(text),
   )
   for (const [channel, by] of [
     [IPC_CHANNELS.BROWSER_GO_BACK, -1],

@@ -299,8 +299,17 @@ export class BrowserPage {
     this.view.setVisible(true)
   }
 
+  /** `text` is what was typed for it already. */
+  takeKeyboard(text = ''): void {
+    if (!this.isShown || !IPC_CONTEXT.mainWindow?.isFocused()) return
+    this.contents.focus()
+    if (text) void this.contents.insertText(text)
+  }
+
   /** It keeps its size: a page that shrinks to nothing loses its place. */
   hide(): void {
+    // Letters would go on to it, where nobody sees them.
+    if (this.contents.isFocused()) IPC_CONTEXT.mainWindow?.webContents.focus()
     this.view.setVisible(false)
   }
 

@@ -54,6 +54,7 @@ let isComposing = false
 let loan: { isOpen: boolean } | undefined
 /** What has had the keyboard last where letters belong. */
 let used: HTMLElement | undefined
+let shownId: () => string | undefined = () => undefined
 /** The button that the pointer was pressed on last. */
 let pressed: Element | null = null
 /** What had it when it was held for something unknown. */
@@ -65,7 +66,14 @@ export function offerFocus(id: string, offer: FocusOffer): () => void {
   if (gift?.id === id) queueMicrotask(meet)
   return () => {
     if (offers.get(id) === offer) offers.delete(id)
+    queueMicrotask(forgetGone)
   }
+}
+
+/** One field or button would keep the whole surface in memory that it stood in. */
+function forgetGone(): void {
+  if (!used?.isConnected) used = undefined
+  if (!pressed?.isConnected) pressed = null
 }
 
 /** The user has asked for what has this id. `text` is what he has typed for it already. */
@@ -303,7 +311,8 @@ function drop(): void {
  * Letters that nobody can take, as after a click on a row, a button or a page's margin, go to what takes letters there, else to
  * what is shown, and so does a paste. The answered function ends that.
  */
-export function passStrayLetters(shownId: () => string | undefined): () => void {
+export function passStrayLetters(idOfShown: () => string | undefined): () => void {
+  shownId = idOfShown
   const pass = (event: KeyboardEvent) => {
     const { altKey, ctrlKey, key, metaKey } = event
     const { activeElement } = document
@@ -362,7 +371,7 @@ function leaveButton(button: Element): void {
   const id = idAround(button)
   if (used && isOffered(used) && isUsable(used) && (id === undefined || idAround(used) === id))
     used.focus({ preventScroll: true })
-  else if (id !== undefined) offers.get(id)?.focus()
+  else offers.get(id ?? shownId() ?? '')?.focus()
 }
 
 /** For the page of a small window: what was typed while it was opened. */

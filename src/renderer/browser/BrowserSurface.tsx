@@ -1,10 +1,12 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
 import { workspaceCovered } from '../workspace/workspace-route.ts'
@@ -32,22 +34,27 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
     field.current?.select()
   }, [])
   // Who has just asked for an empty page types where to go.
-  const isNew = useRef(tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < performance.now())
-  useEffect(() => {
-    if (!active || !isNew.current) return
-    isNew.current = false
-    focusField()
-  }, [active, focusField])
+  const [isEmpty, setEmpty] = useState(
+    active && tab.url === DEFAULT_BROWSER_HOME_URL && taskAgeMs(tab) < performance.now(),
+  )
+  if (isEmpty && !active) setEmpty(false)
+  useOffersFocus(tabId, active && isEmpty, { element: () => field.current, focus: focusField })
   useEffect(() => {
     if (!active) return
     return onWindowEvent('corvana:browser-address-focus', focusField)
   }, [active, focusField])
 
   const open = (address: string) => {
+    setEmpty(false)
     // First, so that the Task's stored address isn't loaded on the way.
     const created = window.browser.create(tabId, address, { projectId })
     logFailure('Failed to open the address.', Promise.all([created, window.browser.navigate(tabId, address)]))
     markBegunOnThisComputer(tabId)
+  }
+
+  const begin = () => {
+    markBegunOnThisComputer(tabId)
+    giveKeyboard(tabId)
   }
 
   return (
@@ -64,9 +71,10 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
         isShown={active && isBegun && !isCovered && !loadError}
         projectId={projectId}
         tabId={tabId}
+        takesKeyboard={active && !isEmpty}
         url={startUrl}
       >
-        {!isBegun && <UnopenedPage url={startUrl} onOpen={() => markBegunOnThisComputer(tabId)} />}
+        {!isBegun && <UnopenedPage url={startUrl} onOpen={begin} />}
         {isBegun && loadError && (
           <LoadErrorPage
             error={loadError}

@@ -5,7 +5,6 @@ import { logFailure } from '../base/log-failure.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { OpenChatButton } from '../surface/OpenChatButton.tsx'
-import { takeTypedLine } from '../tasks/typed-ahead.ts'
 import { LoadingBar } from './LoadingBar.tsx'
 
 export interface BrowserToolbarProps {
@@ -105,12 +104,7 @@ function AddressField({ field, onSubmit, url }: Pick<BrowserToolbarProps, 'field
       value={typed ?? url}
       onBlur={() => setTyped(undefined)}
       onChange={event => setTyped(event.target.value)}
-      onFocus={event => {
-        event.target.select()
-        const { isEntered, text } = takeTypedLine()
-        if (text && isEntered) onSubmit(text)
-        else if (text) setTyped(text)
-      }}
+      onFocus={event => event.target.select()}
       onKeyDown={handleKey}
       // The press that brings the focus would end the selection again.
       onMouseDown={event => {

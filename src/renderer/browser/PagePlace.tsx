@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { BrowserBounds } from '../../shared/browser-records.ts'
 import { logFailure } from '../base/log-failure.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { usePageCovers } from './page-covers.ts'
 
 export interface PagePlaceProps {
@@ -9,6 +10,8 @@ export interface PagePlaceProps {
   faviconUrl: string | undefined
   projectId: string | undefined
   isShown: boolean
+  /** Letters are for the page, or for nobody while there is none. */
+  takesKeyboard: boolean
   /** What stands here when no page does. */
   children: ReactNode
 }
@@ -29,7 +32,15 @@ function boundsOf(place: HTMLElement, noticeHeight: number): BrowserBounds {
 }
 
 /** The place that a Task's web page lies over. While something else has to be seen there, a picture of the page stands in. */
-export function PagePlace({ children, faviconUrl, isShown, projectId, tabId, url }: PagePlaceProps) {
+export function PagePlace({
+  children,
+  faviconUrl,
+  isShown,
+  projectId,
+  tabId,
+  takesKeyboard,
+  url,
+}: PagePlaceProps) {
   const place = useRef<HTMLDivElement>(null)
   const { isCovered, noticeHeight } = usePageCovers(place, isShown)
   const picture = usePictureWhileCovered(tabId, isShown, isShown && isCovered)
@@ -69,6 +80,13 @@ export function PagePlace({ children, faviconUrl, isShown, projectId, tabId, url
       window.browser.setVisible(tabId, false)
     }
   }, [isShown, tabId, tellBounds])
+  // A page that gives way to a menu has it again when that has closed.
+  useOffersFocus(tabId, takesKeyboard && !isCovered, {
+    element: () => place.current,
+    focus: () => window.browser.focus(tabId),
+    // Arrow keys are no text.
+    type: text => window.browser.focus(tabId, text.replace(/\p{Co}/gu, '')),
+  })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the notices move the page
   useEffect(() => {
     if (isShown) tellBounds()

@@ -8,13 +8,13 @@ import {
 } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { trackWebSearchPerformed } from '../base/analytics.ts'
-import { keepKeysForNextField } from '../base/early-keys.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { Popover, PopoverAnchor, PopoverContent } from '../controls/popover.tsx'
 import { toast } from '../controls/toast.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { parseTypedAddress } from '../new-task/index.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { searchUrlsForQuery } from '../tasks/web-search-sources.ts'
 import { AccessPanel, AgentPanel, CreatePanel, SourcesPanel } from './panels.tsx'
 import { sourcesLabel, useWebSources } from './web-sources.ts'
@@ -36,9 +36,10 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
   const toolbar = useRef<HTMLDivElement>(null)
   useEffect(() => void agentDirectory.load(), [])
   useEffect(() => onDefaultDriverChange(setChosenDriver), [])
-  useEffect(() => {
-    if (active) field.current?.focus({ preventScroll: true })
-  }, [active])
+  useOffersFocus(tabId, active, {
+    element: () => field.current,
+    focus: () => field.current?.focus({ preventScroll: true }),
+  })
 
   const driverId = fallbackInstalledDriver(chosenDriver, drivers)
   const isInstalled = drivers.some(driver => driver.id === driverId && driver.installed)
@@ -64,7 +65,6 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
       else if (!isInstalled) toast.warning('请先安装 Codex 或 Claude Code 再开始任务。')
       else {
         const chat = { agentDriverId: driverId, agentInitialPrompt: typed, title: typed }
-        keepKeysForNextField()
         sendWindowEvent(event, { ...chat, kind: 'agent', tabId })
       }
       return

@@ -50,7 +50,6 @@ import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
 import { giveKeyboardToTask } from './shown-keyboard.ts'
-import { holdTypedText } from './typed-ahead.ts'
 import { DEFAULT_BROWSER_HOME_URL } from './web-search-sources.ts'
 
 export interface CreateTaskOptions {
@@ -278,8 +277,6 @@ async function addTask(
     updateWorkspace(projectId, () => ({ renameRequest: { kind: 'tab', id: tab.id } }))
   trackTaskCreated(kind, groupId !== undefined, options.source)
   if (options.activate !== false) {
-    // Who asks for an empty page types where to go.
-    if (kind === 'browser' && !options.url) holdTypedText(() => getWorkspace()?.activeTabId === tab.id)
     await selectTask(tab.id)
   }
   await workspaceSaved()

@@ -14,11 +14,8 @@ import {
   updateWorkspace,
   wakeTasks,
 } from '../workspace/workspace-store.ts'
-import { isBegunOnThisComputer } from './begun-tasks.ts'
 import { openTargetForEntry } from './file-moves.ts'
-import { focusShownTask } from './focus-task.ts'
 import { giveKeyboardToTask, NEW_TASK_PAGE, SCHEDULED_PAGE, shownPlaceId } from './shown-keyboard.ts'
-import { holdTypedText } from './typed-ahead.ts'
 
 /** Moving between the Tasks and pages of the open project. */
 
@@ -45,12 +42,7 @@ export async function showTask(tabId: string): Promise<void> {
   const workspace = getWorkspace()
   const tab = workspace && findTask(workspace.tabs, tabId)
   if (!tab) return
-  const isTurnedTo = isWorkspaceShown() && shownTabIdOf(currentCanvasSearch()) !== tabId
-  if (isTurnedTo && tab.kind === 'terminal' && isBegunOnThisComputer(tabId))
-    holdTypedText(() => getWorkspace()?.activeTabId === tabId)
   activate(workspace, tab)
-  // Its own surface takes the keyboard when it comes into view, and not while it is there.
-  if (!isTurnedTo && tab.kind === 'terminal' && isWorkspaceShown()) focusShownTask()
   await showCanvas(
     canvasSearchForTask(workspace.projectId, workspace.tabs, tab.id),
     tab.kind === 'canvas' ? 'Failed to select the canvas tab.' : 'Failed to select the workspace tab.',

@@ -9,7 +9,17 @@ import { focusShownTask } from './focus-task.ts'
  * Kinds of Task, and pages, that offer `focus()`. Who makes another one do so adds it here, and takes out the rules by
  * which it took the keyboard itself. The list goes with the last of them.
  */
-const OFFERING: readonly string[] = ['agent', 'canvas', 'document', 'multi-table', 'new-task', 'scheduled']
+const OFFERING: readonly string[] = [
+  'agent',
+  'browser',
+  'canvas',
+  'document',
+  'multi-table',
+  'new-tab',
+  'new-task',
+  'scheduled',
+  'terminal',
+]
 
 /** What the workspace page shows: the id under which it offers to take letters, and its kind. */
 function shownPlace(): { id: string; kind: string } | undefined {

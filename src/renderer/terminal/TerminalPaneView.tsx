@@ -1,9 +1,10 @@
 import { PlusIcon, SquareSplitHorizontalIcon, SquareSplitVerticalIcon } from 'lucide-react'
-import { type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
+import { type ReactNode, type SyntheticEvent, useLayoutEffect, useRef } from 'react'
 import { TERMINAL_LAYOUT_LIMITS as LIMITS, type TerminalPane } from '../../shared/terminal-layout.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../controls/tooltip.tsx'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { allTerminalIds, paneActiveTerminalId, paneTerminalIds, terminalPaneIds } from './layout-edits.ts'
 import { TerminalTabs } from './TerminalTabs.tsx'
 import type { TerminalTask, TerminalTaskState } from './terminal-task.ts'
@@ -42,8 +43,8 @@ export function TerminalPaneView({ active, pane, state, task }: TerminalPaneView
           key={id}
           hasEnded={statuses[id] === 'exited'}
           id={id}
+          isInFront={active && isActivePane && id === shownId}
           isShown={id === shownId}
-          takesKeyboard={active && isActivePane && id === shownId}
           task={task}
         />
       ))}
@@ -131,26 +132,27 @@ function PaneAction({
 function TerminalSessionView({
   hasEnded,
   id,
+  isInFront,
   isShown,
-  takesKeyboard,
   task,
 }: {
   hasEnded: boolean
   id: string
+  isInFront: boolean
   isShown: boolean
-  takesKeyboard: boolean
   task: TerminalTask
 }) {
   const container = useRef<HTMLDivElement>(null)
-  useEffect(
+  // Before it offers to take the keyboard.
+  useLayoutEffect(
     () => (container.current ? task.sessions.attachTerminalSession(id, container.current) : undefined),
     [id, task],
   )
-  useEffect(() => {
-    // Who goes through the tabs by keyboard makes their pane the active one, and stays there.
-    const isAmongTabs = document.activeElement?.role === 'tab'
-    if (takesKeyboard && !isAmongTabs) task.sessions.focus(id)
-  }, [id, takesKeyboard, task])
+  useOffersFocus(task.id, isInFront, {
+    element: () => container.current,
+    focus: () => task.sessions.focus(id),
+    type: text => task.sessions.type(id, text),
+  })
   return (
     <div
       className={cn('relative min-h-0 flex-1 bg-background py-1 pl-2', !isShown && 'hidden')}

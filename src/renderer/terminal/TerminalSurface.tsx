@@ -4,10 +4,12 @@ import { SquareTerminalIcon } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { TerminalLayoutNode, TerminalSplit } from '../../shared/terminal-layout.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { Button } from '../controls/button.tsx'
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../controls/resizable.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { TerminalPaneView } from './TerminalPaneView.tsx'
@@ -19,18 +21,25 @@ export function TerminalSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
-      {isBegun ? <TerminalPanes active={active} tab={tab} /> : <ForeignTerminal tab={tab} />}
+      {isBegun ? <TerminalPanes active={active} tab={tab} /> : <ForeignTerminal active={active} tab={tab} />}
     </>
   )
 }
 
 /** The project's folder may be a stranger's, and a shell runs what its settings name. */
-function ForeignTerminal({ tab }: { tab: WorkspaceTab }) {
+function ForeignTerminal({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
+  const place = useRef<HTMLDivElement>(null)
+  // Nobody starts it by what he has typed for another Task.
+  useOffersFocus(tab.id, active, { element: () => place.current, focus: () => undefined })
+  const start = () => {
+    markBegunOnThisComputer(tab.id)
+    giveKeyboard(tab.id)
+  }
   return (
-    <div className="flex flex-1 flex-col items-center justify-center gap-4 p-8 text-center">
+    <div ref={place} className="flex flex-1 flex-col items-center justify-center gap-4 p-8 text-center">
       <SquareTerminalIcon aria-hidden className="size-8 text-muted-foreground" strokeWidth={1.25} />
       <p>This terminal hasn't run on this computer yet.</p>
-      <Button onClick={() => markBegunOnThisComputer(tab.id)}>Start terminal</Button>
+      <Button onClick={start}>Start terminal</Button>
     </div>
   )
 }
@@ -55,7 +64,7 @@ function TerminalPanes({ active, tab }: { active: boolean; tab: WorkspaceTab }) 
       className="flex min-h-0 flex-1 bg-background"
       // A boundary takes the keyboard when it is dragged, and leaves it nowhere afterwards.
       onBlur={({ relatedTarget, target }) => {
-        if (!relatedTarget && target.role === 'separator') setTimeout(() => task.focusActiveTerminal())
+        if (!relatedTarget && target.role === 'separator') task.returnToTerminal()
       }}
     >
       <TerminalNode active={active} node={state.layout.root} state={state} task={task} />

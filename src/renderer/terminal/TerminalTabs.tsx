@@ -21,11 +21,6 @@ interface TerminalTabsProps {
   task: TerminalTask
 }
 
-/** The keyboard stays in the terminal when the strip is pressed beside its tabs. */
-function keepFocus(event: MouseEvent): void {
-  if (!(event.target as Element).closest('button, input')) event.preventDefault()
-}
-
 const ARROWS: Record<string, (index: number, count: number) => number> = {
   ArrowLeft: (index, count) => (index + count - 1) % count,
   ArrowRight: (index, count) => (index + 1) % count,
@@ -58,6 +53,12 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
     resizes.observe(strip.current!)
     return () => resizes.disconnect()
   }, [ids.length, shownId])
+  /** A press beside the tabs means the terminal below them. */
+  const giveToTerminal = (event: MouseEvent) => {
+    if ((event.target as Element).closest('button, input')) return
+    event.preventDefault()
+    task.returnToTerminal()
+  }
   const closeHint =
     allTerminalIds(state.layout.root).length === 1
       ? 'Close terminal'
@@ -71,7 +72,7 @@ export function TerminalTabs({ isActivePane, pane, state, task }: TerminalTabsPr
       className="[scrollbar-width:none] flex h-full min-w-0 flex-1 items-center gap-0.5 overflow-x-auto px-1"
       role="tablist"
       onKeyDown={moveBetweenTabs}
-      onMouseDown={keepFocus}
+      onMouseDown={giveToTerminal}
     >
       {ids.map(id => (
         <TerminalTab

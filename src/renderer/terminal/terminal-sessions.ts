@@ -7,7 +7,6 @@ import { errorMessage } from '../../shared/error-message.ts'
 import { trackToolAction } from '../base/analytics.ts'
 import { followPageTheme } from '../base/page-preferences.ts'
 import { setTerminalRunning } from '../tasks/running-terminals.ts'
-import { takeTypedText } from '../tasks/typed-ahead.ts'
 import { colorTerminal } from './terminal-colors.ts'
 import { handleTerminalKey } from './terminal-keys.ts'
 import { limitTerminalCommands } from './terminal-limits.ts'
@@ -50,6 +49,8 @@ const DEFAULT_TERMINAL_COLUMNS = 80
 const DEFAULT_TERMINAL_ROWS = 24
 const TERMINAL_OVERVIEW_RULER_WIDTH = 1
 const SCROLLBACK_LINES = 10_000
+/** What a shell hears for the keys that a text holds as characters. */
+const SHELL_KEYS: Readonly<Record<string, string>> = { '\n': '\r', '\uF700': '\x1b[A', '\uF701': '\x1b[B' }
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
@@ -130,6 +131,11 @@ export class TerminalSessions {
     this.#sessions.get(id)?.terminal.focus()
   }
 
+  /** What was typed before the terminal was there. */
+  type(id: string, text: string): void {
+    this.#sessions.get(id)?.terminal.input(text.replace(/[\n\uF700\uF701]/g, key => SHELL_KEYS[key]!))
+  }
+
   disposeTerminalSession(id: string): void {
     const session = this.#sessions.get(id)
     this.#sessions.delete(id)
@@ -179,11 +185,7 @@ export class TerminalSessions {
       }),
     )
     const { textarea } = terminal
-    textarea?.addEventListener('focus', () => {
-      window.terminal.takesKeyboard(true)
-      const typed = takeTypedText()
-      if (typed) terminal.input(typed)
-    })
+    textarea?.addEventListener('focus', () => window.terminal.takesKeyboard(true))
     textarea?.addEventListener('blur', () => window.terminal.takesKeyboard(false))
     this.#sessions.set(id, session)
     return session

@@ -1,6 +1,7 @@
 import type { TerminalSession as StartedTerminal } from '../../shared/bridge-api.ts'
 import { isTerminalLayout, type TerminalLayout, type TerminalSplit } from '../../shared/terminal-layout.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { ValueStore } from '../controls/value-store.ts'
 import {
@@ -11,7 +12,6 @@ import {
   findTerminalPane,
   focusTerminalPane,
   newTerminalLayoutId,
-  paneActiveTerminalId,
   paneTerminalIds,
   resizeTerminalSplit,
   setTerminalTitle,
@@ -31,7 +31,7 @@ export interface TerminalTaskState {
 export class TerminalTask {
   readonly state: ValueStore<TerminalTaskState>
   readonly sessions: TerminalSessions
-  readonly #taskId: string
+  readonly id: string
   #taskTitle: string
   #nextNumber: number
   #reportedStatus: TerminalStatus | undefined
@@ -41,7 +41,7 @@ export class TerminalTask {
     const layout = isTerminalLayout(terminalLayout) ? terminalLayout : singlePaneTerminalLayout(id)
     const ids = allTerminalIds(layout.root)
     const titleOf = (index: number) => (index === 0 ? title : `${title} · ${index + 1}`)
-    this.#taskId = id
+    this.id = id
     this.#taskTitle = title
     this.#nextNumber = ids.length + 1
     this.#reportedStatus = status
@@ -69,9 +69,9 @@ export class TerminalTask {
     return layout.titles?.[sessionId] ?? defaultTitles[sessionId] ?? this.#taskTitle
   }
 
-  focusActiveTerminal(): void {
-    const pane = findTerminalPane(this.#layout.root, this.#layout.activePaneId)
-    if (pane) this.sessions.focus(paneActiveTerminalId(pane))
+  /** For whoever has done something in this Task: to the terminal that is in front by now. */
+  returnToTerminal(): void {
+    giveKeyboard(this.id)
   }
 
   focusPane(paneId: string): void {
@@ -80,7 +80,7 @@ export class TerminalTask {
 
   activateTab(paneId: string, sessionId: string): void {
     this.#commitTerminalLayout(activateTerminalInPane(this.#layout, paneId, sessionId))
-    this.sessions.focus(sessionId)
+    this.returnToTerminal()
   }
 
   renameTab(sessionId: string, title: string): void {
@@ -88,13 +88,13 @@ export class TerminalTask {
   }
 
   addTab(paneId: string): void {
-    const sessionId = newTerminalLayoutId(this.#taskId, 'session')
+    const sessionId = newTerminalLayoutId(this.id, 'session')
     this.#addSession(sessionId, addTerminalToPane(this.#layout, paneId, sessionId))
   }
 
   split(paneId: string, direction: TerminalSplit['direction']): void {
-    const newPaneId = newTerminalLayoutId(this.#taskId, 'pane')
-    const ids = { paneId: newPaneId, splitId: newTerminalLayoutId(this.#taskId, 'split') }
+    const newPaneId = newTerminalLayoutId(this.id, 'pane')
+    const ids = { paneId: newPaneId, splitId: newTerminalLayoutId(this.id, 'split') }
     this.#addSession(newPaneId, splitTerminalPane(this.#layout, paneId, direction, ids))
   }
 
@@ -107,7 +107,7 @@ export class TerminalTask {
     if (!pane || !paneTerminalIds(pane).includes(sessionId)) return
     const layout = closeTerminal(this.#layout, paneId, sessionId)
     if (!layout) {
-      sendWindowEvent('corvana:workspace-terminal-close-request', { tabId: this.#taskId })
+      sendWindowEvent('corvana:workspace-terminal-close-request', { tabId: this.id })
       return
     }
     this.sessions.disposeTerminalSession(sessionId)
@@ -115,6 +115,7 @@ export class TerminalTask {
     const { [sessionId]: _status, ...statuses } = this.state.get().statuses
     this.#change({ defaultTitles, statuses })
     this.#commitTerminalLayout(layout)
+    this.returnToTerminal()
   }
 
   dispose(): void {
@@ -130,13 +131,14 @@ export class TerminalTask {
     this.#setDefaultTitle(sessionId, `${this.#taskTitle} · ${this.#nextNumber++}`)
     this.#change({ statuses: { ...this.state.get().statuses, [sessionId]: 'running' } })
     this.#commitTerminalLayout(layout)
+    this.returnToTerminal()
   }
 
   /** A refused edit has answered the same layout. */
   #commitTerminalLayout(layout: TerminalLayout): void {
     if (layout === this.#layout) return
     this.#change({ layout })
-    sendWindowEvent('corvana:workspace-terminal-layout-change', { layout, tabId: this.#taskId })
+    sendWindowEvent('corvana:workspace-terminal-layout-change', { layout, tabId: this.id })
     this.#reportStatus()
   }
 
@@ -159,7 +161,7 @@ export class TerminalTask {
     const status = isRunning ? 'running' : 'exited'
     if (status === this.#reportedStatus) return
     this.#reportedStatus = status
-    sendWindowEvent('corvana:workspace-tab-status-change', { status, tabId: this.#taskId })
+    sendWindowEvent('corvana:workspace-tab-status-change', { status, tabId: this.id })
   }
 }
 
