@@ -23,13 +23,13 @@ export function FieldsMenu({ onOpenChange, open, ...list }: FieldsMenuProps) {
   return (
     <ToolbarPanel
       button={<ToolbarIconButton icon={<EyeIcon />} label="Fields" />}
-      className="w-64 gap-1 p-1"
+      className="w-64"
       label="Fields"
       open={open}
       onOpenChange={onOpenChange}
     >
-      <h3 className="px-2 pt-1 font-medium text-muted-foreground text-xs">Field visibility</h3>
-      <div className="-mx-1 h-px bg-border" />
+      <h3 className="flex h-7 items-center font-medium">Field visibility</h3>
+      <div className="-mx-3 h-px bg-border" />
       <FieldList {...list} />
     </ToolbarPanel>
   )
@@ -48,15 +48,15 @@ function FieldList({
       onReorderFields(draggedId, targetId, side === 'top' ? 'left' : 'right'),
   })
   if (fields.length === 0) {
-    return <p className="px-2 py-3 text-center text-muted-foreground text-xs">No fields</p>
+    return <p className="py-3 text-center text-muted-foreground text-xs">No fields</p>
   }
   return (
-    <ul ref={listRef} className="flex max-h-96 flex-col gap-0.5 overflow-y-auto">
+    <ul ref={listRef} className="-mx-1.5 -mb-1.5 flex max-h-96 flex-col gap-0.5 overflow-y-auto">
       {fields.map((field, index) => (
         <li
           key={field.id}
           className={cn(
-            'relative flex min-h-8 items-center gap-1 rounded-md pr-2 hover:bg-accent',
+            'relative flex min-h-8 items-center gap-1 rounded-md pr-1.5 hover:bg-accent',
             field.id === draggingId && 'opacity-50',
             reorderDropIndicatorClass(dropTarget, field.id),
           )}

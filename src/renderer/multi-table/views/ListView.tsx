@@ -17,7 +17,8 @@ export function ListView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
           <NewRecordButton className="my-1" onClick={() => onAddRow()} />
         </>
       }
-      className="mx-auto h-full w-full max-w-5xl"
+      // At most 64rem of lines, and the scroll bar at the edge of the page.
+      className="h-full px-[max(0px,calc(50%-32rem))]"
       count={rows.length}
       estimatedSize={56}
       keyOf={index => rows[index]!.id}
