@@ -247,7 +247,7 @@ function useNewFieldInView(
 ): void {
   const known = useRef(fieldCount)
   useEffect(() => {
-    // Whoever brings a whole list wants to see its beginning.
+    // An agent may have added several.
     const isNew = fieldCount === known.current + 1
     known.current = fieldCount
     const scrollArea = scrollAreaRef.current
