@@ -60,7 +60,7 @@ export function AgentChatView({
       <ConversationView
         conversationId={chat.conversationId}
         countAfter={countAfter}
-        hasQueue={chat.queuedMessages.length > 0}
+        hasQueue={chat.queuedMessages.some(({ isHeld }) => !isHeld)}
         isStreaming={chat.status === 'streaming'}
         messages={messages}
         onEdit={chat.loaded ? edit : undefined}
