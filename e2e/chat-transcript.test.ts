@@ -201,4 +201,13 @@ test('the transcript follows the agent until the user reads somewhere else', asy
   expect(await readPlace()).toBe(place)
   await page.getByRole('button', { name: 'Scroll to latest' }).click()
   await expect.poll(distance).toBeLessThan(2)
+
+  // Who followed it and left sees its end.
+  await send(page, 'Once more')
+  await log(page).getByText('One more paragraph').nth(80).waitFor()
+  await page.getByRole('treeitem', { name: /^New Chat/ }).click()
+  const chat = page.getByRole('treeitem', { name: 'Tell me' })
+  await chat.locator('[data-agent-session-status="completed"]').waitFor()
+  await chat.click()
+  await expect.poll(distance).toBeLessThan(2)
 })

@@ -80,6 +80,10 @@ test('a request becomes a chat, is sent once, also after a restart', async () =>
   await again.getByRole('log').getByText('You wrote: Find a hall').waitFor()
   await expect.poll(() => again.getByRole('log').getByText('for 80 people').count()).toBe(2)
   await expect.poll(() => next(again).inputValue()).toBe('And a band')
+  // He goes on where he was.
+  await next(again).and(again.locator(':focus')).waitFor()
+  await again.keyboard.type(' from here')
+  await expect.poll(() => next(again).inputValue()).toBe('And a band from here')
 })
 
 test('every quick action creates its Task or opens its dialog', async () => {

@@ -33,10 +33,15 @@ export function useScrollMemory(
       if (position === undefined) void scrollToBottom('instant')
       else release = holdPosition(container, position, stopScroll)
     }
+    let last = container.scrollTop
     const remember = () => {
-      if (container.clientHeight === 0) return
+      const { clientHeight, scrollTop } = container
+      if (clientHeight === 0) return
+      // What follows the agent is a little behind its end, too, but goes only down.
+      const isLeft = scrollTop < last || saved.has(conversationId)
+      last = scrollTop
       if (distanceToBottom(container) <= BOTTOM_TOLERANCE_PX) saved.delete(conversationId)
-      else saved.set(conversationId, container.scrollTop)
+      else if (isLeft) saved.set(conversationId, scrollTop)
     }
     let wasHidden = container.clientHeight === 0
     const watcher = new ResizeObserver(() => {
