@@ -85,7 +85,7 @@ export function FilePreviewStack({
           <SurfaceSlot
             key={mounted.key}
             isActive={mounted === shown}
-            keepLayout={SURFACES[mounted.tab.kind]?.keepsLayout}
+            keepLayout={SURFACES[mounted.tab.kind].keepsLayout}
           >
             <TabSurface active={mounted === shown} location="files" tab={mounted.tab} />
           </SurfaceSlot>

@@ -4,12 +4,11 @@ import { Button } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
-import { PlaceholderSurface } from './PlaceholderSurface.tsx'
 import { SURFACES } from './surfaces.ts'
 
 /** The surface of one Task, by its kind. It is drawn again only for its own Task: many may be mounted. */
 export const TabSurface = memo(function TabSurface(props: SurfaceProps) {
-  const Surface = SURFACES[props.tab.kind]?.component ?? PlaceholderSurface
+  const Surface = SURFACES[props.tab.kind].component
   return (
     <SurfaceBoundary tab={props.tab}>
       <Suspense fallback={<LoadingSurface tab={props.tab} />}>

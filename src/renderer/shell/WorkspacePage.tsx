@@ -92,7 +92,7 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
             <SurfaceSlot
               key={taskIdentityKey(tab)}
               isActive={tab === shownTab}
-              keepLayout={SURFACES[tab.kind]?.keepsLayout}
+              keepLayout={SURFACES[tab.kind].keepsLayout}
             >
               <TabSurface active={tab === shownTab} location="tasks" tab={tab} />
             </SurfaceSlot>

@@ -13,8 +13,8 @@ export interface Surface {
 
 const surface = (load: () => Promise<ComponentType<SurfaceProps>>): Surface => ({ component: onDemand(load) })
 
-/** Where surfaces plug in, one line a kind. A kind that isn't here shows a placeholder. */
-export const SURFACES: { readonly [Kind in TabKind]?: Surface } = {
+/** Where surfaces plug in, one line a kind. */
+export const SURFACES: Readonly<Record<TabKind, Surface>> = {
   agent: surface(() => import('../chat/index.ts').then(chat => chat.AgentTabChat)),
   browser: surface(loadBrowserSurface),
   canvas: {
