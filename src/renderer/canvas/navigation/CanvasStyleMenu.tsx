@@ -43,7 +43,7 @@ function CanvasStyleMenuContent() {
               type="button"
               aria-label={theme.label}
               aria-pressed={theme.id === backgroundTheme}
-              className="focus-ring flex size-7 items-center justify-center rounded-full aria-pressed:ring-2 aria-pressed:ring-blue-500"
+              className="focus-ring flex size-7 items-center justify-center rounded-full aria-pressed:ring-2 aria-pressed:ring-blue"
               title={theme.label}
               onClick={() => setBackgroundTheme(theme.id)}
             >

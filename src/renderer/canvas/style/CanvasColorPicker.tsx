@@ -141,7 +141,8 @@ function ColorMode({
   themeColors,
 }: CanvasColorPickerProps) {
   const editor = useEditor()
-  const picker = usePickerState(themeColors, displayColor ?? currentColor ?? 'grey')
+  const shown = displayColor ?? currentColor ?? 'grey'
+  const picker = usePickerState(themeColors, shown)
   const [recentColors, setRecentColors] = useState(readRecentColors)
   const mixed = useRef<string>(undefined)
 
@@ -188,8 +189,14 @@ function ColorMode({
       </div>
       {extraContent}
       <div className="canvas-color-picker__value">
-        <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
-        <span>{Math.round(picker.state.alpha * 100)}%</span>
+        {shown === 'transparent' ? (
+          'Transparent'
+        ) : (
+          <>
+            <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
+            <span>{Math.round(picker.state.alpha * 100)}%</span>
+          </>
+        )}
       </div>
     </>
   )

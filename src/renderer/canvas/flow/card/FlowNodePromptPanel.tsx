@@ -135,7 +135,7 @@ function PromptEditor({ editor, picked, run, shape, state }: FlowNodePromptPanel
         </Select>
         <Button
           aria-label="Send text"
-          className="ml-auto rounded-full"
+          className="ml-auto"
           disabled={!canSend}
           size="icon"
           title="Send text"
