@@ -17,9 +17,10 @@ export function followKeyboardFocus(editor: Editor): () => void {
   // What had the keyboard may be gone: a deleted shape, a menu, a button that went with its bar.
   const takeOver = ({ target }: FocusEvent) => {
     const check = () => {
-      const isFree = document.activeElement === document.body && !editor.getEditingShapeId()
-      if (!isFree || !editor.getIsFocused() || isUsable(target) || !isUsable(container)) return
-      container.focus({ preventScroll: true })
+      if (document.activeElement !== document.body || !editor.getIsFocused()) return
+      // Below another page no key is meant for it.
+      if (!isUsable(container)) leaveTo(editor, document.body)
+      else if (!isUsable(target) && !editor.getEditingShapeId()) container.focus({ preventScroll: true })
     }
     // The button of a popover that has closed, or what comes in its place, takes the keyboard a moment later.
     requestAnimationFrame(() => setTimeout(check))
