@@ -1,7 +1,8 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useStoreValue } from '../controls/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { useResource } from '../surface/use-resource.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { DesignSystemSession } from './design-system-session.ts'
@@ -13,22 +14,27 @@ import { TokenPanel } from './TokenPanel.tsx'
 export function DesignSystemSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
   const [session] = useState(() => new DesignSystemSession(tab))
   const { status } = useResource(session.resource, { active, tab })
+  const content = useRef<HTMLDivElement>(null)
+  // Nothing is written here: the controls only show what they look like.
+  useOffersFocus(tab.id, active, { element: () => content.current, focus: () => content.current?.focus() })
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
       <SaveFailure session={session.resource} />
-      {status === 'loading' && (
-        <p className="flex flex-1 animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
-          Loading design system…
-        </p>
-      )}
-      {status === 'error' && <LoadFailure session={session.resource} />}
-      {status === 'ready' && (
-        <div className="flex min-h-0 flex-1">
-          <LiveRegistry session={session} />
-          {active && <TokenPanel session={session} />}
-        </div>
-      )}
+      <div ref={content} className="flex min-h-0 flex-1 outline-none" tabIndex={-1}>
+        {status === 'loading' && (
+          <p className="flex flex-1 animate-fade-in items-center justify-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:both]">
+            Loading design system…
+          </p>
+        )}
+        {status === 'error' && <LoadFailure session={session.resource} />}
+        {status === 'ready' && (
+          <>
+            <LiveRegistry session={session} />
+            {active && <TokenPanel session={session} />}
+          </>
+        )}
+      </div>
     </>
   )
 }

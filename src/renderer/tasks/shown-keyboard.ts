@@ -13,6 +13,7 @@ const OFFERING: readonly string[] = [
   'agent',
   'browser',
   'canvas',
+  'design-system',
   'document',
   'multi-table',
   'new-tab',
