@@ -20,6 +20,9 @@ export interface AgentDriverCapabilities {
   skillInvocationPrefix?: '/' | '$'
 }
 
+/** Said of what is sent in a Task's chat, beside a page or into a running turn, and of what was sent beside a page before. */
+export type AttachmentRefusal = 'beside' | 'besideEarlier' | 'task' | 'turn'
+
 /**
  * What an agent is and can do, for pages and main process alike. Its driver is named in `main/agent/agents.ts`, its
  * mark in `renderer/controls/agent-symbol.tsx`.
@@ -45,7 +48,7 @@ export interface AgentEntry {
   /** Without a model in the request it takes its own; the others are told the first choice of their list. */
   picksOwnModel?: true
   /** The attachments that it reads; all when left out. */
-  attachments?: { mediaTypes: readonly string[]; refusal: string; refusalOfEarlier: string }
+  attachments?: { mediaTypes: readonly string[]; refusals: Record<AttachmentRefusal, string> }
   /** Which files named in the context it may read: not the one that is open in an editor which lends its tools, or none. */
   contextFiles: 'all' | 'not-open' | 'none'
   /** The efforts that it knows, and those offered with a model that lists none; it has no efforts when left out. */
@@ -98,8 +101,12 @@ const AGENTS = {
     picksOwnModel: true,
     attachments: {
       mediaTypes: ['image/gif', 'image/jpeg', 'image/png', 'image/webp', 'application/pdf'],
-      refusal: CLAUDE_ATTACHMENT_REFUSAL,
-      refusalOfEarlier: CLAUDE_ATTACHMENT_REFUSAL,
+      refusals: {
+        beside: CLAUDE_ATTACHMENT_REFUSAL,
+        besideEarlier: CLAUDE_ATTACHMENT_REFUSAL,
+        task: CLAUDE_ATTACHMENT_REFUSAL,
+        turn: CLAUDE_ATTACHMENT_REFUSAL,
+      },
     },
     contextFiles: 'not-open',
     effort: { known: CLAUDE_REASONING_EFFORTS },
@@ -124,9 +131,14 @@ const AGENTS = {
     costsCredits: true,
     attachments: {
       mediaTypes: [],
-      refusal: 'Corvana Agent accepts text and workspace tools. Remove the attachments to continue.',
-      refusalOfEarlier:
-        'Corvana Agent cannot use attachments from earlier messages. Start a new conversation to continue.',
+      refusals: {
+        beside:
+          'Corvana Agent currently accepts text and Corvana workspace tools. Remove the attachments to continue.',
+        besideEarlier:
+          'Corvana Agent cannot use attachments from earlier messages. Start a new conversation to continue.',
+        task: 'Corvana Agent accepts text and workspace tools. Remove attachments or start a new conversation to continue.',
+        turn: 'Corvana Agent accepts text and workspace tools. Remove the attachments to continue.',
+      },
     },
     contextFiles: 'none',
     capabilities: { supportsSteer: false, steerOutputBoundary: 'acceptance' },

@@ -17,6 +17,8 @@ export interface ConversationSetup extends ChatAgentSetup {
   /** Also the name of the agent's session. */
   id: string
   title: ConversationTitle
+  /** It stands beside a page, and is no Task itself. */
+  isBeside?: boolean
   /** Nothing of it can be stored yet. */
   isNew?: boolean
   /** What the agent may reach, asked for when a message is written. */

@@ -122,6 +122,10 @@ export class Conversation implements ChatController {
     return this.#keeper !== undefined && !this.#isClosing
   }
 
+  get #place(): 'beside' | 'task' {
+    return this.#setup.isBeside ? 'beside' : 'task'
+  }
+
   get isRunning(): boolean {
     return this.#run !== undefined
   }
@@ -259,7 +263,7 @@ export class Conversation implements ChatController {
     const { contextItems = [] } = options
     const run = this.#run
     const files = addCanvasImageAttachments(message.files, contextItems)
-    if (this.#isRefused(attachmentCheckError(run.target.driverId, files))) return false
+    if (this.#isRefused(attachmentCheckError(run.target.driverId, files, 'turn'))) return false
     this.followUps.enqueue(message, contextItems, run.target, run.binding)
     return true
   }
@@ -281,7 +285,8 @@ export class Conversation implements ChatController {
     const contextItems = binding.readsCurrentFile ? contextWithoutCurrentFile(given, target.driverId) : given
     const files = addCanvasImageAttachments(message.files, contextItems)
     const promptText = attachmentOnlyPrompt(message.text.trim(), files)
-    if (!promptText || this.#isRefused(contextRefusal(target.driverId, contextItems))) return false
+    if (!promptText || this.#isRefused(contextRefusal(target.driverId, contextItems, this.#place)))
+      return false
     const before = this.#snapshot.get().messages
     const text = composePromptText(contextItems, target.driverId, promptText)
     const marks = this.#setup.marksOf?.(message, before)
@@ -360,9 +365,9 @@ export class Conversation implements ChatController {
     const binding = bound.withMessage?.(contextItems, selections) ?? bound
     const refusal =
       this.#agent.refusalOf(driverId) ??
-      attachmentCheckError(driverId, attachmentsOf(written)) ??
-      conversationAttachmentError(driverId, messages) ??
-      conversationContextRefusal(driverId, messages)
+      attachmentCheckError(driverId, attachmentsOf(written), this.#place) ??
+      conversationAttachmentError(driverId, messages, this.#place) ??
+      conversationContextRefusal(driverId, messages, this.#place)
     // What comes by itself isn't told each time that it comes.
     if (refusal && isQueued === false) return false
     if (this.#isRefused(refusal)) return false
@@ -446,7 +451,7 @@ export class Conversation implements ChatController {
     const target = this.#agent.targetOf()
     const { driverId } = target
     const files = addCanvasImageAttachments(message.files, contextItems)
-    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files)
+    const refusal = this.#agent.refusalOf(driverId) ?? attachmentCheckError(driverId, files, this.#place)
     if (refusal || !this.isOpen) return refusal ?? 'The conversation is closed.'
     const prompt = attachmentOnlyPrompt(message.text, files)
     const text = composePromptText(contextItems, driverId, prompt)

@@ -67,6 +67,7 @@ export class SideChat {
       client: host.client,
       driverChanged: driverId => reportChatDriver(host.scopeOf(this), driverId),
       id,
+      isBeside: true,
       isNew,
       keepsItsOwn: true,
       loaded: record => this.#loaded(record),

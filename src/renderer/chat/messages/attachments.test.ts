@@ -39,13 +39,16 @@ test.each([
 
 test('each agent is handed only what it can read', () => {
   const claude = 'Claude Agent can use PNG'
-  expect(attachmentCheckError('claude-code', [picture, pdf])).toBeUndefined()
-  expect(attachmentCheckError('claude-code', [picture, file('d.svg', 'image/svg+xml')])).toContain(claude)
-  expect(attachmentCheckError('codex', [text])).toBeUndefined()
-  expect(attachmentCheckError('pi', [picture])).toContain('Remove the attachments')
+  expect(attachmentCheckError('claude-code', [picture, pdf], 'task')).toBeUndefined()
+  const drawing = file('d.svg', 'image/svg+xml')
+  expect(attachmentCheckError('claude-code', [picture, drawing], 'task')).toContain(claude)
+  expect(attachmentCheckError('codex', [text], 'task')).toBeUndefined()
+  expect(attachmentCheckError('pi', [picture], 'task')).toContain('Remove attachments or start a new')
+  expect(attachmentCheckError('pi', [picture], 'beside')).toContain('currently accepts text')
+  expect(attachmentCheckError('pi', [picture], 'turn')).toContain('Remove the attachments')
   const messages = [createUserMessage({ files: [text], text: 'Read' }, [])]
-  expect(conversationAttachmentError('claude-code', messages)).toContain(claude)
-  expect(conversationAttachmentError('codex', messages)).toBeUndefined()
+  expect(conversationAttachmentError('claude-code', messages, 'task')).toContain(claude)
+  expect(conversationAttachmentError('codex', messages, 'task')).toBeUndefined()
 })
 
 test('selected canvas pictures count as attachments, once each', () => {
@@ -54,7 +57,7 @@ test('selected canvas pictures count as attachments, once each', () => {
   const files = addCanvasImageAttachments(Array(8).fill(picture), [item, { ...item, id: 't' }])
   expect(files).toHaveLength(9)
   expect(addCanvasImageAttachments(files, [item])).toBe(files)
-  expect(attachmentCheckError('codex', files)).toContain('Choose at most 8 attachments')
+  expect(attachmentCheckError('codex', files, 'beside')).toContain('Choose at most 8 attachments')
 })
 
 test('a run names the files of its message, each once', () => {

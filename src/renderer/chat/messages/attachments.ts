@@ -1,4 +1,4 @@
-import { AGENT_DRIVERS, type AgentDriverId } from '../../../shared/agent-drivers.ts'
+import { AGENT_DRIVERS, type AgentDriverId, type AttachmentRefusal } from '../../../shared/agent-drivers.ts'
 import { type AgentStreamRequest, RUN_REQUEST_LIMITS } from '../../../shared/agent-tools/agent-run.ts'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import { MAX_ASSET_BYTES } from '../../../shared/workspace-record.ts'
@@ -42,25 +42,33 @@ const isPdf = ({ mediaType }: FilePart) => mediaType === 'application/pdf'
 export function attachmentCheckError(
   driverId: AgentDriverId,
   files: readonly FilePart[],
+  place: 'beside' | 'task' | 'turn',
 ): string | undefined {
   if (files.length === 0) return undefined
   if (files.length > MAX_ATTACHMENTS) {
     return `Choose at most ${MAX_ATTACHMENTS} attachments, including selected canvas images.`
   }
-  return refusalOf(driverId, files)?.refusal
+  return refusalOf(driverId, files, place)
 }
 
 /** The same for all that was ever attached in a conversation. */
 export function conversationAttachmentError(
   driverId: AgentDriverId,
   messages: readonly ChatMessage[],
+  place: 'beside' | 'task',
 ): string | undefined {
-  return refusalOf(driverId, messages.flatMap(attachmentsOf))?.refusalOfEarlier
+  return refusalOf(driverId, messages.flatMap(attachmentsOf), place === 'beside' ? 'besideEarlier' : place)
 }
 
-function refusalOf(driverId: AgentDriverId, files: readonly FilePart[]) {
+function refusalOf(
+  driverId: AgentDriverId,
+  files: readonly FilePart[],
+  words: AttachmentRefusal,
+): string | undefined {
   const { attachments } = AGENT_DRIVERS[driverId]
-  return files.some(({ mediaType }) => !attachments?.mediaTypes.includes(mediaType)) ? attachments : undefined
+  return files.some(({ mediaType }) => !attachments?.mediaTypes.includes(mediaType))
+    ? attachments?.refusals[words]
+    : undefined
 }
 
 /** The files of a message that no agent made. */

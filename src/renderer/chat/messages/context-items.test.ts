@@ -38,8 +38,8 @@ test.each<[AgentDriverId, boolean, number]>([
 ])('%s is told only of files that it can read', (driverId, isRefused, open) => {
   const text = composePromptText([plan], driverId, 'Why?')
   const earlier = [createUserMessage({ files: [], text }, [plan])]
-  expect(contextRefusal(driverId, [plan]) !== undefined).toBe(isRefused)
-  expect(conversationContextRefusal(driverId, earlier) !== undefined).toBe(isRefused)
+  expect(contextRefusal(driverId, [plan], 'task') !== undefined).toBe(isRefused)
+  expect(conversationContextRefusal(driverId, earlier, 'beside') !== undefined).toBe(isRefused)
   // Beside an editor that lends its tools.
   expect(contextWithoutCurrentFile([{ ...plan, isCurrentContext: true }], driverId)).toHaveLength(open)
 })

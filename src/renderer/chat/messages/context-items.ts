@@ -104,24 +104,34 @@ export function canSteerWithContext(
 }
 
 /** Why an agent can't work with this context, for the user. */
-export function contextRefusal(driverId: AgentDriverId, items: readonly ContextItem[]): string | undefined {
+export function contextRefusal(
+  driverId: AgentDriverId,
+  items: readonly ContextItem[],
+  place: 'beside' | 'task',
+): string | undefined {
   const { contextFiles, name } = AGENT_DRIVERS[driverId]
-  return contextFiles === 'none' && items.some(({ kind }) => kind === 'file')
-    ? `${name} cannot read workspace file paths. Remove the file context and use the workspace tools.`
-    : undefined
+  if (contextFiles !== 'none' || !items.some(({ kind }) => kind === 'file')) return undefined
+  return place === 'task'
+    ? refusalInTask(name)
+    : `${name} cannot read workspace file paths. Remove the file context and use the workspace tools.`
 }
+
+const refusalInTask = (name: string) =>
+  `${name} cannot read workspace file paths. Remove the file context or start a new conversation and use workspace tools.`
 
 /** The same for all that was ever sent along in a conversation. */
 export function conversationContextRefusal(
   driverId: AgentDriverId,
   messages: readonly ChatMessage[],
+  place: 'beside' | 'task',
 ): string | undefined {
   const { contextFiles, name } = AGENT_DRIVERS[driverId]
   const namesFile = ({ parts, role }: ChatMessage) =>
     role === 'user' && parts.some(part => part.type === 'text' && hasWorkspaceFileContext(part.text))
-  return contextFiles === 'none' && messages.some(namesFile)
-    ? `${name} cannot read workspace file paths from earlier messages. Start a new conversation to continue with workspace tools.`
-    : undefined
+  if (contextFiles !== 'none' || !messages.some(namesFile)) return undefined
+  return place === 'task'
+    ? refusalInTask(name)
+    : `${name} cannot read workspace file paths from earlier messages. Start a new conversation to continue with workspace tools.`
 }
 
 /** For a surface that lends its tools: with the path in hand an agent would change the file below the open editor. */

@@ -180,7 +180,7 @@ export class FollowUps {
       return isFromQueue ? 'refused' : sendNext('Your new context will be sent with the next queued query.')
     }
 
-    const problem = attachmentCheckError(run.target.driverId, files)
+    const problem = attachmentCheckError(run.target.driverId, files, 'turn')
     if (problem) return refuse(problem)
 
     this.#isSteering = true
