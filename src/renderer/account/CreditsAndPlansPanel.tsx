@@ -60,15 +60,14 @@ export function CreditsButton({ isSeen, refreshKey }: CreditsButtonProps) {
     const timer = setTimeout(() => void credits.refresh(), refreshKey === undefined ? SETTLED_AFTER_MS : 0)
     return () => clearTimeout(timer)
   }, [refreshKey])
+  const label = view.account ? `${formatCredits(view.account.balance.balance)} credits` : 'Credits & plans'
   return (
     <Dialog open={isOpen} onOpenChange={setOpen}>
       <DialogTrigger asChild>
-        <Button className="tabular-nums" title="Credits & plans" variant="ghost">
+        <Button aria-label={label} className="tabular-nums" title={label} variant="ghost">
           <CoinsIcon />
           {/* In the narrow header of a chat the names of its conversations need the room. */}
-          <span className="@max-[27rem]/chat-header:hidden">
-            {view.account ? `${formatCredits(view.account.balance.balance)} credits` : 'Credits & plans'}
-          </span>
+          <span className="@max-[27rem]/chat-header:hidden">{label}</span>
         </Button>
       </DialogTrigger>
       <DialogContent className="max-h-[85vh] max-w-xl overflow-y-auto">
