@@ -264,7 +264,7 @@ test('what arrives while a key is being decided on isn’t lost', async () => {
   expect(await received()).toEqual(lines)
 })
 
-test('the main process can press the mouse for the user', async () => {
+test('the main process can press the mouse for the user, and write', async () => {
   const pressed = await page.evaluateHandle(() => {
     const places: number[][] = []
     window.addEventListener('contextmenu', event => places.push([event.clientX, event.clientY]))
@@ -276,6 +276,13 @@ test('the main process can press the mouse for the user', async () => {
       window?.webContents.sendInputEvent({ type, x: 30, y: 40, button: 'right', clickCount: 1 })
   })
   await expect.poll(() => pressed.evaluate(places => places)).toEqual([[30, 40]])
+
+  const field = await page.evaluateHandle(() => document.body.appendChild(document.createElement('input')))
+  await field.focus()
+  await application.main(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]!.webContents.insertText('ü 😀'),
+  )
+  await expect.poll(() => field.inputValue()).toBe('ü 😀')
 })
 
 test('a scheme of the application serves pictures, requests and frames of its own pages', async () => {
