@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { rankSearchMatches } from '../../shared/file-search.ts'
 import { isTaskKind } from '../../shared/tasks/task-kinds.ts'
 import type { GlobalTabSearchPayload, GlobalTabSearchSelection } from '../../shared/window-records.ts'
+import { cn } from '../controls/cn.ts'
 import {
   Command,
   CommandEmpty,
@@ -236,7 +237,12 @@ function Hit({ detail, icon, row, title }: HitProps) {
       <span aria-hidden className="flex size-4 shrink-0 items-center justify-center">
         {icon}
       </span>
-      <span className="max-w-[70%] shrink-0 truncate" dir="auto">
+      <span
+        // Room for the other text is only left where there is one.
+        className={cn('min-w-0 truncate', detail && 'min-[480px]:max-w-[70%] min-[480px]:shrink-0')}
+        dir="auto"
+        title={title}
+      >
         {title}
       </span>
       {detail && (
