@@ -1,11 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
-import { giveKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { UnbegunTask } from '../surface/UnbegunTask.tsx'
 import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { DEFAULT_BROWSER_HOME_URL } from '../tasks/web-search-sources.ts'
@@ -52,11 +51,6 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
     markBegunOnThisComputer(tabId)
   }
 
-  const begin = () => {
-    markBegunOnThisComputer(tabId)
-    giveKeyboard(tabId)
-  }
-
   return (
     <>
       <BrowserToolbar
@@ -71,10 +65,17 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
         isShown={active && isBegun && !isCovered && !loadError}
         projectId={projectId}
         tabId={tabId}
-        takesKeyboard={active && !isEmpty}
+        takesKeyboard={active && isBegun && !isEmpty}
         url={startUrl}
       >
-        {!isBegun && <UnopenedPage url={startUrl} onOpen={begin} />}
+        {!isBegun && (
+          <UnbegunTask
+            action="Open page"
+            active={active}
+            tab={tab}
+            text="This page hasn't been opened on this computer yet."
+          />
+        )}
         {isBegun && loadError && (
           <LoadErrorPage
             error={loadError}
@@ -84,20 +85,5 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
         )}
       </PagePlace>
     </>
-  )
-}
-
-/** The address came with the project's folder, and may be any request, sent with the user's sign-ins. */
-function UnopenedPage({ onOpen, url }: { onOpen: () => void; url: string }) {
-  return (
-    <div className="flex size-full flex-col items-center justify-center gap-1 p-8 text-center">
-      <p className="max-w-full truncate font-medium" dir="ltr" title={url}>
-        {url}
-      </p>
-      <p className="text-muted-foreground">This page hasn't been opened on this computer yet.</p>
-      <Button className="mt-3" variant="outline" onClick={onOpen}>
-        Open page
-      </Button>
-    </div>
   )
 }

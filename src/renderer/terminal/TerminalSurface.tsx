@@ -1,17 +1,14 @@
 import '@xterm/xterm/css/xterm.css'
 import './terminal.css'
-import { SquareTerminalIcon } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { TerminalLayoutNode, TerminalSplit } from '../../shared/terminal-layout.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { giveKeyboard } from '../base/keyboard.ts'
-import { Button } from '../controls/button.tsx'
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../controls/resizable.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import type { SurfaceProps } from '../surface/surface-props.ts'
-import { useOffersFocus } from '../surface/use-offers-focus.ts'
+import { UnbegunTask } from '../surface/UnbegunTask.tsx'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
-import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
+import { useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { TerminalPaneView } from './TerminalPaneView.tsx'
 import { TerminalTask, type TerminalTaskState } from './terminal-task.ts'
 
@@ -21,26 +18,17 @@ export function TerminalSurface({ active, tab }: Pick<SurfaceProps, 'active' | '
   return (
     <>
       <WorkspaceTabHeader tab={tab} />
-      {isBegun ? <TerminalPanes active={active} tab={tab} /> : <ForeignTerminal active={active} tab={tab} />}
+      {isBegun ? (
+        <TerminalPanes active={active} tab={tab} />
+      ) : (
+        <UnbegunTask
+          action="Start terminal"
+          active={active}
+          tab={tab}
+          text="This terminal hasn't run on this computer yet."
+        />
+      )}
     </>
-  )
-}
-
-/** The project's folder may be a stranger's, and a shell runs what its settings name. */
-function ForeignTerminal({ active, tab }: Pick<SurfaceProps, 'active' | 'tab'>) {
-  const place = useRef<HTMLDivElement>(null)
-  // Nobody starts it by what he has typed for another Task.
-  useOffersFocus(tab.id, active, { element: () => place.current, focus: () => undefined })
-  const start = () => {
-    markBegunOnThisComputer(tab.id)
-    giveKeyboard(tab.id)
-  }
-  return (
-    <div ref={place} className="flex flex-1 flex-col items-center justify-center gap-4 p-8 text-center">
-      <SquareTerminalIcon aria-hidden className="size-8 text-muted-foreground" strokeWidth={1.25} />
-      <p>This terminal hasn't run on this computer yet.</p>
-      <Button onClick={start}>Start terminal</Button>
-    </div>
   )
 }
 

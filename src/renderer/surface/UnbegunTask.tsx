@@ -1,0 +1,39 @@
+import { useRef } from 'react'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
+import { Button } from '../controls/button.tsx'
+import { markBegunOnThisComputer } from '../tasks/begun-tasks.ts'
+import { useOffersFocus } from './use-offers-focus.ts'
+
+export interface UnbegunTaskProps {
+  /** What the button says. */
+  action: string
+  active: boolean
+  tab: WorkspaceTab
+  text: string
+}
+
+/**
+ * The question in place of a Task that would start something and has come with a project's folder, which may be a
+ * stranger's.
+ */
+export function UnbegunTask({ action, active, tab, text }: UnbegunTaskProps) {
+  const place = useRef<HTMLDivElement>(null)
+  // Nobody answers it by what he has typed for another Task.
+  useOffersFocus(tab.id, active, { element: () => place.current, focus: () => undefined })
+  const begin = () => {
+    markBegunOnThisComputer(tab.id)
+    giveKeyboard(tab.id)
+  }
+  return (
+    <div
+      ref={place}
+      className="flex size-full min-h-0 flex-col items-center justify-center gap-3 p-8 text-center"
+    >
+      <p>{text}</p>
+      <Button variant="outline" onClick={begin}>
+        {action}
+      </Button>
+    </div>
+  )
+}
