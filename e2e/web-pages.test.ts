@@ -425,10 +425,25 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
   await prompt.waitFor()
   await page.keyboard.press('Control+1')
   await expect.poll(focused).toBe('/docs')
-  await web.click('input')
   await web.keyboard.press('Control+t')
   await prompt.waitFor()
   await expect.poll(focused).not.toBe('/docs')
+  await page.keyboard.press('Control+1')
+  await expect.poll(focused).toBe('/docs')
+  // Somebody else may lead it elsewhere, and only who does so himself goes on there.
+  await field().click()
+  await page.evaluate(
+    ([id, url]) => window.browser.navigate(id!, url!),
+    [record().tabs![0]!.id, `${site.origin}/next`],
+  )
+  await row('Page /next').waitFor()
+  expect(await focused()).not.toBe('/next')
+  await field().fill(`${site.origin}/docs`)
+  await field().press('Enter')
+  await expect.poll(focused).toBe('/docs')
+  await web.click('input')
+  await web.keyboard.press('Control+t')
+  await prompt.waitFor()
   // Whoever has chosen it in the list stays there until he writes.
   await row('Page /docs').click()
   await expect.poll(shownViews).toMatchObject([{ pathname: '/docs' }])

@@ -51,8 +51,6 @@ export function registerBrowserMessages(): void {
       if (!page) return
       trackNavigation()
       page.open(url, { force: true })
-      // Who has typed an address goes on in the page.
-      page.takeKeyboard()
     },
   )
   receiveMessage(

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { taskAgeMs } from '../../shared/tasks/task-model.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent } from '../base/window-events.ts'
 import { useStoreValue } from '../controls/value-store.ts'
@@ -43,11 +44,16 @@ export function BrowserSurface({ active, tab }: SurfaceProps) {
     return onWindowEvent('corvana:browser-address-focus', focusField)
   }, [active, focusField])
 
+  /** Unless he has turned to something else by now. */
+  const goOnInPage = () => {
+    if (document.activeElement === document.body) giveKeyboard(tabId)
+  }
   const open = (address: string) => {
     setEmpty(false)
     // First, so that the Task's stored address isn't loaded on the way.
     const created = window.browser.create(tabId, address, { projectId })
-    logFailure('Failed to open the address.', Promise.all([created, window.browser.navigate(tabId, address)]))
+    const opened = Promise.all([created, window.browser.navigate(tabId, address)])
+    logFailure('Failed to open the address.', opened.then(goOnInPage))
     markBegunOnThisComputer(tabId)
   }
 
