@@ -9,6 +9,7 @@ import {
 } from './blocks/callout-keys.ts'
 import { foundTitles } from './blocks/found-titles.ts'
 import { copiedWords } from './copied-words.ts'
+import { deleteAcrossBlocks } from './delete-keys.ts'
 import { dividerEnter } from './divider-keys.ts'
 import { linksFollowedOnce } from './follow-link.ts'
 import { headingEnter } from './headings/heading-keys.ts'
@@ -44,6 +45,7 @@ export const documentExtensions = (): Extension[] => [
   calloutNestedEnter(),
   clickBelowEnd(),
   copiedWords(),
+  deleteAcrossBlocks(),
   dividerEnter(),
   documentSelectionTracking(),
   documentPlaceholders(),

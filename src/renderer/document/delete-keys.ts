@@ -1,0 +1,23 @@
+import { TextSelection } from 'prosemirror-state'
+import { keyExtension } from './key-extension.ts'
+
+/**
+ * Backspace and Delete with Control, Shift or another such key remove a word or the rest of a line, which the browser
+ * does. Over several blocks and at the edge of one it can't, and the kit knows these keys only alone.
+ */
+export const deleteAcrossBlocks = keyExtension(
+  'deleteAcrossBlocks',
+  (_editor, view, { altKey, ctrlKey, isComposing, key, metaKey, shiftKey }) => {
+    // On some systems this one cuts.
+    const isCut = key === 'Delete' && shiftKey
+    if ((key !== 'Backspace' && key !== 'Delete') || isCut || isComposing || !view.editable) return false
+    if (!(altKey || ctrlKey || metaKey || shiftKey)) return false
+    const { selection } = view.state
+    const isInText = selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
+    const hasText = !selection.empty || !view.endOfTextblock(key === 'Backspace' ? 'backward' : 'forward')
+    if (isInText && hasText) return false
+    const plain = new KeyboardEvent('keydown', { key })
+    return view.someProp('handleKeyDown', handle => handle(view, plain)) === true
+  },
+  ['default'],
+)
