@@ -5,7 +5,13 @@ import {
   storableMultiTableDocument,
 } from '../../shared/multi-table/index.ts'
 import { writeCells } from './cell-changes.ts'
-import { readTableText, tableFilePieces, tableTaskPieces, WrittenRows } from './table-text.ts'
+import {
+  EmbeddedTableWriter,
+  readTableText,
+  tableFilePieces,
+  tableTaskPieces,
+  WrittenRows,
+} from './table-text.ts'
 
 const created = createDefaultMultiTableDocument()
 const tags = {
@@ -39,9 +45,11 @@ test('a long table is written as a whole, whatever was written of it before', ()
   const edited = writeCells(long, [{ fieldId: 'field-text', rowId: 'row-300', value: 'new' }])
   const written = new WrittenRows()
   for (const _step of written.prepare(long));
+  const embedded = new EmbeddedTableWriter()
   for (const document of [long, edited, { ...edited, rows: edited.rows.slice(1) }, { ...long, rows: [] }]) {
     const envelope = { type: 'table', version: 1, document: storableMultiTableDocument(document) }
     expect(tableFilePieces(document, written).join('')).toBe(`${JSON.stringify(envelope, null, 2)}\n`)
+    expect(embedded.write(document)).toBe(serializeMultiTableDocument(document))
   }
 })
 

@@ -39,10 +39,6 @@ function readTable(value: unknown): MultiTableDocument {
 }
 
 const BLOCK_LENGTH = 250
-/** What is written around records that stand as deep in lists as they stand in a table's text. */
-const BEFORE_BLOCK = '[\n  [\n    [\n'
-const AFTER_BLOCK = '\n    ]\n  ]\n]'
-const NO_ROWS = '\n    "rows": []'
 
 interface WrittenBlock {
   rows: readonly MultiTableRow[]
@@ -54,8 +50,14 @@ interface WrittenBlock {
  * written anew.
  */
 export class WrittenRows {
+  readonly #depth: number
   #blocks: readonly WrittenBlock[] = []
-  #fields: MultiTableDocument['fields'] | undefined;
+  #fields: MultiTableDocument['fields'] | undefined
+
+  /** `depth`: in how many objects the records stand, from the table on outwards. */
+  constructor(depth = 2) {
+    this.#depth = depth
+  }
 
   /**
    * Writes the records of a table that was opened, in steps: with the first letter typed there it would hold up the next
@@ -84,10 +86,12 @@ export class WrittenRows {
     this.#fields = fields
     const text = JSON.stringify(envelope(table), null, 2)
     if (rows.length === 0) return [text]
-    const place = text.indexOf(NO_ROWS)
+    const indent = '  '.repeat(this.#depth)
+    const noRows = `\n${indent}"rows": []`
+    const place = text.indexOf(noRows)
     const texts = blocks.flatMap((block, index) => (index === 0 ? [block.text] : [',\n', block.text]))
-    const end = text.slice(place + NO_ROWS.length)
-    return [`${text.slice(0, place)}\n    "rows": [\n`, ...texts, `\n    ]${end}`]
+    const end = text.slice(place + noRows.length)
+    return [`${text.slice(0, place)}\n${indent}"rows": [\n`, ...texts, `\n${indent}]${end}`]
   }
 
   #blockOf(document: MultiTableDocument, index: number): WrittenBlock {
@@ -96,12 +100,17 @@ export class WrittenRows {
     const isSame = known !== undefined && isSameBlock(known.rows, rows)
     if (isSame && document.fields === this.#fields) return known
     const { rows: storable } = storableMultiTableDocument({ ...document, rows })
-    return isSame ? known : { rows, text: textOfBlock(storable) }
+    return isSame ? known : { rows, text: textOfBlock(storable, this.#depth) }
   }
 }
 
-const textOfBlock = (rows: readonly MultiTableRow[]) =>
-  JSON.stringify([[rows]], null, 2).slice(BEFORE_BLOCK.length, -AFTER_BLOCK.length)
+/** Written as deep in lists as they stand in the table's text. What these add is as long before as behind. */
+function textOfBlock(rows: readonly MultiTableRow[], depth: number): string {
+  let nested: unknown = rows
+  for (let list = 0; list < depth; list++) nested = [nested]
+  const added = (depth + 1) * (depth + 2)
+  return JSON.stringify(nested, null, 2).slice(added, -added)
+}
 
 function isSameBlock(one: readonly MultiTableRow[], other: readonly MultiTableRow[]): boolean {
   const isSame = ({ cells, id }: MultiTableRow, index: number) =>
@@ -123,6 +132,15 @@ export function tableFilePieces(document: MultiTableDocument, written = new Writ
     document: table,
   })
   return [...written.piecesOf(document, envelope), '\n']
+}
+
+/** The text of a table that stands in another one, as `serializeMultiTableDocument` writes it. */
+export class EmbeddedTableWriter {
+  readonly #written = new WrittenRows(1)
+
+  write(document: MultiTableDocument): string {
+    return `${this.#written.piecesOf(document, table => table).join('')}\n`
+  }
 }
 
 export function tableTaskPieces(document: MultiTableDocument, written = new WrittenRows()): string[] {

@@ -4,6 +4,8 @@ import {
   parseMultiTableDocument,
   serializeMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
+import { EmbeddedTableWriter } from '../../multi-table/index.ts'
+import { rememberCanonical } from './multi-table-text.ts'
 
 export type TableChange = MultiTableDocument | ((document: MultiTableDocument) => MultiTableDocument)
 
@@ -20,6 +22,7 @@ export class BlockTable {
   #known: { document: MultiTableDocument | undefined; text: string } | undefined
   readonly #readText: () => string
   readonly #writeText: (text: string) => void
+  readonly #writer = new EmbeddedTableWriter()
 
   constructor(readText: () => string, writeText: (text: string) => void) {
     this.#readText = readText
@@ -40,7 +43,7 @@ export class BlockTable {
     if (!document) return
     const changed = typeof change === 'function' ? change(document) : change
     if (changed === document) return
-    const text = serializeMultiTableDocument(changed)
+    const text = rememberCanonical(this.#writer.write(changed))
     this.#known = { document: changed, text }
     this.#writeText(text)
   }
