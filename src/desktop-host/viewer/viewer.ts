@@ -26,6 +26,8 @@ import type { FromWorker, ToWorker, WorkerSetup } from './worker.ts'
 app.commandLine.appendSwitch('use-angle', 'swiftshader')
 // Text and shapes, though, the processor draws twice as fast by itself.
 app.commandLine.appendSwitch('disable-gpu-rasterization')
+// And of a canvas that is only cleared it would, after a while, go on showing what was there.
+app.commandLine.appendSwitch('disable-accelerated-2d-canvas')
 SCREEN.isSeen = true
 
 const folder = path.join(app.getPath('sessionData'), 'Viewer')
