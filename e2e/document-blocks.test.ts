@@ -21,15 +21,23 @@ async function openFile(text: string) {
   return { application, editor, folder, page, saved }
 }
 
+const hasKeyboard = (editor: Locator) =>
+  expect.poll(() => editor.evaluate(element => element === document.activeElement))
+
 test('a diagram is drawn while it is written, and a formula leads to its source', async () => {
   const { application, editor, page, saved } = await openFile(
     '# Plan\n\n```ts\nconst a = 1\n```\n\n$$x^2$$\n',
   )
   const code = editor.locator('[data-content-type="codeBlock"]').first()
   await code.hover()
-  await code.getByRole('button', { name: 'Code language' }).click()
-  await page.getByPlaceholder('Search languages…').pressSequentially('merm')
-  await page.keyboard.press('Enter')
+  const search = page.getByPlaceholder('Search languages…')
+  for (const key of ['Escape', 'Enter']) {
+    await code.getByRole('button', { name: 'Code language' }).click()
+    await search.pressSequentially('merm')
+    await page.keyboard.press(key)
+    await search.waitFor({ state: 'hidden' })
+    await hasKeyboard(editor).toBe(true)
+  }
   await code.locator('code').click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('flowchart LR\nA[One] --> B[Two')
@@ -73,6 +81,7 @@ test('a picture takes the width that it is pulled to, its caption and another pl
     await page.getByRole('textbox', { name: 'Image caption' }).fill('New')
     await page.keyboard.press(key)
     await editor.getByText(caption).waitFor()
+    await hasKeyboard(editor).toBe(true)
   }
   await saved.toContain('![sea](sea.svg "New")')
   await image.hover({ position: { x: 100, y: 100 } })

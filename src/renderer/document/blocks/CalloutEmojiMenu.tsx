@@ -33,7 +33,6 @@ export function CalloutEmojiMenu() {
       anchor=".document-callout-icon-button"
       className="document-callout-emoji-popover w-auto overflow-hidden p-0"
       name="emoji"
-      onCloseAutoFocus={event => event.preventDefault()}
       onOpenAutoFocus={event => event.preventDefault()}
     >
       {(blockId, close) => (

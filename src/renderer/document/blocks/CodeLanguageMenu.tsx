@@ -17,7 +17,6 @@ export function CodeLanguageMenu() {
       anchor=".corvana-code-block-language-button"
       className="w-56 overflow-hidden p-0"
       name="language"
-      onCloseAutoFocus={event => event.preventDefault()}
     >
       {(blockId, close) => {
         const current = editor.getBlock(blockId)?.props as { language?: string } | undefined

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { useDocumentEditor } from '../use-document-editor.ts'
 
 const stay = (event: React.SyntheticEvent) => event.stopPropagation()
 
@@ -36,6 +37,7 @@ export function MediaCaptionEditor({
   onClose: () => void
   onSave: (caption: string) => void
 }) {
+  const editor = useDocumentEditor()
   const [text, setText] = useState(caption)
   const field = useRef<HTMLInputElement>(null)
   const isDone = useRef(false)
@@ -62,8 +64,10 @@ export function MediaCaptionEditor({
         onDoubleClick={stay}
         onKeyDown={event => {
           event.stopPropagation()
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) finish(() => onSave(text))
-          if (event.key === 'Escape') finish(onClose)
+          const { key, nativeEvent } = event
+          if (nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return
+          finish(() => (key === 'Enter' ? onSave(text) : onClose()))
+          editor.focus()
         }}
         onMouseDown={stay}
         onPointerDown={stay}

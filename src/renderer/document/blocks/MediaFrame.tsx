@@ -49,6 +49,12 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
     })
   }
 
+  /** What was done with the pointer is taken back by keyboard, also by who came here from a list. */
+  const updateByPointer = (props: Record<string, unknown>) => {
+    update(props)
+    editor.focus()
+  }
+
   const startPull = (event: PointerEvent<HTMLButtonElement>, side: 'left' | 'right') => {
     const frame = wrapper.current
     if (!frame || event.button !== 0) return
@@ -68,7 +74,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
     })
   }
   const endPull = () => {
-    if (pull && pull.width !== pull.startWidth) update({ previewWidth: pull.width })
+    if (pull && pull.width !== pull.startWidth) updateByPointer({ previewWidth: pull.width })
     setPull(undefined)
   }
 
@@ -113,7 +119,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
             isMenuOpen={isMenuOpen}
             isPinned={isEditingCaption || isMenuOpen}
             kind={kind}
-            onAlign={side => update({ textAlignment: side })}
+            onAlign={side => updateByPointer({ textAlignment: side })}
             onDownload={canDownload(url) ? () => void downloadMedia(editor, { kind, name, url }) : undefined}
             onEditCaption={() => setEditingCaption(true)}
             onExpand={() => setExpanded(true)}

@@ -35,6 +35,8 @@ export const createCalloutBlockSpec = createBlockSpec(
         event.preventDefault()
         event.stopPropagation()
       })
+      // Enter presses it, and makes no line in the text.
+      button.addEventListener('keydown', event => event.stopPropagation())
       button.addEventListener('click', () => toggleBlockPopover(editor, 'emoji', block.id))
       column.append(button)
       dom.append(column)
