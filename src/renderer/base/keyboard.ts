@@ -57,6 +57,8 @@ let used: HTMLElement | undefined
 let shownId: () => string | undefined = () => undefined
 /** The button that the pointer was pressed on last. */
 let pressed: Element | null = null
+/** A press that goes on may become a drag, which ends when the keyboard goes elsewhere. */
+let isHeldDown = false
 /** What had it when it was held for something unknown. */
 let heldFrom: HTMLElement | undefined
 
@@ -122,6 +124,7 @@ function passOn(): void {
 /** That window has gone. What was chosen there has come before, and has the keyboard already. */
 export function endLoan(shownId: string | undefined): void {
   if (loan) returnKeyboard(shownId)
+  else if (pressed && document.activeElement === pressed) leaveButton(pressed)
 }
 
 /** What wasn't known yet when the keyboard was held is known: unless it was given it, nothing is to be shown. */
@@ -338,10 +341,20 @@ window.addEventListener(
   'pointerdown',
   ({ target }) => {
     drop()
+    isHeldDown = true
     pressed = target instanceof Element ? target.closest('button:not([role])') : null
   },
   true,
 )
+for (const end of ['pointerup', 'pointercancel', 'dragend']) {
+  window.addEventListener(
+    end,
+    () => {
+      isHeldDown = false
+    },
+    true,
+  )
+}
 window.addEventListener(
   'keydown',
   ({ key }) => {
@@ -358,14 +371,14 @@ window.addEventListener(
     // The button of a menu that has closed takes back what it had.
     if (waiting && !target.closest(KEEPERS) && (id === undefined || id !== gift?.id)) {
       queueMicrotask(() => waiting?.focus({ preventScroll: true }))
-    } else if (target === pressed && !target.closest(KEEPERS)) {
+    } else if (target === pressed && !isHeldDown && !target.closest(KEEPERS)) {
       queueMicrotask(() => leaveButton(target))
     } else if (id !== undefined && offers.get(id)?.element()?.contains(target)) used = target
   },
   true,
 )
 
-/** Nobody types into a button, nor presses it again with a blank, because he has clicked it. */
+/** What a click has opened is gone, and its button has the keyboard again: the first blank would open it anew. */
 function leaveButton(button: Element): void {
   if (document.activeElement !== button || gift) return
   const id = idAround(button)

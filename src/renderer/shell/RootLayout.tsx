@@ -115,7 +115,7 @@ function WorkspaceLayout({ pathname, search }: { pathname: string; search: Recor
               className={cn('flex min-h-0 flex-1', isCovered && 'invisible')}
               inert={isCovered}
             >
-              <div className="contents" data-edit-history="none" id="workspace-sidebar-slot">
+              <div className="contents" id="workspace-sidebar-slot">
                 <WorkspaceSidebar search={canvasSearch} />
               </div>
               {/* The window's buttons lie over whatever is at the right edge. Only children are looked at: with the whole page

@@ -137,11 +137,6 @@ export function WorkspaceSidebar({ search }: { search: CanvasSearch }) {
         data-panel-width={frame.width}
         data-slot="workspace-sidebar"
         style={{ ...sidebarLook(style), width: frame.width }}
-        onKeyDown={event => {
-          const isUndo = (event.ctrlKey || event.metaKey) && ['y', 'z'].includes(shortcutKey(event))
-          // The browser would take back what was typed last, in the note beside the lists.
-          if (isUndo && !(event.target as Element).matches('input')) event.preventDefault()
-        }}
       >
         <div className="draglayer h-(--workspace-header-height) shrink-0" />
         <div className="relative min-h-0 flex-1 overflow-hidden">
