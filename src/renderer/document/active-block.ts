@@ -106,6 +106,13 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
     })
   }
 
+  /** A block that was clicked has the cursor, too: what is typed then would name the document, if that was in the title. */
+  const selectBlock = (id: string): void => {
+    const { doc } = editor.prosemirrorState
+    const position = blockPosition(doc, id)
+    if (position !== undefined) setActiveBlock(id, NodeSelection.create(doc, position + 1))
+  }
+
   const click = (view: EditorView, { target }: MouseEvent): boolean => {
     if (!(target instanceof Element)) return false
     const media = target.closest(MEDIA)
@@ -116,7 +123,7 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
       setActiveBlock(undefined, selection)
       return true
     }
-    if (part) setActiveBlock(block?.dataset.id)
+    if (part) selectBlock(block!.dataset.id!)
     else if (activeId() !== block?.dataset.id) setActiveBlock(undefined)
     return false
   }
@@ -173,6 +180,7 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
 
   return {
     key: 'blockMenuActive',
+    selectBlock,
     /** None when left out. It is no step to undo. */
     setActiveBlock: (id?: string) => setActiveBlock(id),
     prosemirrorPlugins: [

@@ -72,6 +72,37 @@ test('deleting from the title on leaves an empty title', () => {
   expect(shape(editor)).toEqual(['heading', 'paragraph: two'])
 })
 
+const emptyTable = { type: 'table', content: { type: 'tableContent', rows: [{ cells: ['', ''] }] } }
+
+const selectBlock = (editor: DocumentEditor) =>
+  editor.getExtension(blockMenuActive)!.selectBlock(editor.document[1]!.id)
+const selectCells = (editor: DocumentEditor) =>
+  editor.transact(tr => {
+    const first = blockPosition(tr.doc, editor.document[1]!.id)! + 3
+    tr.setSelection(CellSelection.create(tr.doc, first, first + 4))
+  })
+
+test.each<[string, object, (editor: DocumentEditor) => void]>([
+  ['a picture', { type: 'image', props: { url: 'a.png' } }, selectBlock],
+  ['a divider', { type: 'divider' }, selectBlock],
+  ['an empty table', emptyTable, selectCells],
+])('who deletes %s, the only block below the title, goes on writing there', (_, block, select) => {
+  const editor = edit(block as PartialDocumentBlock)
+  editor.mount(document.createElement('div'))
+  onTestFinished(() => editor.unmount())
+  const { prosemirrorView: view } = editor
+  const byKey = () =>
+    view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Backspace' })))
+  for (const remove of [byKey, () => deleteBlocks(editor, editor.document[1]!)]) {
+    select(editor)
+    remove()
+    editor.insertInlineContent('new')
+    expect(shape(editor)).toEqual(['heading: Title', 'paragraph: new'])
+    editor.undo()
+    editor.undo()
+  }
+})
+
 test('the header of a table is switched with its cells still selected', () => {
   const editor = edit(tableBlock)
   const tableStart = blockPosition(editor.prosemirrorState.doc, editor.document[1]!.id)! + 2

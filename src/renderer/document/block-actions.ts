@@ -3,6 +3,7 @@ import { blockPosition } from './block-index.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { changeTable } from './table/change-table.ts'
 import type { TableGrid } from './table/table-content.ts'
+import { lineBelow } from './write-below.ts'
 
 /** What a document's menus do to blocks. Each acts on the selected blocks when the given one is among them. */
 
@@ -94,6 +95,9 @@ export function deleteBlocks(editor: DocumentEditor, block: DocumentBlock): void
       editor.updateBlock(first, { content: [] })
     }
     editor.removeBlocks(removed)
+    // The cursor would go to the title, and the next words would rename the file.
+    const [title, next] = editor.document
+    if (title && !next) editor.setTextCursorPosition(lineBelow(editor, title), 'start')
   })
 }
 

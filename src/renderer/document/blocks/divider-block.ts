@@ -15,7 +15,7 @@ export const createDocumentDividerBlockSpec = createBlockSpec(
       dom.contentEditable = 'false'
       dom.append(document.createElement('hr'))
       dom.draggable = editor.isEditable
-      dom.addEventListener('click', () => editor.getExtension(blockMenuActive)?.setActiveBlock(block.id))
+      dom.addEventListener('click', () => editor.getExtension(blockMenuActive)?.selectBlock(block.id))
       dom.addEventListener('dragstart', event => dragBlock(editor, event, block.id))
       // The text would drag what is selected in it.
       return { dom, stopEvent: (event: Event) => event.type === 'dragstart' }

@@ -1,7 +1,10 @@
 import { createExtension } from '@blocknote/core'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state'
 import { RESOURCE_LOAD } from '../resource-load.ts'
-import { titleOf } from './title-info.ts'
+import { isInTitle, titleOf } from './title-info.ts'
+
+/** Of text in one of the outermost blocks. */
+const TEXT_DEPTH = 3
 
 const keepsTitle = (transaction: Transaction, { doc }: EditorState): boolean => {
   if (!transaction.docChanged || transaction.getMeta(RESOURCE_LOAD)) return true
@@ -28,12 +31,35 @@ export function deleteFromTitle(tr: Transaction): Transaction | undefined {
   return tr.setSelection(TextSelection.create(tr.doc, title.contentStart)).scrollIntoView()
 }
 
+/**
+ * Whoever has deleted the last block below the title goes on writing there, and doesn't name the document anew. A line that
+ * a key has joined to the title takes the cursor along.
+ */
+function keepLineBelow(before: EditorState, { doc, tr }: EditorState): Transaction | undefined {
+  const title = titleOf(doc)
+  if (!title || doc.firstChild!.childCount > 1 || before.doc.firstChild!.childCount === 1) return undefined
+  const { blockContainer, paragraph } = doc.type.schema.nodes
+  tr.insert(title.afterPos, blockContainer!.create(null, paragraph!.create()))
+  const { $from, empty } = before.selection
+  const isJoined = empty && $from.parentOffset === 0 && $from.depth === TEXT_DEPTH
+  return isJoined || isInTitle(before.selection)
+    ? tr
+    : tr.setSelection(TextSelection.create(tr.doc, title.afterPos + 2))
+}
+
 /** A document's title stays its first block, whatever is typed, dropped or pasted. */
 export const protectedDocumentTitle = createExtension(() => ({
   key: 'protectedDocumentTitle',
   prosemirrorPlugins: [
     new Plugin({
       key: new PluginKey('protectedDocumentTitle'),
+      appendTransaction: (transactions, before, after) =>
+        transactions.some(
+          transaction =>
+            transaction.docChanged && !transaction.getMeta(RESOURCE_LOAD) && !transaction.getMeta('history$'),
+        )
+          ? keepLineBelow(before, after)
+          : undefined,
       filterTransaction: keepsTitle,
       props: {
         handleDOMEvents: {
