@@ -21,7 +21,7 @@ import { validateEmbeddedTables } from './agent-block.ts'
 import { editAsAgent } from './agent-edit.ts'
 import { applyBlockInsertTool } from './block-tools.ts'
 import { applyEmbeddedTableTool } from './embedded-table.ts'
-import { keepWords } from './kept-words.ts'
+import { keepWords, withoutRests } from './kept-words.ts'
 import type { TypedBlocks } from './typed-blocks.ts'
 
 /** A call of an agent's on an open document that is ready for it. */
@@ -167,9 +167,10 @@ export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolR
   const { blocks, message, success, ...receipt } = applyBlockInsertTool(before, toolName, args)
   if (!success) return toolFailure(message)
   const changed = { after: blocks, before, updatedId: receipt.updatedBlockId }
-  const kept = keepWords(editor, typed, knownSince(), changed)
+  const after = withoutRests(typed, knownSince(), changed)
+  const kept = keepWords(editor, typed, knownSince(), { ...changed, after })
   const edit = () => {
-    show(editor, kept?.blocks ?? blocks)
+    show(editor, kept?.blocks ?? after)
     kept?.follow?.()
   }
   return change(call, edit, kept ? `${message} ${USER_HAS_WRITTEN}` : message, () => receipt)

@@ -226,3 +226,25 @@ test('what the user writes in a block stays when an agent changes or deletes tha
   await run('blocknote_delete_blocks', { indices: [1, 2] })
   expect(read()).toEqual(['Plan'])
 })
+
+test.each([
+  ['a paragraph', 4, '', ['Written anew', '']],
+  ['a paragraph', 4, 'mine', ['Written anew', 'mine a sentence']],
+  ['a paragraph', 15, 'mine', ['Written anew', 'mine']],
+  ['the document', 4, '', ['Written anew']],
+  ['the document', 15, '', ['Written anew', '']],
+])('who presses Enter while an agent writes %s, at %i, and types “%s” gets no old copy', async (...args) => {
+  const [what, place, typed, expected] = args
+  const { editor, read, run } = await open('# Plan\n\nHalf a sentence\n\nNext\n')
+  await run('blocknote_get_document')
+  const { id } = editor.document[1]!
+  editor.setTextCursorPosition(id, 'start')
+  editor._tiptapEditor.commands.setTextSelection(editor.prosemirrorState.selection.head + place)
+  const { prosemirrorView: view } = editor
+  view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+  if (typed) editor.insertInlineContent(typed)
+  await (what === 'a paragraph'
+    ? run('blocknote_update_block', { blockId: id, content: 'Written anew' })
+    : run('blocknote_update_document', { markdown: '# Plan\n\nWritten anew\n\nNext\n' }))
+  expect(read()).toEqual(['Plan', ...expected, 'Next'])
+})

@@ -64,6 +64,34 @@ export function keepWords(
   }
 }
 
+/**
+ * An agent that changes or deletes a text also means what the Enter key has cut off it since it read that. The words there
+ * go, and the new line stays.
+ */
+export function withoutRests(
+  typed: TypedBlocks,
+  since: number,
+  { after, before, updatedId }: Change,
+): readonly AgentBlock[] {
+  const ids = new Set(after.map(({ id }) => id))
+  const isReworded = (id: string) => {
+    const [old, now] = [before, after].map(blocks => findBlockById(blocks, id))
+    return old !== undefined && now !== undefined && wordsOf(old) !== wordsOf(now)
+  }
+  const changed =
+    updatedId === undefined
+      ? before.flatMap(({ id }) => (id === undefined || ids.has(id) ? [] : id))
+      : [updatedId].filter(isReworded)
+  let blocks = after
+  for (const id of changed.filter(id => !typed.isNew({ id }, since))) {
+    for (const rest of typed.restsOf(id, since)) {
+      const block = findBlockById(blocks, rest)
+      if (block) blocks = replaceBlockInTree(blocks, block, { ...block, content: [] })
+    }
+  }
+  return blocks
+}
+
 /** Brings a selection that is within one block to the same place in another one, which has the same text. */
 function cursorMove(editor: DocumentEditor, fromId: string, toId: string): (() => void) | undefined {
   return editor.transact(({ doc, selection }) => {

@@ -13,6 +13,12 @@ function blockAround(place: ResolvedPos): Node | undefined {
   return undefined
 }
 
+/** The Enter key has only set two parts of a text apart. */
+function isCut($start: ResolvedPos, $end: ResolvedPos): boolean {
+  const isBetweenTexts = $start.parent.isTextblock && $end.parent.isTextblock && !$start.sameParent($end)
+  return isBetweenTexts && $start.doc.textBetween($start.pos, $end.pos, undefined, 'x') === ''
+}
+
 /** Remembers when the user last wrote in each block, for agents that put another text in its place. */
 export class TypedBlocks {
   readonly #editor: DocumentEditor
@@ -20,6 +26,8 @@ export class TypedBlocks {
   readonly #times = new Map<string, number>()
   /** By the blocks whose own text it is. */
   readonly #ownTimes = new Map<string, number>()
+  /** By the blocks that were cut off, from which one and when. */
+  readonly #cuts = new Map<string, { from: string; time: number }>()
 
   constructor(editor: DocumentEditor) {
     this.#editor = editor
@@ -31,21 +39,26 @@ export class TypedBlocks {
     const { doc, docChanged, mapping } = transaction
     // What agents and other programs write is no typing, nor is taking that back.
     if (!docChanged || transaction.getMeta(RESOURCE_LOAD) || transaction.getMeta('history$')) return
-    const blocks = this.#editor._tiptapEditor.state.doc.firstChild!
+    // By now every new block has its id.
+    const shown = this.#editor._tiptapEditor.state.doc
+    const blocks = shown.firstChild!
     const now = performance.now()
     for (const [index, map] of mapping.maps.entries()) {
       const later = mapping.slice(index + 1)
-      map.forEach((_oldStart, _oldEnd, start, end) => {
+      map.forEach((oldStart, oldEnd, start, end) => {
         const [$start, $end] = [doc.resolve(later.map(start, -1)), doc.resolve(later.map(end, 1))]
         // Between two blocks nobody writes: there one has gone.
         const last = $end.depth > 1 ? $end.index(1) : $end.index(1) - 1
+        const wasCut = oldStart === oldEnd && isCut($start, $end)
         for (let place = $start.index(1); place <= Math.min(last, blocks.childCount - 1); place++) {
-          this.#times.set(blocks.child(place).attrs.id, now)
+          const block = blocks.child(place)
+          if (!wasCut || block.textContent === '') this.#times.set(block.attrs.id, now)
         }
-        for (const place of [$start, $end]) {
-          const block = blockAround(place)
-          if (block) this.#ownTimes.set(block.attrs.id, now)
-        }
+        const around = [$start, $end].flatMap(
+          ({ pos }) => blockAround(shown.resolve(Math.min(pos, shown.content.size)))?.attrs.id ?? [],
+        )
+        if (wasCut) this.#cuts.set(around[1], { from: around[0], time: now })
+        else for (const id of around) this.#ownTimes.set(id, now)
       })
     }
   }
@@ -53,6 +66,15 @@ export class TypedBlocks {
   /** Whether the user has written in this very block since. */
   isNew({ id }: { id?: string }, time: number): boolean {
     return id !== undefined && (this.#ownTimes.get(id) ?? 0) > time
+  }
+
+  /** The blocks whose words stood in this one at that time, unless the user has written there since. */
+  restsOf(id: string, time: number): string[] {
+    return [...this.#cuts.keys()].filter(rest => {
+      let cut = this.#cuts.get(rest)
+      while (cut && cut.time > time && cut.from !== id) cut = this.#cuts.get(cut.from)
+      return cut !== undefined && cut.time > time && !this.isNew({ id: rest }, time)
+    })
   }
 
   /** What the user has written in one block stands in another one from now on. */
