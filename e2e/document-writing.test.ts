@@ -182,7 +182,7 @@ test('the outline leads to a heading in a folded part of a long document', async
   await outline.getByRole('button', { name: 'Detail 90' }).click()
   await expect.poll(topOf('Detail 90')).toBe(true)
   await expect.poll(() => outline.locator('[aria-current]').textContent()).toBe('Detail 90')
-  await page.keyboard.press('Escape')
+  await outline.getByRole('button', { exact: true, name: 'Part 90' }).press('Escape')
   await expect.poll(() => outline.isVisible()).toBe(false)
 })
 

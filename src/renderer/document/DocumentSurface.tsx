@@ -13,12 +13,11 @@ import { DocumentLookMenu } from './DocumentLookMenu.tsx'
 import { DocumentTitleMessage } from './DocumentTitleMessage.tsx'
 import { DocumentView } from './DocumentView.tsx'
 import { DEFAULT_LOOK } from './document-look.ts'
-import type { DocumentEditor } from './document-schema.ts'
 import { DocumentSession } from './document-session.ts'
 import { DocumentExportItems } from './export/DocumentExportItems.tsx'
+import { focusText } from './focus-text.ts'
 import { DocumentOutline } from './headings/DocumentOutline.tsx'
 import { hydrateHeadingSections } from './headings/heading-sections.ts'
-import { writeAtEnd } from './write-at-end.ts'
 
 /** A Task of kind `document`: one text with blocks, saved while it is written. */
 export function DocumentSurface({ active, location, tab }: SurfaceProps) {
@@ -98,22 +97,4 @@ function useDrawn({ editor }: DocumentSession, isReady: boolean): boolean {
 
 function historyOf({ editor }: DocumentSession): EditHistory {
   return { element: () => editor.domElement, redo: () => editor.redo(), undo: () => editor.undo() }
-}
-
-/** Letters belong to the text: where the user was in it, else to its first line. A note without a title is named first. */
-function focusText(editor: DocumentEditor): void {
-  const [title, ...body] = editor.document
-  const isInTitle = editor.getTextCursorPosition().block.id === title?.id
-  if (title?.type === 'heading' && isInTitle) {
-    const isNamed = title.content.length > 0
-    const line = isNamed
-      ? body.find(({ type }) => editor.schema.blockSchema[type].content === 'inline')
-      : title
-    if (!line) {
-      writeAtEnd(editor)
-      return
-    }
-    editor.setTextCursorPosition(line, 'start')
-  }
-  editor.focus()
 }

@@ -30,7 +30,6 @@ import { tableEdges } from './table/table-edges.ts'
 import { tableKeys } from './table/table-keys.ts'
 import { textVersion } from './text-version.ts'
 import { typedLinks } from './typed-links.ts'
-import { typingAfterEscape } from './typing-after-escape.ts'
 import { uniqueIds } from './unique-ids.ts'
 import { clickBelowEnd } from './write-at-end.ts'
 import { writeBelow } from './write-below.ts'
@@ -77,5 +76,4 @@ export const documentExtensions = (): Extension[] => [
 export const titledDocumentExtensions = (): Extension[] => [
   headingSectionCollapse(),
   protectedDocumentTitle(),
-  typingAfterEscape(),
 ]

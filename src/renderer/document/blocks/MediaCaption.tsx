@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { useDocumentEditor } from '../use-document-editor.ts'
 
 const stay = (event: React.SyntheticEvent) => event.stopPropagation()
 
@@ -30,14 +29,16 @@ export function MediaCaptionEditor({
   caption,
   kind,
   onClose,
+  onLeave,
   onSave,
 }: {
   caption: string
   kind: string
   onClose: () => void
+  /** The user goes on by keyboard. */
+  onLeave: () => void
   onSave: (caption: string) => void
 }) {
-  const editor = useDocumentEditor()
   const [text, setText] = useState(caption)
   const field = useRef<HTMLInputElement>(null)
   const isDone = useRef(false)
@@ -67,7 +68,7 @@ export function MediaCaptionEditor({
           const { key, nativeEvent } = event
           if (nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return
           finish(() => (key === 'Enter' ? onSave(text) : onClose()))
-          editor.focus()
+          onLeave()
         }}
         onMouseDown={stay}
         onPointerDown={stay}

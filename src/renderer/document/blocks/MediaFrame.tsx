@@ -1,9 +1,11 @@
 import { closeHistory } from 'prosemirror-history'
-import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { blockMenuActive } from '../active-block.ts'
+import { blockPosition } from '../block-index.ts'
 import type { PartialDocumentBlock } from '../document-schema.ts'
 import { dragBlock } from '../dragged-block.ts'
+import { focusText } from '../focus-text.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { ExpandedMedia } from './ExpandedMedia.tsx'
 import { MediaCaption, MediaCaptionEditor } from './MediaCaption.tsx'
@@ -52,7 +54,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
   /** What was done with the pointer is taken back by keyboard, also by who came here from a list. */
   const updateByPointer = (props: Record<string, unknown>) => {
     update(props)
-    editor.focus()
+    focusText(editor)
   }
 
   const startPull = (event: PointerEvent<HTMLButtonElement>, side: 'left' | 'right') => {
@@ -88,6 +90,18 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
       })
     }
     editor.getExtension(blockMenuActive)?.setActiveBlock()
+  }
+
+  /** What is typed next stands below. The double click that has led here may have selected words there. */
+  const goOnBelow = () => {
+    editor.transact(transaction => {
+      const position = blockPosition(transaction.doc, block.id)
+      if (position === undefined) return
+      const end = position + transaction.doc.nodeAt(position)!.nodeSize
+      const place = Selection.near(transaction.doc.resolve(end))
+      transaction.setSelection(place).setMeta('addToHistory', false)
+    })
+    focusText(editor)
   }
 
   const isActive = isHovered || pull !== undefined
@@ -154,6 +168,7 @@ export function MediaFrame({ address, block, children }: MediaFrameProps) {
           caption={caption}
           kind={kind === 'image' ? 'Image' : 'Video'}
           onClose={() => setEditingCaption(false)}
+          onLeave={goOnBelow}
           onSave={text => {
             if (text !== caption) update({ caption: text })
             closeCaption()

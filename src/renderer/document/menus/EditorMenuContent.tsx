@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { DropdownMenuContent } from '../../controls/dropdown-menu.tsx'
+import { focusText } from '../focus-text.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 
 /** A menu over the text. When it closes, the keyboard is back there. */
@@ -11,7 +12,7 @@ export function EditorMenuContent(props: ComponentProps<typeof DropdownMenuConte
       container={editor.portalElement}
       onCloseAutoFocus={event => {
         event.preventDefault()
-        editor.focus()
+        focusText(editor)
       }}
       {...props}
     />
