@@ -371,8 +371,8 @@ window.addEventListener(
     // The button of a menu that has closed takes back what it had.
     if (waiting && !target.closest(KEEPERS) && (id === undefined || id !== gift?.id)) {
       queueMicrotask(() => waiting?.focus({ preventScroll: true }))
-    } else if (target === pressed && !isHeldDown && !target.closest(KEEPERS)) {
-      queueMicrotask(() => leaveButton(target))
+    } else if (target === pressed && !target.closest(KEEPERS)) {
+      if (!isHeldDown) queueMicrotask(() => leaveButton(target))
     } else if (id !== undefined && offers.get(id)?.element()?.contains(target)) used = target
   },
   true,
