@@ -2,6 +2,7 @@ import { createPrintRoot, waitForPrintMedia } from '../../surface/print-root.ts'
 import { loadTypesetter } from '../blocks/inline-math.ts'
 import { PRINT_HYDRATE } from '../blocks/near-view.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { TABLE_OUTLINE } from '../table/table-outline.ts'
 import { printBlocks } from './printed-blocks.ts'
 
 const MEDIA_TIME_MS = 15_000
@@ -73,7 +74,7 @@ function copyOf(source: HTMLElement, container: HTMLElement): HTMLElement {
     'corvana-body-select-all-block',
     'corvana-persistent-selection',
     'document-large-table',
-    'selectedCell',
+    TABLE_OUTLINE,
   ]) {
     for (const element of text.querySelectorAll(`.${name}`)) element.classList.remove(name)
   }

@@ -1,5 +1,6 @@
 import { type EditorState, Plugin, TextSelection } from 'prosemirror-state'
-import { findTable, fixTables, tableEditing } from 'prosemirror-tables'
+import { CellSelection, findTable, fixTables, tableEditing } from 'prosemirror-tables'
+import { outlineCells } from './table-outline.ts'
 
 /** Words are selected from a table to what is beside it. */
 function leadsOverEdge({ selection }: EditorState): boolean {
@@ -22,8 +23,13 @@ export function documentTableEditing(): Plugin {
     },
     props: {
       ...props,
+      decorations: outlineCells,
       handleKeyDown(view, event) {
-        return !leadsOverEdge(view.state) && props!.handleKeyDown!.call(this, view, event)
+        if (leadsOverEdge(view.state)) return false
+        // Where no cell follows, the browser would select something else.
+        const isGrowing = event.shiftKey && event.key.startsWith('Arrow')
+        const isHeld = isGrowing && view.state.selection instanceof CellSelection
+        return props!.handleKeyDown!.call(this, view, event) || isHeld
       },
     },
   })
