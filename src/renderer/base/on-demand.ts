@@ -14,11 +14,6 @@ export function onDemand<Props>(load: () => Promise<ComponentType<Props>>): Comp
   return lazy(() => (loaded ? atOnce(loaded) : loadOnce()))
 }
 
-/** Work that would keep the first who needs it waiting: it is done next, once the user makes a pause. */
-export function inAdvance(work: () => Promise<unknown>): void {
-  notLoaded.unshift(work)
-}
-
 /** React holds back for a third of a second whatever it had to wait for, even for a promise that is settled. */
 function atOnce<Value>(value: Value): Promise<Value> {
   // biome-ignore lint/suspicious/noThenProperty: React asks for nothing more of what it waits for

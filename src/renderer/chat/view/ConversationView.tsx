@@ -3,13 +3,10 @@ import { useLayoutEffect, useRef } from 'react'
 import { type StickToBottomInstance, useStickToBottom } from 'use-stick-to-bottom'
 import { BrandLogo } from '../../controls/brand-logo.tsx'
 import { Button } from '../../controls/button.tsx'
-import { practiseDrawing } from '../../markdown-view/practise-drawing.tsx'
 import { MessageList, type MessageListProps } from './MessageList.tsx'
 import { FollowContext } from './MessageTrace.tsx'
 import { distanceToBottom, useScrollMemory } from './use-scroll-memory.ts'
 import './conversation.css'
-
-practiseDrawing()
 
 export interface ConversationViewProps extends MessageListProps {
   conversationId: string
