@@ -247,6 +247,7 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   await expect.poll(() => page.locator('td[aria-selected="true"]').count()).toBe(0)
 
   // On the head of a column, keys that take something away mean neither its cells nor the table in the note.
+  await page.getByText('After.').click()
   await page.getByRole('button', { name: 'Select the Name column' }).click()
   for (const key of ['Delete', 'Backspace', 'Control+x']) await keyboard.press(key)
 
@@ -254,6 +255,7 @@ test('in a note, cells are copied and taken back as in a file of their own', asy
   await page.getByRole('button', { name: 'Row actions' }).first().click()
   await keyboard.press('Delete')
   await expect.poll(names).toEqual(['Ben'])
+  expect(read()).toContain('After.')
 })
 
 test('a title that another file has gives way to the name of the own one', async () => {

@@ -102,6 +102,10 @@ test('letters after turning to a table name and fill nothing until a cell is cho
     expect(await title.inputValue()).toBe('Plan')
     expect(await columnOf(page, 1)).toEqual(['Anna', 'Ben'])
     await title.click()
+    await page.getByRole('button', { name: 'Select the Name column' }).click()
+    await page.keyboard.type('ghi')
+    expect(await title.inputValue()).toBe('Plan')
+    await title.click()
     await page.keyboard.press('Control+1')
     await title.waitFor({ state: 'hidden' })
   }

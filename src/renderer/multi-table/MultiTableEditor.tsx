@@ -181,7 +181,7 @@ export function MultiTableEditor(props: MultiTableEditorProps) {
       onKeyDown={followKey}
       onPointerDown={followPress}
     >
-      <div>
+      <div data-multi-table-head="">
         <EditorToolbar
           canManageViews={props.canManageViews}
           editor={editor}

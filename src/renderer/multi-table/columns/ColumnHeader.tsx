@@ -40,7 +40,11 @@ export function ColumnHeader(props: ColumnHeaderProps) {
           className="group/header flex h-full w-full min-w-0 items-center gap-1.5 px-2"
           data-multi-table-column-drag-handle=""
           onClick={event => {
-            if (isOwn(event)) props.onSelect()
+            if (!isOwn(event)) return
+            props.onSelect()
+            // Neither a cell nor a text around the table is meant by the keys that follow a press here.
+            const table = event.currentTarget.closest<HTMLElement>('[data-multi-table-editor]')
+            if (event.detail > 0) table?.focus({ preventScroll: true })
           }}
           onDoubleClick={event => {
             if (isOwn(event)) openEditor()
