@@ -380,6 +380,17 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
   await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
   expect(await page.locator('body').count()).toBe(1)
 
+  // One that is larger than the screen can be closed all the same.
+  await application.main(({ BrowserWindow }) => {
+    const parent = BrowserWindow.getAllWindows()[0]!
+    void new BrowserWindow({ parent, width: 900, height: 760 }).loadURL(
+      'data:text/html,<title>Sign in</title>',
+    )
+  })
+  await viewer.getByText('Sign in').waitFor()
+  await viewer.getByRole('button', { name: 'Close window' }).last().click()
+  await expect.poll(() => viewer.locator('canvas').count()).toBe(1)
+
   // A caret blinks, but not for hours.
   await page.locator('#text').focus()
   const sent: string[] = []

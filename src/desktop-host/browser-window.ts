@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { NativeImage } from './native-image.ts'
 import { PreventableEvent } from './preventable-event.ts'
-import { WORK_AREA } from './screen.ts'
+import { SCREEN, TITLE_BAR_HEIGHT, WORK_AREA } from './screen.ts'
 import { refuseTheRest, retire } from './unavailable.ts'
 import { type Rectangle, refuseFractions, View } from './view.ts'
 import { WebContents, type WebPreferences } from './web-contents.ts'
@@ -55,8 +55,8 @@ export class BrowserWindow extends EventEmitter {
     const { width = 800, height = 600 } = options
     const { x = Math.round((WORK_AREA.width - width) / 2), y = Math.round((WORK_AREA.height - height) / 2) } =
       options
-    this.#bounds = this.#normalBounds = { x, y, width, height }
-    this.webContents = options.webContents ?? new WebContents(options.webPreferences ?? {}, { width, height })
+    this.#bounds = this.#normalBounds = this.#inReach({ x, y, width, height })
+    this.webContents = options.webContents ?? new WebContents(options.webPreferences ?? {}, this.#bounds)
     this.#focusedPage = this.webContents
     if (options.transparent) this.webContents.setTransparent()
     this.webContents.focusOwner = this
@@ -171,9 +171,10 @@ export class BrowserWindow extends EventEmitter {
   setBounds(wanted: Partial<Rectangle>): void {
     refuseFractions(wanted)
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity } = this.#options
-    const next = { ...this.#bounds, ...wanted }
-    next.width = Math.min(Math.max(next.width, minWidth), maxWidth)
-    next.height = Math.min(Math.max(next.height, minHeight), maxHeight)
+    const size = { ...this.#bounds, ...wanted }
+    size.width = Math.min(Math.max(size.width, minWidth), maxWidth)
+    size.height = Math.min(Math.max(size.height, minHeight), maxHeight)
+    const next = this.#inReach(size)
     const { x, y, width, height } = this.#bounds
     const resized = width !== next.width || height !== next.height
     const moved = x !== next.x || y !== next.y
@@ -184,6 +185,18 @@ export class BrowserWindow extends EventEmitter {
     if (resized || moved) tellLayout()
     if (resized) this.emit('resize')
     if (moved) this.emit('move')
+  }
+  /** As desktops do: whoever sees the title bar can move and close the window. */
+  #inReach({ x, y, width, height }: Rectangle): Rectangle {
+    // The application's first one fills the screen.
+    if (!SCREEN.isSeen || !this.isFramed || !this.getParentWindow()) return { x, y, width, height }
+    const room = { width: WORK_AREA.width, height: WORK_AREA.height - TITLE_BAR_HEIGHT }
+    return {
+      x: width > room.width ? 0 : Math.min(Math.max(x, 100 - width), room.width - 100),
+      y: height > room.height ? TITLE_BAR_HEIGHT : Math.min(Math.max(y, TITLE_BAR_HEIGHT), WORK_AREA.height),
+      width: Math.min(width, room.width),
+      height: Math.min(height, room.height),
+    }
   }
   setContentBounds = (bounds: Rectangle): void => this.setBounds(bounds)
   setSize = (width: number, height: number): void => this.setBounds({ width, height })

@@ -41,6 +41,6 @@ onOpenedTarget(async (wanted, target) => {
   const preferences = { session: opener.session, ...options.webPreferences }
   const page = new WebContents(preferences, { width, height }, target)
   const window = new BrowserWindow({ ...size, ...options, webContents: page })
-  page.resizeTo({ width, height })
+  page.resizeTo(window.getContentBounds())
   opener.emit('did-create-window', window, { ...details, options })
 })

@@ -3,6 +3,8 @@ import type { Rectangle } from './view.ts'
 
 /** The screen that windows lie on. Whoever shows them to a person makes it as large and as dense as it is seen. */
 export const WORK_AREA: Rectangle = { x: 0, y: 0, width: 1920, height: 1080 }
+/** Of those that the desktop draws above a window. */
+export const TITLE_BAR_HEIGHT = 30
 export const SCREEN = {
   /** How many points lie side by side where a page counts one. */
   density: 1,

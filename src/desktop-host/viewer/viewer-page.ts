@@ -1,3 +1,4 @@
+import { TITLE_BAR_HEIGHT } from '../screen.ts'
 import { FAREWELL, type Layer, type Told } from './messages.ts'
 import { createConnection } from './page-connection.ts'
 import { createDrawing } from './page-drawing.ts'
@@ -231,7 +232,7 @@ export const viewerPage = {
   #keyboard { position: fixed; left: 0; top: 0; width: 1px; height: 1px; opacity: 0; border: 0; padding: 0; resize: none; pointer-events: none }
   .layer { position: absolute }
   .layer canvas { position: absolute; left: 0; top: 0 }
-  .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: 30px; padding: 0 6px 0 12px;
+  .layer header { position: absolute; left: 0; right: 0; bottom: 100%; display: flex; align-items: center; gap: 8px; height: ${TITLE_BAR_HEIGHT}px; padding: 0 6px 0 12px;
     cursor: default; user-select: none; background: #f2f2f2; border: 1px solid #dedede; border-bottom: 0; border-radius: 8px 8px 0 0; box-sizing: border-box }
   .layer:has(header) { background: #fff; box-shadow: 0 0 0 1px #dedede, 0 12px 40px rgb(0 0 0 / 25%) }
   .layer header span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; font-weight: 600 }

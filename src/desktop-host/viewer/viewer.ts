@@ -67,7 +67,11 @@ pageSetup.current = (page, session) =>
 /** The one that fills the viewer; others lie over it. */
 const mainWindow = () => BrowserWindow.getAllWindows().find(window => !window.getParentWindow())
 
-const fillViewer = () => mainWindow()?.setBounds(WORK_AREA)
+const fillViewer = () => {
+  mainWindow()?.setBounds(WORK_AREA)
+  // The others stay within it.
+  for (const window of BrowserWindow.getAllWindows()) window.setBounds({})
+}
 
 app.on('browser-window-created', (_event, window: BrowserWindow) => {
   if (window !== mainWindow()) return
