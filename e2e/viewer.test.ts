@@ -395,13 +395,19 @@ test('a window over another gets its own clicks, and an idle one sends nothing',
   await page.locator('#text').focus()
   const sent: string[] = []
   socket.on('framesent', ({ payload }) => sent.push(String(payload)))
-  // What has changed until now may still be on its way.
-  for (let second = 0; second === 0 || (sent.length > 0 && second < 15); second++) {
-    await viewer.waitForTimeout(500)
-    sent.length = 0
-    await viewer.waitForTimeout(1000)
+  /** What has changed until now may still be on its way. */
+  const rest = async (longest: number) => {
+    for (let second = 0; second === 0 || (sent.length > 0 && second < longest); second++) {
+      await viewer.waitForTimeout(500)
+      sent.length = 0
+      await viewer.waitForTimeout(1000)
+    }
+    return sent
   }
-  expect(sent).toEqual([])
+  expect(await rest(15)).toEqual([])
+  // And not because the browser has another size.
+  for (const width of [800, 700]) await viewer.setViewportSize({ width, height: 500 })
+  expect(await rest(3)).toEqual([])
 })
 
 /** A connection of somebody else's, which sends these lines and then nothing more. Resolves to the first line of the answer. */

@@ -143,7 +143,7 @@ function wayHere(address: string): string {
 }
 
 /** One after another: what is pasted must be there before the key that pastes it. */
-let taking = Promise.resolve()
+let taking: Promise<unknown> = Promise.resolve()
 
 worker.on('message', (message: FromWorker) => {
   switch (message.type) {
@@ -161,6 +161,7 @@ worker.on('message', (message: FromWorker) => {
       isSeen = true
       pictures.start()
       desktop.repeat()
+      keepCaretBlinking()
       void clipboard.follow()
       return
     case 'done':
@@ -168,7 +169,8 @@ worker.on('message', (message: FromWorker) => {
       if (message.event.type === 'drawn') return pictures.drawn(message.event.page, message.event.number)
       taking = taking
         .then(() => take(message.event))
-        .then(keepCaretBlinking)
+        // Whoever only moves or zooms the browser doesn't write.
+        .then(() => message.event.type === 'size' || keepCaretBlinking())
         .catch(error => console.error('The viewer failed:', error))
       return
     case 'close':
