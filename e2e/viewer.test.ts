@@ -245,6 +245,37 @@ test('something can be dragged within a page', async () => {
   await expect.poll(() => page.textContent('#to')).toBe('this')
 })
 
+test('files from the desktop arrive as they are', async () => {
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<p id="here">here</p>')
+    const here = document.getElementById('here')!
+    here.ondragover = event => event.preventDefault()
+    here.ondrop = async event => {
+      event.preventDefault()
+      const files = [...event.dataTransfer!.files]
+      here.title = files.map(file => window.bridge.pathOf(file)).join()
+    }
+  })
+  const [x, y] = await placeOf('#here')
+  await viewer.evaluate(
+    ([clientX, clientY]) => {
+      const dataTransfer = new DataTransfer()
+      // More than one piece, and none at all.
+      dataTransfer.items.add(new File([new Uint8Array(2_500_000).fill(7)], 'Größe 100 %.bin'))
+      dataTransfer.items.add(new File([], 'empty'))
+      document
+        .querySelector('canvas')!
+        .dispatchEvent(new DragEvent('drop', { bubbles: true, clientX, clientY, dataTransfer }))
+    },
+    [x, y] as const,
+  )
+  const paths = async () => (await page.getAttribute('#here', 'title'))?.split(',') ?? []
+  await expect.poll(paths).toHaveLength(2)
+  const files = await paths()
+  expect(files.map(file => path.basename(file))).toEqual(['Größe 100 %.bin', 'empty'])
+  expect(files.map(file => readFileSync(file).filter(byte => byte === 7).length)).toEqual([2_500_000, 0])
+})
+
 test('menus, questions and the choice of files are the desktop’s part', async () => {
   await application.main(({ BrowserWindow, Menu }) => {
     const { webContents } = BrowserWindow.getAllWindows()[0]!
