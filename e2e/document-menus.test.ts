@@ -96,7 +96,7 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await expect.poll(saved).toBe('# Plan\n\n- [ ] One.\n\nTwo.\n')
   await openMenu('One.')
   await page.getByText('To-do list').waitFor()
-  await page.keyboard.press('Control+d')
+  await page.getByRole('menuitem', { name: 'Duplicate' }).click()
   await expect.poll(saved).toBe('# Plan\n\n- [ ] One.\n- [ ] One.\n\nTwo.\n')
   await openMenu('Two.')
   await page.keyboard.press('Delete')

@@ -11,13 +11,7 @@ import {
   TextSelection,
 } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import {
-  copyBlocks,
-  type DocumentBlock,
-  deleteBlocks,
-  duplicateBlocks,
-  insertLineBeside,
-} from './block-actions.ts'
+import { copyBlocks, deleteBlocks } from './block-actions.ts'
 import { blockBesideCursor } from './block-beside-cursor.ts'
 import { blockPosition } from './block-index.ts'
 import type { DocumentEditor } from './document-schema.ts'
@@ -33,7 +27,7 @@ interface ActiveBlock {
 
 const key = new PluginKey<ActiveBlock>('blockMenuActive')
 
-/** Sent on the editor's `portalElement`, where menus stand, once a key has removed or changed the active block. */
+/** Sent on the editor's `portalElement`, where menus stand, once a key has removed the active block. */
 export const ACTIVE_BLOCK_DELETED = 'block-menu-active-block-deleted'
 
 const MEDIA_TYPES = new Set(['image', 'video'])
@@ -82,16 +76,6 @@ export function selectionAwayFrom({ doc, selection }: EditorState): Selection {
     }
   }
   return new AllSelection(doc)
-}
-
-/** What the keys that a block's menu names do with it. In a text they have a meaning of their own. */
-function actionOf({ altKey, ctrlKey, key, metaKey, shiftKey }: KeyboardEvent) {
-  if (key === 'Delete' || key === 'Backspace') return deleteBlocks
-  if (altKey || !(ctrlKey || metaKey)) return undefined
-  if (!shiftKey && key.toLowerCase() === 'd') return duplicateBlocks
-  if (!shiftKey || (key !== 'ArrowUp' && key !== 'ArrowDown')) return undefined
-  return (editor: DocumentEditor, block: DocumentBlock) =>
-    insertLineBeside(editor, block, key === 'ArrowUp' ? 'before' : 'after')
 }
 
 export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor: BlockNoteEditor }) => {
@@ -151,10 +135,9 @@ export const blockMenuActive = createExtension(({ editor: anyEditor }: { editor:
       copyBlocks(editor, block)
       return true
     }
-    const act = actionOf(event)
-    if (!act) return false
+    if (event.key !== 'Delete' && event.key !== 'Backspace') return false
     event.preventDefault()
-    act(editor, block)
+    deleteBlocks(editor, block)
     setActiveBlock(undefined)
     editor.portalElement?.dispatchEvent(new Event(ACTIVE_BLOCK_DELETED))
     return true
