@@ -16,7 +16,7 @@ import { headingEnter } from './headings/heading-keys.ts'
 import { headingSectionCollapse } from './headings/heading-sections.ts'
 import { protectedDocumentTitle } from './headings/protected-title.ts'
 import { orderedListMarker } from './lists/list-markers.ts'
-import { lastingNesting, leaveNestedList } from './lists/nesting.ts'
+import { lastingNesting } from './lists/nesting.ts'
 import { longDocument } from './long-document.ts'
 import { highlightKey } from './menus/highlight-key.ts'
 import { lastingMenu } from './menus/lasting-menu.ts'
@@ -54,7 +54,6 @@ export const documentExtensions = (): Extension[] => [
   highlightKey(),
   lastingMenu(),
   lastingNesting(),
-  leaveNestedList(),
   linksFollowedOnce(),
   longDocument(),
   quietTableHandles(),

@@ -1,7 +1,6 @@
 import type { EditorState } from 'prosemirror-state'
 import { fenceOf } from '../blocks/block-kinds.ts'
 import { isListItemType } from '../blocks/document-defaults.ts'
-import type { PartialDocumentBlock } from '../document-schema.ts'
 import { keyExtension } from '../key-extension.ts'
 
 /** Markdown keeps what is nested in these. Below anything else it would stand beside it after the next opening. */
@@ -13,26 +12,6 @@ export function canNestSelection({ selection: { $from, $to } }: EditorState): bo
   const above = range && range.startIndex > 0 ? range.parent.child(range.startIndex - 1) : undefined
   return above?.firstChild != null && hasPlaceInside(above.firstChild.type.name)
 }
-
-const ITEMS_OF_LISTS = ['bulletListItem', 'checkListItem', 'numberedListItem']
-
-/** Enter in an empty item that is nested goes on with the list around it. The kit would make a paragraph inside. */
-export const leaveNestedList = keyExtension(
-  'leaveNestedList',
-  (editor, { editable, state }, { altKey, ctrlKey, key, metaKey, shiftKey }) => {
-    const { empty, $from } = state.selection
-    const isPlain = !(altKey || ctrlKey || metaKey || shiftKey)
-    if (key !== 'Enter' || !isPlain || !editable || !empty || $from.parent.childCount > 0) return false
-    const { block, parentBlock } = editor.getTextCursorPosition()
-    if (!parentBlock || ![block, parentBlock].every(({ type }) => ITEMS_OF_LISTS.includes(type))) return false
-    editor.transact(() => {
-      editor.unnestBlock()
-      editor.updateBlock(block.id, { type: parentBlock.type } as PartialDocumentBlock)
-    })
-    return true
-  },
-  ['default'],
-)
 
 /** The Tab key indents only where that stays. It never leaves the text: Escape does. */
 export const lastingNesting = keyExtension(
