@@ -62,12 +62,10 @@ test.each<[string, string[], string[]]>([
   expect(blocksToStoredMarkdown(editor).trim()).toBe(['# Plan', ...after].join('\n\n'))
 })
 
-test('Tab goes through a table and makes the next row, and Enter leads out of it', () => {
-  const editor = open(`# Plan\n\n${table('| a | {}b |')}\n\nEnd`)
+test('Tab and Enter lead through a table, and stay in its last cell', () => {
+  const editor = open(`# Plan\n\n${table('| a | {}b |', '| c | d |')}\n\nEnd`)
+  for (const key of ['Enter', 'Enter', 'Tab', 'Tab']) press(editor, key)
+  editor.insertInlineContent('e')
   press(editor, 'Tab')
-  editor.insertInlineContent('c')
-  press(editor, 'Enter')
-  editor.insertInlineContent('below')
-  const rows = table('| a | b |', '| c |  |')
-  expect(blocksToStoredMarkdown(editor).trim()).toBe(`# Plan\n\n${rows}\n\nbelow\nEnd`)
+  expect(blocksToStoredMarkdown(editor).trim()).toBe(`# Plan\n\n${table('| a | b |', '| c | e |')}\n\nEnd`)
 })
