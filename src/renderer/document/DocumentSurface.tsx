@@ -67,7 +67,7 @@ export function DocumentSurface({ active, location, tab }: SurfaceProps) {
             )}
             {/* Shown while it is filled, a long text would be laid out twice. */}
             <DocumentView
-              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-none px-12' : 'max-w-3xl'} ${status === 'loading' ? 'hidden' : ''}`}
+              className={`document-font-${look.font} mx-auto py-8 select-text ${look.isWide ? 'max-w-5xl' : 'max-w-3xl'} ${status === 'loading' ? 'hidden' : ''}`}
               editor={session.editor}
             />
             <DocumentTitleMessage container={scrollContainerRef} session={session} />
