@@ -3,7 +3,6 @@ import type { Node } from 'prosemirror-model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import { blocksIn, changedRange } from './changed-blocks.ts'
-import { titleOf } from './headings/title-info.ts'
 
 const key = new PluginKey<DecorationSet>('documentPlaceholders')
 
@@ -20,14 +19,13 @@ const placeholderAt = (position: number, content: Node, text: string): Decoratio
   Decoration.node(position, position + content.nodeSize, { 'data-placeholder': text }, { placeholder: text })
 
 function update(drawn: DecorationSet, document: Node, from: number, to: number): DecorationSet {
-  const titleId = titleOf(document)?.id
   const added: Decoration[] = []
   const removed: Decoration[] = []
   for (const { node, position } of blocksIn(document, from, to)) {
     const content = node.firstChild!
     const start = position + 1
     const isEmpty = content.isTextblock && content.content.size === 0
-    const text = node.attrs.id === titleId ? 'Untitled' : PLACEHOLDERS[content.type.name]
+    const text = PLACEHOLDERS[content.type.name]
     const old = drawn.find(start, start + content.nodeSize)
     if (isEmpty && text) {
       if (old.length === 1 && old[0]!.spec.placeholder === text) continue
