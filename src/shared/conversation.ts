@@ -75,7 +75,6 @@ export const PdfAttachmentRefSchema = z.object({
   fileName: attachmentFileName,
   mediaType: z.literal('application/pdf'),
 })
-export type PdfAttachmentRef = z.infer<typeof PdfAttachmentRefSchema>
 
 /** Any attached file that is neither an image nor a PDF. */
 export const FileAttachmentRefSchema = z.object({

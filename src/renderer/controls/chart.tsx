@@ -1,5 +1,5 @@
 import { type ComponentProps, type CSSProperties, createContext, type ReactNode, useContext } from 'react'
-import { Legend, ResponsiveContainer, Tooltip } from 'recharts'
+import { ResponsiveContainer, Tooltip } from 'recharts'
 import { cn } from './cn.ts'
 
 /** Label and colour of each series, by the name of the data field that it draws. */
@@ -81,27 +81,6 @@ export function ChartTooltipContent({
               {typeof series.value === 'number' ? series.value.toLocaleString() : String(series.value)}
             </span>
           </div>
-        )
-      })}
-    </div>
-  )
-}
-
-export const ChartLegend = Legend
-
-export function ChartLegendContent({ payload }: { payload?: readonly ChartSeries[] }) {
-  const config = useContext(ChartConfigContext)
-  return (
-    <div className="flex flex-wrap items-center justify-center gap-4 pt-2 text-muted-foreground">
-      {payload?.map(series => {
-        const name = String(series.dataKey ?? series.value)
-        return (
-          <span key={name} className="flex items-center gap-1.5">
-            {config[name]?.icon ?? (
-              <span className="size-2 rounded-sm" style={{ backgroundColor: series.color }} />
-            )}
-            {config[name]?.label ?? name}
-          </span>
         )
       })}
     </div>

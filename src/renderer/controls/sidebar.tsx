@@ -94,31 +94,3 @@ export function SidebarMenuButton({
     />
   )
 }
-
-/** A small button at the end of an entry; it shows while the pointer or the focus is in the entry. */
-export function SidebarMenuAction({ className, type = 'button', ...props }: ComponentProps<'button'>) {
-  return (
-    <button
-      data-slot="sidebar-menu-action"
-      type={type}
-      className={cn(
-        'focus-ring-inset absolute top-1 right-1 flex size-5 items-center justify-center rounded-sm opacity-0',
-        'text-sidebar-foreground/70 hover:bg-sidebar-foreground/10 hover:text-sidebar-foreground',
-        'focus-visible:opacity-100 group-focus-within/item:opacity-100 group-hover/item:opacity-100 data-[state=open]:opacity-100',
-        "[&_svg:not([class*='size-'])]:size-3.5",
-        className,
-      )}
-      {...props}
-    />
-  )
-}
-
-export function SidebarMenuBadge({ className, ...props }: ComponentProps<'span'>) {
-  return (
-    <span
-      data-slot="sidebar-menu-badge"
-      className={cn('ml-auto shrink-0 text-sidebar-foreground/70 text-xs tabular-nums', className)}
-      {...props}
-    />
-  )
-}

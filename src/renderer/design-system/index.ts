@@ -6,6 +6,4 @@ export const loadDesignSystemSurface = () =>
 export const loadComponentTreeRenderer = () =>
   import('./tree/ComponentTreeRenderer.tsx').then(({ ComponentTreeRenderer }) => ComponentTreeRenderer)
 
-export { REGISTRY_THEME_TOKENS, REGISTRY_THEME_VARIABLES } from './registry-data.ts'
-export type { ComponentTreeRendererProps } from './tree/ComponentTreeRenderer.tsx'
 export type { ComponentInteractionState } from './tree/interaction.ts'

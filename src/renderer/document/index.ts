@@ -12,5 +12,4 @@ export const loadLiveDocument = () => import('./live-document.ts')
 /** Agents' tools on a document's blocks, wherever those are kept. */
 export const loadBlockTools = () => import('./agent/index.ts')
 
-export { isAllowedLinkAddress } from './blocks/link-address.ts'
 export * from './blocks/link-preview.ts'

@@ -6,7 +6,7 @@ import { createDocumentEditor, type DocumentEditor } from './document-schema.ts'
 import { followLink } from './follow-link.ts'
 import { tellSelectedBody } from './selection/body-selection.ts'
 
-export { type DocumentPlace, documentPlaceOf } from './document-place.ts'
+export { documentPlaceOf } from './document-place.ts'
 
 interface LiveEditorOptions {
   /** Its first block is a title that stays. */

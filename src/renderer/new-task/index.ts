@@ -1,2 +1,2 @@
 export { NewTaskPage } from './NewTaskPage.tsx'
-export { isHttpUrl, parseTypedAddress } from './typed-address.ts'
+export { parseTypedAddress } from './typed-address.ts'

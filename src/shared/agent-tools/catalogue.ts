@@ -20,8 +20,6 @@ export const TOOL_FAMILIES = {
   workspace: WORKSPACE_TOOLS,
 } as const satisfies Record<ToolFamily, readonly AgentToolDefinition[]>
 
-export const TOOL_SERVER = { name: 'corvana', version: '1.0.0' } as const
-
 export const ALL_TOOLS: readonly AgentToolDefinition[] = Object.values(TOOL_FAMILIES).flat()
 const toolsByName = new Map(ALL_TOOLS.map(tool => [tool.name, tool]))
 

@@ -1,7 +1,6 @@
 export * from './agent-blocks.ts'
 export type { BlockType } from './block-types.ts'
 export {
-  type FrontMatterParts,
   joinFrontMatter,
   splitDocumentHead,
   splitFrontMatter,
@@ -10,7 +9,6 @@ export { markdownDigest } from './markdown-digest.ts'
 export { ASSET_URL_PREFIX, isRelativeMediaPath, isSupportedMediaUrl } from './media-address.ts'
 export {
   ensureMarkdownTitle,
-  escapeMarkdownTitle,
   isPlaceholderDocumentTitle,
   isTitledAsFile,
   isUntouchedDocument,
@@ -21,8 +19,6 @@ export {
 export {
   appendTrailers,
   type ColumnWidth,
-  type DocumentColorState,
-  type DocumentTableWidthState,
   isColumnWidth,
   type StoredDocumentParts,
   splitTrailers,

@@ -48,7 +48,6 @@ const FieldSourceSchema = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('manual') }),
   z.strictObject({ kind: z.literal('system'), property: z.literal('created-time') }),
 ])
-export type MultiTableFieldSource = z.infer<typeof FieldSourceSchema>
 
 /** One field by its shape alone; what a field may combine is checked with the whole document. */
 export const MULTI_TABLE_FIELD_SCHEMA = z.strictObject({

@@ -1,5 +1,5 @@
 export * from './attachment-list.ts'
-export { cellSearchText, cellValueText, normalizeSearchText } from './cell-text.ts'
+export { cellSearchText } from './cell-text.ts'
 export * from './cell-value.ts'
 export { localDayStart, readDate } from './date-reading.ts'
 export * from './default-document.ts'
@@ -10,22 +10,8 @@ export * from './field-types.ts'
 export * from './filter-operators.ts'
 export * from './filters.ts'
 export {
-  convertV2CellValue,
-  convertV2ToV3,
-  isOptionFieldType,
-  migrateFieldToV3,
-  migrateMislabeledV3,
-  migrateMultiTableV1,
-  migrateMultiTableV2,
-  parseV1MultiSelect,
-  uniqueLegacyOptions,
-} from './legacy-document.ts'
-export {
   assignOptionColors,
-  hashedOptionColor,
-  MULTI_TABLE_OPTION_COLORS,
   type MultiTableOptionColor,
-  type OptionColorMap,
   optionColorOf,
   PRINTED_OPTION_COLORS,
 } from './option-colors.ts'
@@ -35,5 +21,4 @@ export * from './parse-outcome.ts'
 export * from './prefixed-id.ts'
 export { serializeMultiTableDocument, storableMultiTableDocument } from './serialized-document.ts'
 export { compareCellValues, sortMultiTableRows } from './sorts.ts'
-export { recoverUnknownFieldTypes } from './unknown-field-types.ts'
-export { isTruthyText, normalizeStringList, numberFromText, uniqueStringsOf } from './value-reading.ts'
+export { normalizeStringList } from './value-reading.ts'

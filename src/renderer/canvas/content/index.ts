@@ -13,19 +13,9 @@
  * A shape that isn't scaled draws `EmbeddedShapeToolbar` and `EmbeddedShapeFullScreen` itself.
  */
 
-export { contextNodeContents } from './context/context-node-contents.ts'
 export { EmbeddedShapeFullScreen, keepWheel, keptFromCanvas } from './frame/EmbeddedShapeFullScreen.tsx'
-export { EmbeddedShapeToolbar, type EmbeddedShapeToolbarProps } from './frame/EmbeddedShapeToolbar.tsx'
+export { EmbeddedShapeToolbar } from './frame/EmbeddedShapeToolbar.tsx'
 export { EmbeddedShapeUtil } from './frame/EmbeddedShapeUtil.ts'
-export { EmbeddedSurface, getScaledContentStyle } from './frame/EmbeddedSurface.tsx'
-export { startEditingShape, stopEditingShape } from './frame/editing-shape.ts'
-export {
-  clientToPagePoint,
-  consumeCanvasEvent,
-  moveEmbeddedShape,
-  moveShapeToPagePoint,
-  reparentDraggedShape,
-} from './frame/move-embedded-shape.ts'
-export { resizeScaledShape, type ScaledCanvasShape } from './frame/resize-scaled-shape.ts'
-export { useSurfaceInput } from './frame/surface-input.ts'
+export { getScaledContentStyle } from './frame/EmbeddedSurface.tsx'
+export { moveEmbeddedShape } from './frame/move-embedded-shape.ts'
 export { type EmbeddedShapeState, useEmbeddedShape } from './frame/use-embedded-shape.ts'

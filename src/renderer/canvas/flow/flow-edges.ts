@@ -25,7 +25,6 @@ export type FlowEdgeShape = Extract<TLShape, { type: 'flow-edge' }>
 export type FlowEdgeBinding = Extract<TLBinding, { type: 'flow-edge' }>
 
 export const FLOWCHART_HANDLE_SIDES = ['top', 'right', 'bottom', 'left'] as const
-export type FlowchartSide = (typeof FLOWCHART_HANDLE_SIDES)[number]
 
 export const flowEdgeProps = (
   source: TLShapeId,
