@@ -11,8 +11,8 @@ import { KeyedQueue } from '../../shared/queue.ts'
 import { isNotFound } from '../base/file-errors.ts'
 import { readFileText } from '../base/read-file.ts'
 import { isNewerRecord, NewerRecordError } from '../base/stored-json.ts'
-import { projectDataDirectoryOf, resolveProjectDataPath } from '../base/workspace-paths.ts'
-import { writeProjectRecord } from '../project/project-directory.ts'
+import { resolveProjectDataPath } from '../base/workspace-paths.ts'
+import { conversationsFolderOf, writeProjectRecord } from '../project/project-directory.ts'
 import { type ConversationSaveDecision, decideConversationSave } from './conversation-revision.ts'
 
 /** Older versions allowed any id. Such a conversation gets a new one before it can be opened. */
@@ -144,10 +144,6 @@ export async function readConversationFolder(workspacePath: string): Promise<Con
 export async function removeConversationFile(workspacePath: string, id: string): Promise<void> {
   const filePath = await conversationFilePath(workspacePath, id)
   await withConversationFileLock(filePath, () => rm(filePath, { force: true }))
-}
-
-function conversationsFolderOf(workspacePath: string): string {
-  return path.join(projectDataDirectoryOf(workspacePath), 'sessions', 'conversations')
 }
 
 function parseJson(text: string): unknown {

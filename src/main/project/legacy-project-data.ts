@@ -6,7 +6,7 @@ import { renameExclusively } from '../base/exclusive-copy.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { UserError } from '../base/user-error.ts'
 import { projectDataDirectoryOf } from '../base/workspace-paths.ts'
-import { createProjectFolder, entryOf, readManifest } from './project-directory.ts'
+import { conversationsFolderOf, createProjectFolder, entryOf, readManifest } from './project-directory.ts'
 import type { ProjectManifest } from './project-records.ts'
 
 /** Early versions kept a project's data in a visible folder of this name. */
@@ -110,7 +110,7 @@ export async function migrateLegacySessionFiles(workspacePath: string): Promise<
   if (index) await moveIfMissing(legacyIndex, path.join(sessions, 'index.json'))
   if (!conversations?.isDirectory()) return
 
-  const target = path.join(sessions, 'conversations')
+  const target = conversationsFolderOf(workspacePath)
   if (!(await entryOf(target))) {
     await renameWhenFree(legacyConversations, target)
     return

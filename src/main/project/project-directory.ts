@@ -25,6 +25,10 @@ import { type ProjectManifest, ProjectManifestSchema } from './project-records.t
 
 const STATE_ELSEWHERE = 'Corvana project state points outside the project workspace.'
 
+export function conversationsFolderOf(workspacePath: string): string {
+  return path.join(projectDataDirectoryOf(workspacePath), 'sessions', 'conversations')
+}
+
 /** Where the store's own records lie; none of them may lead out of the data directory. */
 const LAYOUT = [
   'project.json',

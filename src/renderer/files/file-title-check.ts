@@ -15,24 +15,30 @@ export async function readNamesBeside(filePath: string, rootPath: string): Promi
   }
 }
 
+/** Judges what somebody wants to call a file, or a folder, whose names beside it are known. */
+export function checkNewName(
+  path: string,
+  value: string,
+  siblings: readonly { name: string }[],
+  kind: 'directory' | 'file' = 'file',
+): FileNameCheck {
+  return checkEntryName({
+    currentName: lastPathSegment(path),
+    fileType: kind === 'file' ? fileTypeFromName(path) : undefined,
+    siblingNames: siblings.map(entry => entry.name),
+    targetDirectoryPath: parentPath(path),
+    value,
+  })
+}
+
 /** Judges a title as its file's name. Undefined while the names beside the file are not known. */
 export function checkFileTitle(
   filePath: string,
   value: string,
   listings = directoryListings.get(),
 ): FileNameCheck | undefined {
-  const folder = parentPath(filePath)
-  const siblings = listings.get(folder)
-  return (
-    siblings &&
-    checkEntryName({
-      currentName: lastPathSegment(filePath),
-      fileType: fileTypeFromName(filePath),
-      siblingNames: siblings.map(entry => entry.name),
-      targetDirectoryPath: folder,
-      value,
-    })
-  )
+  const siblings = listings.get(parentPath(filePath))
+  return siblings && checkNewName(filePath, value, siblings)
 }
 
 /** What to tell the user of a name that can't be used. */

@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { checkEntryName, NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
 import { parentPath } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension, fileTypeFromName } from '../../shared/file-types.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { useDirectoryListing } from '../files/directory-listings.ts'
+import { checkNewName, refusalOf } from '../files/file-title-check.ts'
 import { renameFolder } from '../files/project-files.ts'
 import { renameTarget } from '../files/rename-target.ts'
 import { InlineRenameInput } from '../surface/InlineRenameInput.tsx'
@@ -16,23 +16,15 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
   const { kind, name, path } = entry
   const fileType = kind === 'file' ? fileTypeFromName(name) : undefined
   const shownName = fileType ? displayNameWithoutExtension(name, fileType) : name
-  const folder = parentPath(path)
-  const siblings = useDirectoryListing(folder)
+  const siblings = useDirectoryListing(parentPath(path))
   const [operationId] = useState(() => ++lastOperationId)
   const [typed, setTyped] = useState(shownName)
   const [isSaving, setSaving] = useState(false)
   const [failure, setFailure] = useState<string>()
   const target = { filePath: path, kind: 'file' } as const
 
-  const check = checkEntryName({
-    currentName: name,
-    fileType,
-    siblingNames: siblings?.map(sibling => sibling.name) ?? [],
-    targetDirectoryPath: folder,
-    value: typed,
-  })
+  const check = checkNewName(path, typed, siblings ?? [], kind)
   const isUsable = check.kind === 'available' || check.kind === 'unchanged'
-  const problem = check.kind === 'invalid' ? check.message : NAME_EXISTS_MESSAGE
 
   function cancel() {
     if (kind === 'file') dispatchTitleDraftEvent('corvana:workspace-title-cancel', { operationId, target })
@@ -64,7 +56,7 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
       canSubmit={isUsable}
       cancelOnEmptyBlur
       deferFocus
-      error={isUsable ? failure : typed.trim() ? problem : undefined}
+      error={isUsable ? failure : typed.trim() ? refusalOf(check) : undefined}
       pending={isSaving}
       value={shownName}
       onCancel={cancel}

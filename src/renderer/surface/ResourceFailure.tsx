@@ -2,13 +2,13 @@ import { ORPCError } from '@orpc/client'
 import { Button } from '../controls/button.tsx'
 import { useStoreValue } from '../controls/value-store.ts'
 import { leaveMissingFile } from '../files/shown-files.ts'
-import { isFileMissing, OverwriteDeclined, type ResourceSession } from './resource-session.ts'
+import { isMissingFileError, OverwriteDeclined, type ResourceSession } from './resource-session.ts'
 
 /** Stands above the content as long as its last save has failed. */
 export function SaveFailure({ session }: { session: ResourceSession }) {
   const error = useStoreValue(session.state, state => state.saveError)
   if (error === undefined) return null
-  const isMissing = isFileMissing(error)
+  const isMissing = isMissingFileError(error)
   const discard = async () => {
     await session.load()
     // In Files nothing is left to be shown then.

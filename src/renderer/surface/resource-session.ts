@@ -8,13 +8,7 @@ import { ValueStore } from '../controls/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
-import {
-  type StoredText,
-  storedTexts,
-  type TextStore,
-  UnreadableContent,
-  WrittenText,
-} from './stored-text.ts'
+import { EditedText, type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
 
 /** What a surface knows of its own content. None of these changes counts as an edit. */
 export interface ResourceContent {
@@ -69,7 +63,7 @@ export class OverwriteDeclined extends Error {
 }
 
 /** What was open has gone: moved or deleted by another program, or with another branch. */
-export function isFileMissing(error: unknown): boolean {
+export function isMissingFileError(error: unknown): boolean {
   return error instanceof ORPCError && error.code === 'FILE_MISSING'
 }
 
@@ -276,7 +270,7 @@ export class ResourceSession {
       await this.#inTurn(() => this.#takeOver(this.#tab, 'refresh'))
       // The file may be back, or the whole folder.
       const { saveError } = this.state.get()
-      if (isFileMissing(saveError) || (saveError instanceof ORPCError && saveError.code === 'NOT_FOUND'))
+      if (isMissingFileError(saveError) || (saveError instanceof ORPCError && saveError.code === 'NOT_FOUND'))
         this.retrySave()
     } catch (error) {
       // What is on screen stays. A failed save has its own message.
@@ -348,7 +342,7 @@ export class ResourceSession {
   #createSaves(): SaveScheduler {
     return createSaveScheduler({
       ...this.#times,
-      canRetry: error => !(error instanceof OverwriteDeclined) && !isFileMissing(error),
+      canRetry: error => !(error instanceof OverwriteDeclined) && !isMissingFileError(error),
       // With its Task as it is now: before the write begins, the file may have another name.
       getContent: () => {
         this.#takeInOpenEdits()
@@ -388,7 +382,7 @@ export class ResourceSession {
 
   async #write(
     tab: WorkspaceTab,
-    taken: { sent?: string; takeOverCount: number; text: WrittenText },
+    taken: { sent?: string; takeOverCount: number; text: EditedText },
   ): Promise<void> {
     if (this.#declined) throw this.#declined
     const sent = this.#sent
@@ -417,15 +411,15 @@ export class ResourceSession {
     }
   }
 
-  async #send(tab: WorkspaceTab, taken: WrittenText): Promise<number | string | undefined> {
+  async #send(tab: WorkspaceTab, taken: EditedText): Promise<number | string | undefined> {
     const known = this.#isMadeAnew ? undefined : this.#stored
     const change = known && this.#store.writeChange && taken.changeSince(known)
     const written = change ? await this.#store.writeChange!(tab, change, known) : false
     return written === false ? this.#store.write(tab, taken.text, known) : written
   }
 
-  #takeText(tab: WorkspaceTab): WrittenText {
-    return new WrittenText(this.content.writePieces?.(tab) ?? [this.content.write(tab)])
+  #takeText(tab: WorkspaceTab): EditedText {
+    return new EditedText(this.content.writePieces?.(tab) ?? [this.content.write(tab)])
   }
 
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */

@@ -15,7 +15,7 @@ export interface StoredText {
 }
 
 /** A text as an editor has written it. It is put together only for those who ask, which takes long for a long one. */
-export class WrittenText implements StoredText {
+export class EditedText implements StoredText {
   readonly pieces: readonly string[]
   revision?: number
   version?: string

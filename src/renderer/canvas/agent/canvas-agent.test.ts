@@ -18,7 +18,7 @@ import type { TextStore } from '../../surface/stored-text.ts'
 import type { ToolExecutor } from '../../tools/tool-executor.ts'
 import { GeoFillShapeUtil } from '../fills/GeoFillShapeUtil.tsx'
 import { StyledTextShapeUtil } from '../fills/StyledTextShapeUtil.tsx'
-import { plainBox } from '../PlainBoxShapeUtil.tsx'
+import { plainBox } from '../testing/plain-box.tsx'
 
 vi.mock('../../base/ipc.ts', () => ({ ipc: { client: {} } }))
 const { CanvasSession } = await import('../canvas-session.ts')

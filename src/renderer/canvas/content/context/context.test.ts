@@ -8,7 +8,7 @@ import {
   Editor,
 } from 'tldraw'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { plainBox } from '../../PlainBoxShapeUtil.tsx'
+import { plainBox } from '../../testing/plain-box.tsx'
 import { DocumentShapeUtil } from '../document/DocumentShapeUtil.tsx'
 import { deselectContextItem, selectedContextItems } from './selection-context.ts'
 

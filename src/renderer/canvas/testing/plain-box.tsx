@@ -1,6 +1,6 @@
 import { BaseBoxShapeUtil, HTMLContainer, type TLAnyShapeUtilConstructor, type TLShape } from 'tldraw'
-import { defaultShapeProps } from '../../shared/canvas/shape-defaults.ts'
-import { CANVAS_SHAPE_PROPS, type CanvasShapeType } from '../../shared/canvas/shape-props.ts'
+import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
+import { CANVAS_SHAPE_PROPS, type CanvasShapeType } from '../../../shared/canvas/shape-props.ts'
 
 /** Stands for any of them: only the size is looked at. */
 type SizedShape = Extract<TLShape, { type: 'todo' }>

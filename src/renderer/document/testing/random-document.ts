@@ -10,7 +10,7 @@ import {
   type TextItem,
   toInlineItems,
 } from '../blocks/block-record.ts'
-import { tableCell } from './table-blocks.ts'
+import { tableCell } from '../markdown/table-blocks.ts'
 
 /** Documents for tests and benchmarks. The same seed gives the same document. */
 export function createRandomDocument(seed: number, blockCount: number, make: BlockMaker): BlockRecord[] {
