@@ -46,14 +46,17 @@ const lines = (editor: Locator) =>
 test('times, speeds, file names and addresses stay what was typed', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\nOne.\n')
   await clickAtEndOf(page, editor.getByText('One.'))
-  for (const line of [
+  const typed = [
     'Lunch 12:00',
     '50 km/h',
+    '2 * 3 * 4 = 24',
+    '*.txt and *.md',
     'and/or',
     'README.md or e.g.it here',
     '/nothing',
     ':nosuch',
-  ]) {
+  ]
+  for (const line of typed) {
     await page.keyboard.press('Enter')
     await page.keyboard.type(line)
   }
@@ -62,8 +65,8 @@ test('times, speeds, file names and addresses stay what was typed', async () => 
   await page.getByText('😄').waitFor()
   await page.keyboard.press('Enter')
   await page.keyboard.type('!')
-  const text = 'Lunch 12:00\n50 km/h\nand/or\nREADME.md or e.g.it here\n/nothing\n:nosuch\n'
-  await saved.toMatch(new RegExp(`^# Plan\n\nOne\\.\n${text}see \\S*www\\.acme\\.com\\S* now 😄 !\n$`, 'u'))
+  await saved.toContain(`# Plan\n\nOne.\n${typed.join('\n')}\nsee `)
+  await saved.toMatch(/\nsee \S*www\.acme\.com\S* now 😄 !\n$/u)
   expect(await editor.getByRole('link').allTextContents()).toEqual(['www.acme.com'])
 })
 

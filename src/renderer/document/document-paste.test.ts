@@ -54,6 +54,18 @@ test.each([
   expect((content as InlineItem[]).filter(({ type }) => type === 'link')).toHaveLength(linkCount)
 })
 
+test.each([
+  ['So $E = mc^2$ holds', 1],
+  ['It costs $5 and $6, or $5-$6', 0],
+  ['export PATH=$HOME/bin:$PATH', 0],
+])('%s, pasted, has %i formulas', (text, count) => {
+  const editor = openEditor({ type: 'heading' }, { type: 'paragraph' })
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  paste(editor, { 'text/plain': text })
+  const content = editor.document[1]!.content as InlineItem[]
+  expect(content.filter(({ type }) => type === 'inlineMath')).toHaveLength(count)
+})
+
 test('a paste over the title and what is below it is taken back with one undo', () => {
   const editor = openEditor(
     { type: 'heading', props: { level: 1 }, content: 'Plan' },

@@ -2,11 +2,11 @@ import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { Fragment, Slice } from 'prosemirror-model'
 import { isInTable } from 'prosemirror-tables'
 import type { EditorProps } from 'prosemirror-view'
-import { fileOpenTarget } from '../../shared/file-types.ts'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
 import { blockPopoverOf } from './blocks/block-popover.ts'
 import { type BlockRecord, type InlineItem, inlineText, textItem } from './blocks/block-record.ts'
 import { isListItemType } from './blocks/document-defaults.ts'
+import { isFileName } from './blocks/link-address.ts'
 import { pastedLinkPreviewProps } from './blocks/link-preview.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { deleteFromTitle } from './headings/protected-title.ts'
@@ -91,10 +91,6 @@ function pasteLinkPreview(editor: DocumentEditor, text: string, html: string): b
   })
   return true
 }
-
-/** "notes.md" would be an address, too. */
-const isFileName = (text: string) =>
-  /^[^\s/:]+$/.test(text.trim()) && fileOpenTarget({ fileName: text.trim(), kind: 'file' }) !== null
 
 function linesAsBlocks(text: string): PastedBlock[] {
   const lines = text.split('\n').filter(line => line.trim())
@@ -237,8 +233,12 @@ const BLOCK_MARK =
 const INLINE_MARK =
   /\*\*[^\s*][^*\n]*\*\*|__[^\s_][^_\n]*__|~~[^\s~][^~\n]*~~|`[^\s`][^`\n]*`|\[[^[\]\n]+\]\((?:(?!\]\()[^)\n])+\)/
 
+/** Neither amounts of money nor variables of a shell. */
+const FORMULA =
+  /(?<![\w$\\/=&?%#.:@-])\$[^\s$](?:[^$\n]*[^\s$\\])?\$(?![$\dA-Z_{(])|^ {0,3}\$\$(?:[^$\n]+\$\$)?[ \t]*$/m
+
 function looksLikeMarkdown(text: string): boolean {
-  return BLOCK_MARK.test(text) || INLINE_MARK.test(text)
+  return BLOCK_MARK.test(text) || INLINE_MARK.test(text) || FORMULA.test(text)
 }
 
 const WEB_ADDRESS = /(https?:\/\/[^\s<>"]*[^\s<>"'.,;:!?)\]])/

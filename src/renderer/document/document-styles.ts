@@ -1,4 +1,5 @@
 import { createStyleSpec, createStyleSpecFromTipTapMark, defaultStyleSpecs } from '@blocknote/core'
+import { type Mark, markInputRule } from '@tiptap/core'
 
 /** A style that is one element around its text. */
 function elementStyle<const Type extends string>(type: Type, element: string) {
@@ -12,6 +13,27 @@ function elementStyle<const Type extends string>(type: Type, element: string) {
   )
 }
 
+/** A look that is typed as in Markdown. The kit's own rules would also take the asterisks of "2 * 3 * 4" and "*.txt and *.md". */
+function typedStyle<Style extends { implementation: { mark: Mark } }>(
+  style: Style,
+  ...signs: string[]
+): Style {
+  const mark = style.implementation.mark.extend({
+    addInputRules() {
+      return signs.map(sign => {
+        const [character] = sign
+        const inner = `[^\\s${character}](?:[^${character}]*[^\\s${character}])?`
+        const opening = [...sign].map(part => `\\${part}`).join('')
+        return markInputRule({
+          find: new RegExp(`(?:^|\\s)(${opening}(${inner})${opening})$`),
+          type: this.type,
+        })
+      })
+    },
+  })
+  return { ...style, implementation: { ...style.implementation, mark } }
+}
+
 function renderAbbreviation(expansion: string) {
   const dom = document.createElement('abbr')
   dom.title = expansion
@@ -20,6 +42,9 @@ function renderAbbreviation(expansion: string) {
 
 export const documentStyleSpecs = {
   ...defaultStyleSpecs,
+  bold: typedStyle(defaultStyleSpecs.bold, '**', '__'),
+  italic: typedStyle(defaultStyleSpecs.italic, '*', '_'),
+  strike: typedStyle(defaultStyleSpecs.strike, '~~'),
   // The kit lets code have no other style.
   code: createStyleSpecFromTipTapMark(
     defaultStyleSpecs.code.implementation.mark.extend({ excludes: 'code' }),

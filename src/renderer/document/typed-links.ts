@@ -1,6 +1,6 @@
 import { createExtension } from '@blocknote/core'
 import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state'
-import { isAllowedLinkAddress } from './blocks/link-address.ts'
+import { EMAIL_ADDRESS, isAllowedLinkAddress } from './blocks/link-address.ts'
 
 interface TypedLink {
   end: number
@@ -8,11 +8,9 @@ interface TypedLink {
   start: number
 }
 
-const EMAIL = /^[^\s@:/]+@(?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+[a-z]{2,}$/i
-
 function addressOf(text: string): string | undefined {
   if (/^www\.[^\s./]+\.[^\s.]/i.test(text)) return `https://${text}`
-  if (EMAIL.test(text)) return `mailto:${text}`
+  if (EMAIL_ADDRESS.test(text)) return `mailto:${text}`
   const isWhole = /^(?:[a-z][a-z\d+.-]+:\/\/|mailto:)[^\s/]/i.test(text) && URL.canParse(text)
   return isWhole && isAllowedLinkAddress(text) ? text : undefined
 }

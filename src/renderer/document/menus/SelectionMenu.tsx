@@ -1,7 +1,6 @@
 import { FormattingToolbarExtension } from '@blocknote/core/extensions'
 import {
   BasicTextStyleButton,
-  CreateLinkButton,
   FormattingToolbarController,
   useComponentsContext,
   useEditorState,
@@ -24,6 +23,7 @@ import { useDocumentEditor } from '../use-document-editor.ts'
 import { ColorIcon, ColorItems, colorIconProps } from './ColorItems.tsx'
 import { COLOR_STYLES, type RecentColor, readRecentDocumentColors, rememberRecentColor } from './colors.ts'
 import { EditorMenuContent } from './EditorMenuContent.tsx'
+import { LinkButton } from './LinkButton.tsx'
 import { changeMenuState, isByMenuKey, useDocumentMenuState } from './menu-state.ts'
 
 /** What stands in the menu below the formats, one line each. */
@@ -107,7 +107,7 @@ function SelectionMenu() {
         <BasicTextStyleButton basicTextStyle="italic" />
         <BasicTextStyleButton basicTextStyle="underline" />
         <BasicTextStyleButton basicTextStyle="strike" />
-        <CreateLinkButton />
+        <LinkButton />
         <BasicTextStyleButton basicTextStyle="code" />
         <Components.FormattingToolbar.Button
           className="bn-button"
