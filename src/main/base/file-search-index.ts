@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { fileTypeFromName } from '../../shared/file-types.ts'
+import type { WorkspaceFileType } from '../../shared/workspace-record.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { fileErrorCode } from './file-errors.ts'
 
@@ -21,11 +22,27 @@ export function isSystemFile(name: string): boolean {
 }
 
 /** A folder on the way. Its name ends with the separator, as it stands in the paths of what it holds. */
-interface IndexedFolder {
-  name: string
-  path: string
-  files: WorkspaceTreeEntry[]
-  folders: IndexedFolder[]
+class IndexedFolder {
+  readonly files: FoundFile[] = []
+  readonly folders: IndexedFolder[] = []
+
+  constructor(
+    readonly name: string,
+    readonly path: string,
+  ) {}
+}
+
+class FoundFile implements WorkspaceTreeEntry {
+  readonly kind = 'file'
+  declare readonly fileType?: WorkspaceFileType
+
+  constructor(
+    readonly name: string,
+    readonly path: string,
+  ) {
+    const fileType = fileTypeFromName(name)
+    if (fileType) this.fileType = fileType
+  }
 }
 
 /** The files of a project for searching by name, from the outside in until the limits are reached; in order of path. */
@@ -38,7 +55,7 @@ export async function findFiles(
   rootPath: string,
   limits = { directories: Number.POSITIVE_INFINITY, files: Number.POSITIVE_INFINITY },
 ): Promise<WorkspaceTreeEntry[]> {
-  const root = emptyFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
+  const root = new IndexedFolder('', rootPath.endsWith(path.sep) ? rootPath : rootPath + path.sep)
   let level = [root]
   let directoryCount = 0
   let fileCount = 0
@@ -55,22 +72,13 @@ export async function findFiles(
   return filesInOrder(root, [])
 }
 
-function emptyFolder(name: string, folderPath: string): IndexedFolder {
-  return { files: [], folders: [], name, path: folderPath }
-}
-
 async function readFolder(folder: IndexedFolder): Promise<void> {
   for (const entry of await readEntries(folder.path)) {
     const { name } = entry
     if (name[0] === '.' || isSystemFile(name)) continue
-    if (entry.isFile()) {
-      const file: WorkspaceTreeEntry = { kind: 'file', name, path: folder.path + name }
-      const fileType = fileTypeFromName(name)
-      if (fileType) file.fileType = fileType
-      folder.files.push(file)
-    } else if (entry.isDirectory() && !isGeneratedFolder(name)) {
-      folder.folders.push(emptyFolder(name + path.sep, folder.path + name + path.sep))
-    }
+    if (entry.isFile()) folder.files.push(new FoundFile(name, folder.path + name))
+    else if (entry.isDirectory() && !isGeneratedFolder(name))
+      folder.folders.push(new IndexedFolder(name + path.sep, folder.path + name + path.sep))
   }
 }
 
@@ -87,7 +95,12 @@ const { compare } = new Intl.Collator()
 
 /** Folder by folder, because comparing whole paths would take longer than reading the disk. */
 function filesInOrder({ files, folders }: IndexedFolder, all: WorkspaceTreeEntry[]): WorkspaceTreeEntry[] {
-  for (const entry of [...files, ...folders].sort((a, b) => compare(a.name, b.name))) {
+  // Taken out: what is done with a folder would else keep its files in memory for some time.
+  const entries = [...files.splice(0), ...folders]
+    // The language's own order is slow to tell, and has little left to do after this one.
+    .sort((a, b) => (a.name < b.name ? -1 : 1))
+    .sort((a, b) => compare(a.name, b.name))
+  for (const entry of entries) {
     if ('folders' in entry) filesInOrder(entry, all)
     else all.push(entry)
   }
