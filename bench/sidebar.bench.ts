@@ -32,7 +32,7 @@ function writeProject(root: string): void {
  */
 function crossList(page: Page, isDragging: boolean): Promise<number[]> {
   return page.evaluate(async dragging => {
-    const list = document.querySelector('[data-sidebar-section-panel=tasks]')!
+    const list = document.querySelector('[data-sidebar-section-panel=tasks] > div')!
     const { bottom, left, top } = list.getBoundingClientRect()
     const clientX = left + 80
     const send = (type: string, clientY: number) => {
