@@ -1,4 +1,6 @@
 /** The panes and splits of a terminal Task. Session ids name the shells that run inside them. */
+
+import { isRecord } from './unknown-values.ts'
 export interface TerminalLayout {
   version: 1
   activePaneId: string
@@ -27,10 +29,6 @@ export interface TerminalPane {
 }
 
 export const TERMINAL_LAYOUT_LIMITS = { depth: 8, panes: 8, tabsPerPane: 8, sessions: 16, idLength: 512 }
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
 
 function isId(value: unknown): value is string {
   return typeof value === 'string' && value.length >= 1 && value.length <= TERMINAL_LAYOUT_LIMITS.idLength

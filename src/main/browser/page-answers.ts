@@ -1,5 +1,6 @@
 import type { BrowserSelectionForChat, PageContext } from '../../shared/browser-records.ts'
 import { contextPageLocation } from '../../shared/tasks/browser-address.ts'
+import { isRecord } from '../../shared/unknown-values.ts'
 
 /** Cleans what a web page has answered. The page may have made all of it up, in any form and of any length. */
 
@@ -12,7 +13,7 @@ const MOST_HREF = 2048
 export const PAGE_SELECTION_LIMITS = { anchor: 160, text: 12_000 } as const
 
 function fieldsOf(value: unknown): Fields | undefined {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
+  return isRecord(value) ? value : undefined
 }
 
 function cut(text: string, limit: number): string {

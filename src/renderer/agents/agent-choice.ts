@@ -12,6 +12,7 @@ import {
   REASONING_EFFORTS,
   type ReasoningEffort,
 } from '../../shared/agent-drivers.ts'
+import { trimmedText } from '../../shared/unknown-values.ts'
 import { keptText, keptValue } from '../base/kept-value.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
 
@@ -79,7 +80,7 @@ function modelSelectionOf(stored: unknown): ModelSelection | undefined {
   if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return undefined
   return Object.fromEntries(
     Object.entries(stored).flatMap(([driverId, model]) => {
-      const id = typeof model === 'string' ? model.trim() : ''
+      const id = trimmedText(model)
       return MODEL_ID_PATTERN.test(id) ? [[driverId, id]] : []
     }),
   )

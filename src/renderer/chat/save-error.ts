@@ -5,6 +5,7 @@ import {
   type ConversationValidationIssue,
   conversationValidationIssues,
 } from '../../shared/conversation-save-error.ts'
+import { membersOf } from '../../shared/unknown-values.ts'
 import { toast } from '../controls/toast.tsx'
 
 /** Tells the user why a conversation wasn't saved, with details for whoever helps them. */
@@ -25,8 +26,7 @@ export interface SaveErrorDetails {
 }
 
 function dataOf(error: unknown): Record<string, unknown> {
-  const data = (error as { data?: unknown } | null | undefined)?.data
-  return typeof data === 'object' && data !== null ? (data as Record<string, unknown>) : {}
+  return membersOf((error as { data?: unknown } | null | undefined)?.data)
 }
 
 /** Only what is known to hold nothing of the user's. */

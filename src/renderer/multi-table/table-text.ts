@@ -6,6 +6,7 @@ import {
   storableMultiTableDocument,
   type TableFileEnvelope,
 } from '../../shared/multi-table/index.ts'
+import { isRecord } from '../../shared/unknown-values.ts'
 import { UnreadableContent } from '../surface/stored-text.ts'
 
 /**
@@ -14,9 +15,8 @@ import { UnreadableContent } from '../surface/stored-text.ts'
  */
 export function readTableText(text: string | undefined): MultiTableDocument {
   const stored = text === undefined ? {} : parse(text)
-  const isObject = typeof stored === 'object' && stored !== null && !Array.isArray(stored)
-  if (isObject && 'document' in stored) return readTable(stored.document)
-  const isNew = isObject && (Object.keys(stored).length === 0 || isEmptyEnvelope(stored))
+  if (isRecord(stored) && 'document' in stored) return readTable(stored.document)
+  const isNew = isRecord(stored) && (Object.keys(stored).length === 0 || isEmptyEnvelope(stored))
   return isNew ? createDefaultMultiTableDocument() : readTable(stored)
 }
 

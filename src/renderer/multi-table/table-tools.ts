@@ -1,12 +1,12 @@
 import { errorMessage } from '../../shared/error-message.ts'
 import { SerialQueue } from '../../shared/queue.ts'
+import { membersOf } from '../../shared/unknown-values.ts'
 import { runWithEditOrigin } from '../base/edit-origin.ts'
 import { answerWhenSaved } from '../tools/answer-when-saved.ts'
 import { type ToolCallOptions, type ToolExecutor, toolFailure } from '../tools/tool-executor.ts'
 import type { AgentBridge } from '../workspace/agent-bridge.ts'
 import type { TableSession } from './table-session.ts'
 import { runMultiTableTool } from './tools/run-tool.ts'
-import { membersOf } from './tools/tool-arguments.ts'
 
 const CANCELLED = 'Tool execution was cancelled because this table tab is no longer active.'
 

@@ -1,4 +1,5 @@
-import { isPlainRecord, type PlainRecord } from './snapshot.ts'
+import { isRecord } from '../unknown-values.ts'
+import type { PlainRecord } from './snapshot.ts'
 
 /** What a mind map on a canvas holds, as far as it is read without the kit that draws it. */
 
@@ -17,14 +18,14 @@ export interface ReadableMindMap extends PlainRecord {
 const labelOf = (value: unknown) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
 
-const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isPlainRecord) : [])
+const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 /**
  * A copy that the kit can draw, whoever wrote the original: it needs texts, and an ID for every topic. Markup that it
  * would put into the page is left out. Undefined when there is no root.
  */
 export function readableMindMap(data: unknown): ReadableMindMap | undefined {
-  if (!isPlainRecord(data) || !isPlainRecord(data.nodeData)) return undefined
+  if (!isRecord(data) || !isRecord(data.nodeData)) return undefined
   const ids = new Set<string>()
   const read = ({
     dangerouslySetInnerHTML: _markup,
@@ -49,7 +50,7 @@ export function readableMindMap(data: unknown): ReadableMindMap | undefined {
 export function mindMapTopics(data: unknown): string {
   const topics: string[] = []
   const read = (value: unknown) => {
-    if (!isPlainRecord(value)) return
+    if (!isRecord(value)) return
     if (typeof value.topic === 'string') topics.push(value.topic)
     read(value.nodeData)
     if (Array.isArray(value.children)) value.children.forEach(read)
@@ -67,8 +68,8 @@ export interface TypedTopic {
 
 /** The map with what is being typed in one of its topics, also when another writer doesn't know that topic. */
 export function withTypedTopic<Data>(data: Data, { id, parentId, topic }: TypedTopic): Data {
-  const root = isPlainRecord(data) ? data.nodeData : undefined
-  if (!isPlainRecord(root)) return data
+  const root = isRecord(data) ? data.nodeData : undefined
+  if (!isRecord(root)) return data
   const isThere = Boolean(findNode(root, id))
   const parent = isThere || parentId === undefined ? undefined : (findNode(root, parentId) ?? root)
   if (!isThere && !parent) return data

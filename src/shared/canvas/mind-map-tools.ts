@@ -1,3 +1,4 @@
+import { isRecord, trimmedText } from '../unknown-values.ts'
 import {
   cloneMindMapTree,
   findMindMapNode,
@@ -8,7 +9,7 @@ import {
   newAgentMindMapNodeId,
   normalizeMindMapNode,
 } from './mind-map-tree.ts'
-import { isPlainRecord, type PlainRecord } from './snapshot.ts'
+import type { PlainRecord } from './snapshot.ts'
 
 /** What a tool has made of a tree. After a refusal it is the tree as it was. */
 export interface MindMapToolResult {
@@ -35,14 +36,12 @@ type Tool = (root: MindMapNode, args: PlainRecord) => string | Omit<MindMapToolR
 export function applyMindMapTool(root: MindMapNode, toolName: string, args: unknown): MindMapToolResult {
   const tool = Object.hasOwn(TOOLS, toolName) ? TOOLS[toolName]! : undefined
   const outcome =
-    tool?.(cloneMindMapTree(root), isPlainRecord(args) ? args : {}) ??
+    tool?.(cloneMindMapTree(root), isRecord(args) ? args : {}) ??
     `Current tool is not handled by the mind map adapter: ${toolName}`
   return typeof outcome === 'string'
     ? buildMindMapToolResult(root, outcome, false)
     : buildMindMapToolResult(outcome.root, outcome.message, true, outcome.receipt)
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 const TOOLS: Readonly<Record<string, Tool>> = {
   mindmap_replace_tree(_root, args) {
@@ -51,9 +50,9 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   mindmap_add_node(root, args) {
-    const topic = textOf(args.topic)
-    const targetId = textOf(args.targetNodeId)
-    const relation = textOf(args.relation) || 'child'
+    const topic = trimmedText(args.topic)
+    const targetId = trimmedText(args.targetNodeId)
+    const relation = trimmedText(args.relation) || 'child'
     const target = targetId ? findMindMapNode(root, targetId) : root
     if (!topic || !target || !['child', 'sibling'].includes(relation))
       return 'Invalid topic, targetNodeId, or relation.'
@@ -65,15 +64,15 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   mindmap_update_node(root, args) {
-    const node = findMindMapNode(root, textOf(args.nodeId))
-    const topic = textOf(args.topic)
+    const node = findMindMapNode(root, trimmedText(args.nodeId))
+    const topic = trimmedText(args.topic)
     if (!node || !topic) return 'Node not found or topic is empty.'
     node.topic = topic
     return { message: 'Mind map node updated.', receipt: { updatedNodeId: node.id }, root }
   },
 
   mindmap_delete_nodes(root, args) {
-    const ids = new Set(Array.isArray(args.nodeIds) ? args.nodeIds.map(textOf).filter(Boolean) : [])
+    const ids = new Set(Array.isArray(args.nodeIds) ? args.nodeIds.map(trimmedText).filter(Boolean) : [])
     if (ids.has(root.id)) return 'The root node cannot be deleted.'
     const deletedNodeIds: string[] = []
     const prune = (node: MindMapNode) => {
@@ -88,8 +87,8 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   mindmap_move_node(root, args) {
-    const node = findMindMapNode(root, textOf(args.nodeId))
-    const parentId = textOf(args.parentNodeId)
+    const node = findMindMapNode(root, trimmedText(args.nodeId))
+    const parentId = trimmedText(args.parentNodeId)
     const parent = parentId ? findMindMapNode(root, parentId) : root
     const before = node && findMindMapParent(root, node.id)
     if (!node || !parent || !before) return 'The root node cannot be moved, or the target node was not found.'

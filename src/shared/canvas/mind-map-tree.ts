@@ -1,4 +1,5 @@
-import { isPlainRecord, type PlainRecord } from './snapshot.ts'
+import { isRecord, trimmedText } from '../unknown-values.ts'
+import type { PlainRecord } from './snapshot.ts'
 
 /** A mind map as agents see it: topics in topics. The map itself keeps more of each, such as its colour or picture. */
 export type MindMapNode = { children: MindMapNode[]; id: string; topic: string }
@@ -11,16 +12,14 @@ export function newAgentMindMapNodeId(): string {
   return `mcp-node-${Date.now()}-${Math.random().toString(36).slice(2)}`
 }
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-
 /** The tree that an agent sends, or nothing when any part of it is wrong. */
 export function normalizeMindMapNode(
   value: unknown,
   level = 0,
   ancestors: readonly unknown[] = [],
 ): MindMapNode | undefined {
-  if (!isPlainRecord(value) || level >= MINDMAP_MAX_DEPTH || ancestors.includes(value)) return undefined
-  const topic = trimmed(value.topic)
+  if (!isRecord(value) || level >= MINDMAP_MAX_DEPTH || ancestors.includes(value)) return undefined
+  const topic = trimmedText(value.topic)
   const { children: given = [] } = value
   if (!topic || !Array.isArray(given) || given.length > MINDMAP_MAX_CHILDREN) return undefined
   const children: MindMapNode[] = []
@@ -29,7 +28,7 @@ export function normalizeMindMapNode(
     if (!child) return undefined
     children.push(child)
   }
-  return { children, id: trimmed(value.id) || newAgentMindMapNodeId(), topic }
+  return { children, id: trimmedText(value.id) || newAgentMindMapNodeId(), topic }
 }
 
 export function cloneMindMapTree({ children, id, topic }: MindMapNode): MindMapNode {
@@ -69,11 +68,11 @@ export function mindMapContainsNode(tree: MindMapNode, id: string): boolean {
 
 /** The tree that a mind map holds. Undefined for one whose root can't be made out. */
 export function mindMapTreeOf(data: unknown): MindMapNode | undefined {
-  return isPlainRecord(data) ? storedTree(data.nodeData) : undefined
+  return isRecord(data) ? storedTree(data.nodeData) : undefined
 }
 
 function storedTree(node: unknown): MindMapNode | undefined {
-  if (!isPlainRecord(node) || typeof node.id !== 'string' || typeof node.topic !== 'string') return undefined
+  if (!isRecord(node) || typeof node.id !== 'string' || typeof node.topic !== 'string') return undefined
   const children = Array.isArray(node.children) ? node.children : []
   return { children: children.flatMap(child => storedTree(child) ?? []), id: node.id, topic: node.topic }
 }
@@ -89,10 +88,10 @@ function nodeFromTree<Node extends MindMapNode>({ children, ...fields }: Node): 
 
 /** A mind map with other topics. Those that stay keep their colours, pictures and folded branches, wherever they go. */
 export function withMindMapTree(data: unknown, tree: MindMapNode): { nodeData: MindMapNode } {
-  const before = isPlainRecord(data) ? data : {}
+  const before = isRecord(data) ? data : {}
   const known = new Map<string, PlainRecord>()
   const learn = (node: unknown) => {
-    if (!isPlainRecord(node)) return
+    if (!isRecord(node)) return
     if (typeof node.id === 'string') known.set(node.id, node)
     if (Array.isArray(node.children)) node.children.forEach(learn)
   }
@@ -109,7 +108,7 @@ export function withMindMapTree(data: unknown, tree: MindMapNode): { nodeData: M
     ...after,
     ...(Array.isArray(before.arrows) && {
       arrows: before.arrows.filter(
-        arrow => isPlainRecord(arrow) && [arrow.from, arrow.to].every(id => present.has(String(id))),
+        arrow => isRecord(arrow) && [arrow.from, arrow.to].every(id => present.has(String(id))),
       ),
     }),
     ...(Array.isArray(before.summaries) && {
@@ -124,12 +123,10 @@ function movedSummary(
   known: ReadonlyMap<string, PlainRecord>,
   present: ReadonlyMap<string, MindMapNode>,
 ): PlainRecord[] {
-  if (!isPlainRecord(summary)) return []
+  if (!isRecord(summary)) return []
   const siblings = known.get(String(summary.parent))?.children
   const embraced = Array.isArray(siblings)
-    ? siblings
-        .slice(Number(summary.start), Number(summary.end) + 1)
-        .map(node => isPlainRecord(node) && node.id)
+    ? siblings.slice(Number(summary.start), Number(summary.end) + 1).map(node => isRecord(node) && node.id)
     : []
   const places = (present.get(String(summary.parent))?.children ?? []).flatMap(({ id }, index) =>
     embraced.includes(id) ? index : [],

@@ -10,8 +10,8 @@ import {
   type TLSchema,
   textShapeMigrations,
 } from '@tldraw/tlschema'
+import { isRecord } from '../unknown-values.ts'
 import { CANVAS_GEO_PROPS, CANVAS_SHAPE_PROPS, CANVAS_TEXT_PROPS } from './shape-props.ts'
-import { isPlainRecord } from './snapshot.ts'
 
 const NO_MIGRATIONS: TLPropsMigrations = { sequence: [] }
 
@@ -59,7 +59,7 @@ export function createCanvasSchema(): TLSchema {
 export function fontsOf(store: Record<string, unknown>): string[] {
   const fonts = new Set<string>()
   for (const record of Object.values(store)) {
-    if (!isPlainRecord(record) || !isPlainRecord(record.props)) continue
+    if (!isRecord(record) || !isRecord(record.props)) continue
     const { font } = record.props
     if (typeof font === 'string') fonts.add(font)
   }

@@ -1,3 +1,4 @@
+import { isRecord } from '../unknown-values.ts'
 import {
   clampNumber,
   type FillImageAdjustments,
@@ -6,7 +7,6 @@ import {
   resolveShapeFill,
   type ShapeFill,
 } from './fill-model.ts'
-import { isPlainRecord } from './snapshot.ts'
 
 /**
  * Frames, pictures and notes have fixed props in the canvas kit. What this application styles beyond them stands in the
@@ -203,7 +203,7 @@ export interface NoteTextStyle {
 
 export function readNoteTextStyle({ meta }: { meta: Meta }): NoteTextStyle {
   const stored = read(meta, NOTE_TEXT_STYLE_KEY)
-  if (!isPlainRecord(stored)) return {}
+  if (!isRecord(stored)) return {}
   const { textAlign } = stored as NoteTextStyle
   const style: NoteTextStyle = {
     fontSize: readNumber(stored, 'fontSize'),

@@ -1,5 +1,7 @@
 /** How a canvas is stored. Nothing here needs the canvas kit. */
 
+import { isRecord } from '../unknown-values.ts'
+
 export type PlainRecord = Record<string, unknown>
 
 export interface StoredCanvas {
@@ -8,16 +10,9 @@ export interface StoredCanvas {
   session?: PlainRecord
 }
 
-export function isPlainRecord(value: unknown): value is PlainRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 function isStoreSnapshot(value: unknown): value is StoredCanvas['document'] {
   return (
-    isPlainRecord(value) &&
-    isPlainRecord(value.schema) &&
-    isPlainRecord(value.store) &&
-    !hasShapesInThemselves(value.store)
+    isRecord(value) && isRecord(value.schema) && isRecord(value.store) && !hasShapesInThemselves(value.store)
   )
 }
 
@@ -31,7 +26,7 @@ function hasShapesInThemselves(store: PlainRecord): boolean {
       if (before !== undefined) return before === walk
       walks.set(id, walk)
       const record = store[id]
-      id = isPlainRecord(record) ? record.parentId : undefined
+      id = isRecord(record) ? record.parentId : undefined
     }
     return false
   })
@@ -40,20 +35,20 @@ function hasShapesInThemselves(store: PlainRecord): boolean {
 /** The canvas that a stored value holds, whole or as its records alone. Undefined when it is something else. */
 export function storedCanvasOf(value: unknown): StoredCanvas | undefined {
   if (isStoreSnapshot(value)) return { document: value }
-  if (!isPlainRecord(value) || !isStoreSnapshot(value.document)) return undefined
+  if (!isRecord(value) || !isStoreSnapshot(value.document)) return undefined
   const { document, session } = value
-  return isPlainRecord(session) ? { document, session } : { document }
+  return isRecord(session) ? { document, session } : { document }
 }
 
 /** A file holds the canvas in `data`, beside what it is. Older ones hold nothing else. */
 export function unwrapCanvasFile(value: unknown): unknown {
-  return isPlainRecord(value) && value.data != null ? value.data : value
+  return isRecord(value) && value.data != null ? value.data : value
 }
 
 /** Nothing was ever drawn: a new Task stores `{}`, and a new file only says what it is. */
 export function isNewCanvas(value: unknown): boolean {
   return (
-    isPlainRecord(value) &&
+    isRecord(value) &&
     Object.keys(value).every(key => ['data', 'type', 'version'].includes(key)) &&
     value.data == null &&
     (value.type === undefined || value.type === 'canvas')
@@ -74,9 +69,9 @@ const CARD = { w: 300, h: 300 }
  * size get today's. Answers the same value when there is nothing to do.
  */
 export function migrateCanvasSnapshot<Value>(snapshot: Value): Value {
-  if (!isPlainRecord(snapshot) || !isPlainRecord(snapshot.document)) return snapshot
+  if (!isRecord(snapshot) || !isRecord(snapshot.document)) return snapshot
   const { store } = snapshot.document
-  if (!isPlainRecord(store)) return snapshot
+  if (!isRecord(store)) return snapshot
   const entries = Object.entries(store)
   const cards = entries.filter(([, record]) => isShape(record, 'flow-node')) as [string, PlainRecord][]
   const lost = new Set(
@@ -87,9 +82,9 @@ export function migrateCanvasSnapshot<Value>(snapshot: Value): Value {
   const namesLost = (...ids: unknown[]) => ids.some(id => lost.has(String(id)))
   const isKept = ([key, record]: [string, unknown]) => {
     if (lost.has(key)) return false
-    if (!isPlainRecord(record)) return true
+    if (!isRecord(record)) return true
     if (record.typeName === 'binding') return !namesLost(record.fromId, record.toId)
-    if (!isShape(record, 'flow-edge') || !isPlainRecord(record.props)) return true
+    if (!isShape(record, 'flow-edge') || !isRecord(record.props)) return true
     return !namesLost(record.props.source, record.props.target)
   }
   const resized = (record: unknown) =>
@@ -101,9 +96,9 @@ export function migrateCanvasSnapshot<Value>(snapshot: Value): Value {
 }
 
 function isShape(record: unknown, type: string): record is PlainRecord {
-  return isPlainRecord(record) && record.typeName === 'shape' && record.type === type
+  return isRecord(record) && record.typeName === 'shape' && record.type === type
 }
 
 function hasOldSize({ props }: PlainRecord): boolean {
-  return isPlainRecord(props) && props.w === OLD_CARD.w && props.h === OLD_CARD.h
+  return isRecord(props) && props.w === OLD_CARD.w && props.h === OLD_CARD.h
 }

@@ -1,5 +1,6 @@
 import type { BrowserSelectionReference } from '../conversation.ts'
 import { contextPageLocation } from '../tasks/browser-address.ts'
+import { isRecord } from '../unknown-values.ts'
 import { escapeContextTag } from './context-block.ts'
 import type { ContextItem } from './context-item.ts'
 import { clampText, firstCharacters } from './cut-text.ts'
@@ -143,7 +144,5 @@ export function parseBrowserSelectionReference(value: unknown): BrowserSelection
 }
 
 function plainObject(value: unknown): Record<string, unknown> | undefined {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : undefined
+  return isRecord(value) ? value : undefined
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../unknown-values.ts'
 import { ALLOWED_COMPONENT_TYPES, type ComponentType } from './component-families.ts'
 
 /** A small interface that an agent has described: controls of our own kit, nested, with their properties and texts. */
@@ -92,10 +93,6 @@ function fencedText(text: string): string {
 }
 
 type JsonRecord = Record<string, unknown>
-
-function isRecord(value: unknown): value is JsonRecord {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
 
 function rootOf(value: unknown): JsonRecord | undefined {
   if (!isRecord(value)) return undefined

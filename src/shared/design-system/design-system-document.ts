@@ -1,4 +1,6 @@
 /** What a design-system Task stores. */
+
+import { isRecord } from '../unknown-values.ts'
 export interface DesignSystemDocument {
   globalStyle: DesignSystemGlobalStyle
   /** From a name such as `primary` to what a style sheet says there. Without them the theme's own hold. */
@@ -54,8 +56,4 @@ function isLike(value: unknown, known: unknown): boolean {
 
 function isTokenValues(value: unknown): value is TokenValues {
   return isRecord(value) && Object.values(value).every(token => typeof token === 'string')
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,5 +1,6 @@
 import { AGENT_LIST_BLOCK_TYPES, AGENT_TEXT_BLOCK_TYPES } from '../agent-tools/document-tools.ts'
 import type { MessageArtifact } from '../conversation.ts'
+import { isRecord, trimmedText } from '../unknown-values.ts'
 import { ASSET_URL_PREFIX } from './media-address.ts'
 
 /** What agents may make of a document's blocks, as plain data: for documents in a Task and on a canvas alike. */
@@ -14,11 +15,6 @@ export interface AgentBlock {
 }
 
 type Members = Record<string, unknown>
-
-export const isMembers = (value: unknown): value is Members =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 const isWholeBetween = (value: unknown, least: number, most: number) =>
   Number.isInteger(value) && Number(value) >= least && Number(value) <= most
@@ -35,7 +31,7 @@ export function newAgentBlockId(): string {
 export function inlineContentText(content: unknown): string {
   if (typeof content === 'string') return content
   if (Array.isArray(content)) return content.map(inlineContentText).join('')
-  if (!isMembers(content)) return ''
+  if (!isRecord(content)) return ''
   return typeof content.text === 'string' ? content.text : inlineContentText(content.content)
 }
 
@@ -54,7 +50,7 @@ export function withAssetAttachment(
 ): Members {
   const url = ASSET_URL_PREFIX + assetRef
   const attachment = { id: `asset-${assetRef}`, name, type: 'file', url }
-  return { ...(isMembers(props) && props), attachment, name, url }
+  return { ...(isRecord(props) && props), attachment, name, url }
 }
 
 /** Top-level blocks that weren't there before. */
@@ -79,7 +75,7 @@ export function findBlockByIdOrIndex<Block extends AgentBlock>(
   blocks: readonly Block[],
   input: { blockId?: unknown; index?: unknown },
 ): Block | undefined {
-  const id = trimmed(input.blockId)
+  const id = trimmedText(input.blockId)
   if (id) return findBlockById(blocks, id)
   return Number.isInteger(input.index) ? blocks[input.index as number] : undefined
 }
@@ -102,7 +98,7 @@ export function replaceBlockInTree<Block extends AgentBlock>(
 export function normalizeTextAlignment(input: Members, type?: unknown): Members | undefined {
   const isList = isOneOf(AGENT_LIST_BLOCK_TYPES, type)
   if (!Object.hasOwn(input, 'textAlignment')) return isList ? { textAlignment: 'left' } : {}
-  const textAlignment = trimmed(input.textAlignment)
+  const textAlignment = trimmedText(input.textAlignment)
   const allowed = isList ? ['left'] : ['left', 'center', 'right', 'justify']
   return allowed.includes(textAlignment) ? { textAlignment } : undefined
 }
@@ -118,7 +114,7 @@ const ALLOWED_BLOCK_PROPS: Readonly<Record<string, (value: unknown) => boolean>>
 
 /** The props of a text block, or nothing when one of them is none or has no such value. */
 export function normalizeBlockProps(input: unknown, type?: unknown): Members | undefined {
-  if (input !== undefined && !isMembers(input)) return undefined
+  if (input !== undefined && !isRecord(input)) return undefined
   const props = input ?? {}
   const isAllowed = ([name, value]: [string, unknown]) =>
     Object.hasOwn(ALLOWED_BLOCK_PROPS, name) && ALLOWED_BLOCK_PROPS[name]!(value)
@@ -134,7 +130,7 @@ export function applyBlockUpdate<Block extends AgentBlock>(
   update: Members,
   isTitle: boolean,
 ): Block | undefined {
-  const type = isTitle ? 'heading' : trimmed(update.type) || block.type
+  const type = isTitle ? 'heading' : trimmedText(update.type) || block.type
   const changesType = type !== block.type
   const isText = isAgentTextBlockType(type)
   const content = Object.hasOwn(update, 'content') ? update.content : undefined
@@ -142,10 +138,10 @@ export function applyBlockUpdate<Block extends AgentBlock>(
   // A picture or a table has no text that could be replaced.
   if (content !== undefined && isText !== (typeof content === 'string')) return undefined
 
-  let props = isMembers(block.props) ? block.props : {}
+  let props = isRecord(block.props) ? block.props : {}
   if (update.props !== undefined) {
     const given = isText ? normalizeBlockProps(update.props, type) : update.props
-    if (!isMembers(given)) return undefined
+    if (!isRecord(given)) return undefined
     props = changesType ? given : { ...props, ...given }
   }
   return {

@@ -1,3 +1,4 @@
+import { isRecord } from '../unknown-values.ts'
 import { splitFrontMatter } from './front-matter.ts'
 import { markdownDigest } from './markdown-digest.ts'
 
@@ -91,7 +92,7 @@ function decodeState(payload: string | undefined): Record<string, unknown> | und
   if (payload === undefined) return undefined
   try {
     const state: unknown = JSON.parse(decodeURIComponent(payload))
-    return typeof state === 'object' && state !== null ? (state as Record<string, unknown>) : undefined
+    return isRecord(state) ? state : undefined
   } catch {
     // A damaged trailer counts as none: the text is whole without it.
     return undefined

@@ -1,4 +1,4 @@
-import { isRecord } from './record.ts'
+import { isRecord, trimmedText } from '../unknown-values.ts'
 
 /** Both the main process and the pages have it; this folder is compiled without the types of either. */
 declare const URL: new (address: string) => { pathname: string; hostname: string }
@@ -75,10 +75,6 @@ export function linkDisplayName(url: string): string {
     // Not an address, or a stray "%" in it: it stands for itself.
     return url
   }
-}
-
-function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 function parseJson(text: string): unknown {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from '../unknown-values.ts'
 import {
   MULTI_TABLE_FIELD_SCHEMA,
   MULTI_TABLE_VIEW_SCHEMA,
@@ -11,7 +12,6 @@ import { isSelectOrMultiSelect } from './field-types.ts'
 import { readOptionColors } from './option-colors.ts'
 import { optionKey } from './options.ts'
 import { ProblemList, type TableProblem } from './problem-list.ts'
-import { isRecord } from './record.ts'
 import { checkRows } from './row-check.ts'
 
 export type DocumentCheck =

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from '../unknown-values.ts'
 import { coerceCellValue } from './cell-value.ts'
 import {
   DATE_FORMATS,
@@ -14,7 +15,6 @@ import { checkMultiTableDocument } from './document-check.ts'
 import { idText } from './id-text.ts'
 import { assignOptionColors, OPTION_COLOR_MAP_SCHEMA } from './option-colors.ts'
 import { optionKey } from './options.ts'
-import { isRecord } from './record.ts'
 
 /** Versions 1 and 2. Each step leaves its input as it is and answers undefined when it can't convert it. */
 

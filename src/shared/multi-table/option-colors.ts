@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { isRecord } from '../unknown-values.ts'
 import { optionKey } from './options.ts'
-import { isRecord } from './record.ts'
 
 /** In the order that the hash of an option picks from. */
 export const MULTI_TABLE_OPTION_COLORS = ['blue', 'emerald', 'amber', 'cyan', 'rose', 'pink', 'gray'] as const

@@ -1,8 +1,8 @@
+import { isRecord, trimmedText } from '../unknown-values.ts'
 import type { MultiTableCellValue, MultiTableField, MultiTableRow } from './document.ts'
 import { FIELD_TYPES, type FieldType } from './field-types.ts'
 import { optionKey } from './options.ts'
 import type { ProblemList } from './problem-list.ts'
-import { isRecord } from './record.ts'
 
 /**
  * Rows are checked by hand and kept as they are. They are nearly all of a table, and a schema library
@@ -75,7 +75,7 @@ function readIdTexts(values: readonly unknown[]): readonly unknown[] | undefined
 }
 
 function readIdText(value: unknown): string | undefined {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = trimmedText(value)
   return text === '' ? undefined : text
 }
 

@@ -1,7 +1,7 @@
+import { isRecord } from '../unknown-values.ts'
 import type { MultiTableDocument } from './document.ts'
 import { checkMultiTableDocument } from './document-check.ts'
 import { isFieldType } from './field-types.ts'
-import { isRecord } from './record.ts'
 
 /** Turns fields of types that this version doesn't know into text fields. Undefined when there are none. */
 export function recoverUnknownFieldTypes(value: unknown): MultiTableDocument | undefined {

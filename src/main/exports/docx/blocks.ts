@@ -9,18 +9,9 @@ import {
   TextRun,
 } from 'docx'
 import type { BlockType } from '../../../shared/document/index.ts'
+import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { CODE_FONT, colorOf, fill, fontOf, HEADING_SIZES, LINK_COLOR, TEXT_SIZE } from './looks.ts'
-import {
-  inlineRuns,
-  isMembers,
-  isWebLink,
-  itemText,
-  listOf,
-  type Members,
-  membersOf,
-  textOf,
-  textRuns,
-} from './runs.ts'
+import { inlineRuns, isWebLink, itemText, listOf, type Members, textOf, textRuns } from './runs.ts'
 import { alignmentOf, boxOf, documentTable, embeddedTable } from './tables.ts'
 import { paragraphOf, runLook, textRun } from './written-text.ts'
 
@@ -56,7 +47,7 @@ export function convertBlocks(blocks: unknown, source: DocxSource, depth = 0, pr
   let number = 0
   let mark = prefix
   return listOf(blocks)
-    .filter(isMembers)
+    .filter(isRecord)
     .flatMap((block, index) => {
       const props = membersOf(block.props)
       const start = typeof props.start === 'number' && props.start > 0 ? props.start : number + 1

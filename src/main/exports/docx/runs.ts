@@ -1,13 +1,10 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild } from 'docx'
+import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { CODE_FONT, colorOf, fill, fontOf, LINK_COLOR, TEXT_COLOR, TEXT_SIZE } from './looks.ts'
 import { runLook, textRun } from './written-text.ts'
 
 export type Members = Record<string, unknown>
 
-export const isMembers = (value: unknown): value is Members =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const membersOf = (value: unknown): Members => (isMembers(value) ? value : {})
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
@@ -29,7 +26,7 @@ export function textRuns(text: string, look: string): ParagraphChild[] {
 
 export function inlineRuns(content: unknown, base: BaseLook): ParagraphChild[] {
   const items = typeof content === 'string' ? [{ text: content, type: 'text' }] : listOf(content)
-  return items.filter(isMembers).flatMap(item => {
+  return items.filter(isRecord).flatMap(item => {
     if (item.type !== 'link') return styledRuns(item, base)
     const runs = inlineRuns(item.content, { ...base, color: LINK_COLOR, underline: true })
     const link = textOf(item.href)

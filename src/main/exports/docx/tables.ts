@@ -4,6 +4,7 @@ import {
   PRINTED_OPTION_COLORS,
   parseMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
+import { isRecord, membersOf } from '../../../shared/unknown-values.ts'
 import { exportedValue } from '../exported-cell.ts'
 import {
   CELL_MARGINS,
@@ -17,7 +18,7 @@ import {
   TABLE_TEXT_SIZE,
   TEXT_COLOR,
 } from './looks.ts'
-import { inlineRuns, isMembers, listOf, type Members, membersOf, textRuns } from './runs.ts'
+import { inlineRuns, listOf, type Members, textRuns } from './runs.ts'
 import { paragraphOf, runLook } from './written-text.ts'
 
 const FULL_WIDTH = { size: 100, type: WidthType.PERCENTAGE }
@@ -86,10 +87,10 @@ const twipsOf = (pixels: unknown) =>
 
 /** Cells of older documents are their text alone. */
 function readCell(cell: unknown) {
-  const props = isMembers(cell) ? membersOf(cell.props) : {}
+  const props = isRecord(cell) ? membersOf(cell.props) : {}
   const countOf = (value: unknown) => (typeof value === 'number' && value > 1 ? value : 1)
   return {
-    inline: isMembers(cell) ? cell.content : cell,
+    inline: isRecord(cell) ? cell.content : cell,
     props,
     rows: countOf(props.rowspan),
     span: countOf(props.colspan),

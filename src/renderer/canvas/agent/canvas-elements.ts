@@ -1,6 +1,7 @@
 import type { Editor, TLShape, TLShapeId } from 'tldraw'
 import { getToolDefinition, toolResultDataIssue } from '../../../shared/agent-tools/index.ts'
-import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 
 /** A shape as agents see it. */
 export interface CanvasElement {
@@ -19,8 +20,6 @@ export const isReadingTool = (toolName: string) =>
   getToolDefinition(toolName)?.annotations.readOnlyHint === true
 
 /** What agents send, read by one rule each: what isn't of its kind counts as left out. */
-export const recordOf = (value: unknown): PlainRecord => (isPlainRecord(value) ? value : {})
-export const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 export const numberOf = (value: unknown, otherwise: number) =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise
 export const idsOf = (value: unknown) =>
@@ -72,7 +71,7 @@ export function targetShape<Type extends TLShape['type']>(
   type: Type,
   label: string,
 ): ShapeOf<Type> {
-  const id = textOf(shapeId) as TLShapeId
+  const id = trimmedText(shapeId) as TLShapeId
   const found = (id ? [editor.getShape(id)] : editor.getSelectedShapes()).filter(shape =>
     isOfType(shape, type),
   )

@@ -10,11 +10,12 @@ import {
   newAgentBlockId,
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 import { loadBlockTools, loadDocumentKit } from '../../document/index.ts'
 import { toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
 import { insertCanvasShape } from '../insert-shape.ts'
 import type { CanvasToolContext } from './canvas-agent.ts'
-import { assertUnlocked, isReadingTool, targetShape, textOf } from './canvas-elements.ts'
+import { assertUnlocked, isReadingTool, targetShape } from './canvas-elements.ts'
 import { resolveGeneratedArtifact } from './generated-images.ts'
 
 type Kit = Awaited<ReturnType<typeof loadDocumentKit>> & Awaited<ReturnType<typeof loadBlockTools>>
@@ -64,7 +65,7 @@ const TOOLS: Readonly<Record<string, (call: DocumentCall) => ToolResult | Promis
 const titleOf = ([title]: Blocks) => inlineContentText(title?.content).trim()
 
 const readMarkdown = ({ documentSchema: schema, markdownToBlocks }: Kit, markdown: unknown) =>
-  (textOf(markdown) ? markdownToBlocks({ schema }, markdown as string) : []) as unknown as AgentBlock[]
+  (trimmedText(markdown) ? markdownToBlocks({ schema }, markdown as string) : []) as unknown as AgentBlock[]
 
 const markdownOf = ({ blocksToStoredMarkdown, documentSchema: schema }: Kit, document: Blocks) =>
   blocksToStoredMarkdown({ document, schema })
@@ -127,7 +128,7 @@ const idsOf = (blocks: Blocks) => blocks.map(({ id }) => id)
 
 async function createDocument({ args, context: { edit, editor }, kit }: DocumentCall): Promise<ToolResult> {
   const read = readMarkdown(kit, args.markdown)
-  const title = textOf(args.title)
+  const title = trimmedText(args.title)
   const titled = title
     ? kit.setDocumentTitle(read.length > 0 ? read : [{ content: [], type: 'paragraph' }], title)
     : read.length > 0
@@ -151,7 +152,7 @@ function updateDocument(call: DocumentCall): ToolResult {
   const { args, kit } = call
   const { blocks: existing, shape } = targetDocument(call)
   const blocks = typeof args.markdown === 'string' ? readMarkdown(kit, args.markdown) : existing
-  const title = textOf(args.title)
+  const title = trimmedText(args.title)
   const titled = title ? kit.setDocumentTitle(blocks, title) : kit.ensureDocumentTitleHeading(blocks)
   return store(call, shape, titled, 'BlockNote document updated.', stored => ({
     blockIds: idsOf(stored),
@@ -166,7 +167,7 @@ function appendMarkdown(call: DocumentCall): ToolResult {
   const added = readMarkdown(kit, args.markdown)
   const { dropsLeadingHeading, title } = kit.resolveAppendTitle({
     appendedBlocks: added,
-    requestedTitle: textOf(args.title) || undefined,
+    requestedTitle: trimmedText(args.title) || undefined,
     titleAdoptable: isPlaceholderDocumentTitle(titleOf(existing)),
   })
   // The empty line at the end goes on waiting there for what the user writes.
@@ -192,7 +193,7 @@ function changeBlocks(call: DocumentCall): ToolResult {
 }
 
 function withArtifact({ conversationArtifacts, editor }: CanvasToolContext, args: PlainRecord): PlainRecord {
-  const reference = textOf(args.artifactRef)
+  const reference = trimmedText(args.artifactRef)
   // The newest picture on the canvas may be another conversation's.
   const isKnown = reference !== 'latest' || conversationArtifacts.length > 0
   const artifact = isKnown ? resolveGeneratedArtifact(editor, reference, conversationArtifacts) : undefined

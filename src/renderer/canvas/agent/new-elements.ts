@@ -1,10 +1,11 @@
 import { createShapeId, type Editor, type TLShape, type TLShapeId, toRichText } from 'tldraw'
 import { GEO_KIND_BY_AGENT_KIND } from '../../../shared/agent-tools/index.ts'
-import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
 import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
 import { insertCanvasShape, insertShape } from '../insert-shape.ts'
 import { placeInsertedContent } from '../placement.ts'
-import { numberOf, recordOf, textOf } from './canvas-elements.ts'
+import { numberOf } from './canvas-elements.ts'
 
 const USUAL_SIZE = 160
 
@@ -17,19 +18,19 @@ export function isAgentGeoKind(kind: string): kind is AgentGeoKind {
 
 /** Draws what `canvas_create_shape` asks for. */
 export function createCanvasElement(editor: Editor, args: PlainRecord): TLShapeId {
-  const kind = textOf(args.kind)
-  const { h: usualHeight, text, w: usualWidth, ...style } = recordOf(args.props)
+  const kind = trimmedText(args.kind)
+  const { h: usualHeight, text, w: usualWidth, ...style } = membersOf(args.props)
   const givenWidth = numberOf(args.width, numberOf(usualWidth, Number.NaN))
   const w = numberOf(givenWidth, USUAL_SIZE)
   const isEven = kind === 'circle' || kind === 'square'
   const h = isEven ? w : numberOf(args.height, numberOf(usualHeight, USUAL_SIZE))
-  const richText = toRichText(typeof args.text === 'string' ? args.text.trim() : textOf(text))
+  const richText = toRichText(typeof args.text === 'string' ? args.text.trim() : trimmedText(text))
 
   const shape = drawnShape(editor, kind, { h, w }, { ...style, richText })
   // Without a width a text is as wide as its words.
   if (kind === 'text' && Number.isNaN(givenWidth)) Object.assign(shape.props, { autoSize: true })
   const { position } = args
-  if (isPlainRecord(position)) {
+  if (isRecord(position)) {
     const point = { x: numberOf(position.x, 0), y: numberOf(position.y, 0) }
     const place = { ...point, pageBounds: { ...point, h, w }, parentId: editor.getCurrentPageId() }
     return insertShape(editor, shape, place)
@@ -70,13 +71,13 @@ const DESIGN_SIZE = { h: 720, w: 1280 }
 
 /** A page, card or slide that an agent has designed. */
 export function createDomComponentShape(editor: Editor, args: PlainRecord): TLShapeId {
-  const html = textOf(args.html)
+  const html = trimmedText(args.html)
   const h = numberOf(args.height, DESIGN_SIZE.h)
   const w = numberOf(args.width, DESIGN_SIZE.w)
   if (h <= 0 || w <= 0) throw new Error('DOM component width and height must be positive.')
   if (!html) throw new Error('HTML content cannot be empty.')
-  const title = textOf(args.title) || 'Design Preview'
-  return insertCanvasShape(editor, 'dom-component', { css: textOf(args.css), h, html, title, w })
+  const title = trimmedText(args.title) || 'Design Preview'
+  return insertCanvasShape(editor, 'dom-component', { css: trimmedText(args.css), h, html, title, w })
 }
 
 /** Joins two shapes by an arrow that follows both. The view stays. */

@@ -6,7 +6,8 @@ import {
   type TLShapePartial,
   toRichText,
 } from 'tldraw'
-import { isPlainRecord, type PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import type { PlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
 import { toolSuccess } from '../../tools/tool-executor.ts'
 import { newOutline } from '../fills/GeoFillShapeUtil.tsx'
 import type { CanvasToolContext } from './canvas-agent.ts'
@@ -16,9 +17,7 @@ import {
   idsOf,
   listCanvasElements,
   numberOf,
-  recordOf,
   resizeShapeTo,
-  textOf,
   toCanvasElement,
 } from './canvas-elements.ts'
 import type { CanvasTool } from './execute-canvas-tool.ts'
@@ -82,7 +81,7 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
   },
 
   canvas_get_shape({ editor }, args) {
-    const id = textOf(args.shapeId) as TLShapeId
+    const id = trimmedText(args.shapeId) as TLShapeId
     const shape = id ? editor.getShape(id) : editor.getSelectedShapes()[0]
     if (!shape) throw new Error('Target canvas element not found.')
     return toolSuccess(toCanvasElement(shape), 'Canvas element read.')
@@ -100,7 +99,11 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     create(
       context,
       () =>
-        connectShapesWithArrow(context.editor, textOf(sourceId) as TLShapeId, textOf(targetId) as TLShapeId),
+        connectShapesWithArrow(
+          context.editor,
+          trimmedText(sourceId) as TLShapeId,
+          trimmedText(targetId) as TLShapeId,
+        ),
       'Canvas shapes connected.',
       'Connector was not created.',
     ),
@@ -115,7 +118,7 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
 
   async canvas_insert_asset(context, { artifactRef }) {
     const { conversationArtifacts, editor } = context
-    const artifact = resolveGeneratedArtifact(editor, textOf(artifactRef), conversationArtifacts)
+    const artifact = resolveGeneratedArtifact(editor, trimmedText(artifactRef), conversationArtifacts)
     if (!artifact) {
       throw new Error(
         'No insertable canvas asset found. Use latest, an Artifact ID, or an asset reference already accepted by the current canvas.',
@@ -132,7 +135,7 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
   },
 
   async canvas_move_shapes({ edit, editor }, args) {
-    const { x, y } = recordOf(args.delta)
+    const { x, y } = membersOf(args.delta)
     const moved = await edit(() => {
       const ids = changeableIds(editor, args.shapeIds)
       editor.nudgeShapes(ids, { x: numberOf(x, 0), y: numberOf(y, 0) })
@@ -145,7 +148,7 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
     const height = numberOf(args.height, 0)
     const width = numberOf(args.width, 0)
     const resized = await edit(() => {
-      const shape = editor.getShape(textOf(args.shapeId) as TLShapeId)
+      const shape = editor.getShape(trimmedText(args.shapeId) as TLShapeId)
       if (!shape || height <= 0 || width <= 0)
         throw new Error('Target element not found, or width and height are not positive.')
       assertUnlocked(editor, [shape.id])
@@ -155,7 +158,7 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
   },
 
   async canvas_duplicate_shapes({ edit, editor }, args) {
-    const { x, y } = recordOf(args.offset)
+    const { x, y } = membersOf(args.offset)
     const copies = await edit(() => {
       editor.duplicateShapes(changeableIds(editor, args.shapeIds), { x: numberOf(x, 16), y: numberOf(y, 16) })
       return editor.getSelectedShapes().map(shape => toCanvasElement(shape))
@@ -196,10 +199,10 @@ export const SHAPE_TOOLS: Readonly<Record<string, CanvasTool>> = {
 const WRITTEN_TYPES = ['arrow', 'geo', 'note', 'text']
 
 export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLShape {
-  const shape = editor.getShape(textOf(args.shapeId) as TLShapeId)
+  const shape = editor.getShape(trimmedText(args.shapeId) as TLShapeId)
   if (!shape) throw new Error('Canvas element to update not found.')
   assertUnlocked(editor, [shape.id])
-  const patch = recordOf(args.patch)
+  const patch = membersOf(args.patch)
   const given = (key: string) => (typeof patch[key] === 'number' ? { [key]: patch[key] } : {})
   const changes = buildCanvasElementPatch(shape, patch)
   const losesFill = shape.type === 'geo' && changes.fill === 'none'
@@ -220,7 +223,7 @@ export function applyCanvasElementPatch(editor: Editor, args: PlainRecord): TLSh
 
 /** Nothing else of the shape could be seen, so it gets what it lacks of an outline, as a new one does. */
 function outlineWithoutFill(editor: Editor, { props }: TLGeoShape, color: unknown): PlainRecord {
-  const usual = newOutline(editor, { color: textOf(color) || props.color, fill: 'none' })
+  const usual = newOutline(editor, { color: trimmedText(color) || props.color, fill: 'none' })
   return {
     strokeColor: props.strokeColor === 'transparent' ? usual.strokeColor : props.strokeColor,
     strokeWidth: props.strokeWidth === 0 ? usual.strokeWidth : props.strokeWidth,
@@ -229,11 +232,11 @@ function outlineWithoutFill(editor: Editor, { props }: TLGeoShape, color: unknow
 
 /** What of the patch goes into the shape's own props. */
 function buildCanvasElementPatch({ type }: TLShape, patch: PlainRecord): PlainRecord {
-  const props = isPlainRecord(patch.props) ? { ...patch.props } : {}
+  const props = isRecord(patch.props) ? { ...patch.props } : {}
   const designed = ['css', 'html', 'title'].filter(key => typeof patch[key] === 'string')
   if (designed.length > 0 && type !== 'dom-component')
     throw new Error('Only DOM components support html, css, and title updates.')
-  for (const key of designed) props[key] = textOf(patch[key])
+  for (const key of designed) props[key] = trimmedText(patch[key])
   if (props.html === '' && typeof patch.html === 'string') throw new Error('HTML content cannot be empty.')
   if (typeof patch.text === 'string') {
     if (!WRITTEN_TYPES.includes(type))

@@ -1,4 +1,4 @@
-import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { keptText } from '../../base/kept-value.ts'
 
 /** The ground that a canvas is drawn on. It is stored in the canvas's own document record. */
@@ -56,7 +56,7 @@ function patternOf(value: unknown): PatternMode | undefined {
 
 function storedAppearanceOf(meta: Record<string, unknown>): CanvasAppearance | undefined {
   const stored = meta[APPEARANCE_KEY]
-  if (!isPlainRecord(stored)) return undefined
+  if (!isRecord(stored)) return undefined
   const backgroundTheme = themeIdOf(stored.backgroundTheme)
   const patternMode = patternOf(stored.patternMode)
   return backgroundTheme && patternMode && { backgroundTheme, patternMode }
@@ -72,7 +72,7 @@ export function withAppearance<Meta extends Record<string, unknown>>(
   appearance: Partial<CanvasAppearance>,
 ): Meta {
   const stored = meta[APPEARANCE_KEY]
-  const changed = { ...(isPlainRecord(stored) && stored), ...appearanceOf(meta), ...appearance }
+  const changed = { ...(isRecord(stored) && stored), ...appearanceOf(meta), ...appearance }
   return { ...meta, [APPEARANCE_KEY]: changed }
 }
 
@@ -95,7 +95,7 @@ export function resolveCanvasAppearance(
   }
   const stored = meta[APPEARANCE_KEY]
   const isStored =
-    isPlainRecord(stored) &&
+    isRecord(stored) &&
     stored.backgroundTheme === appearance.backgroundTheme &&
     stored.patternMode === appearance.patternMode
   return { appearance, isMigrated: !isStored }

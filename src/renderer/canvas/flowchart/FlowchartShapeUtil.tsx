@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import { BaseBoxShapeUtil, type TLShape } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS } from '../../../shared/canvas/shape-props.ts'
-import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { onDemand } from '../../base/on-demand.ts'
 
 type FlowchartShape = TLShape<'react-flow'>
@@ -20,7 +20,7 @@ export class FlowchartShapeUtil extends BaseBoxShapeUtil<FlowchartShape> {
 
   override getText({ props: { nodes } }: FlowchartShape): string {
     const labels = (Array.isArray(nodes) ? nodes : []).flatMap(node => {
-      const label = isPlainRecord(node) && isPlainRecord(node.data) ? node.data.label : undefined
+      const label = isRecord(node) && isRecord(node.data) ? node.data.label : undefined
       return typeof label === 'string' ? [label] : []
     })
     return labels.join('\n')

@@ -6,7 +6,7 @@ import {
   MarkerType,
   type Node,
 } from '@xyflow/react'
-import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { withoutLoadingStyles } from '../web/web-addresses.ts'
 
 /** A stored flowchart, and what is done in it. */
@@ -32,16 +32,16 @@ export const labelOf = ({ label }: Record<string, unknown>): string =>
 export function readableNodes(nodes: unknown): Node[] {
   if (!Array.isArray(nodes)) return []
   return nodes.flatMap(node => {
-    if (!isPlainRecord(node) || typeof node.id !== 'string' || !isPlainRecord(node.position)) return []
+    if (!isRecord(node) || typeof node.id !== 'string' || !isRecord(node.position)) return []
     const { x, y } = node.position
     if (typeof x !== 'number' || typeof y !== 'number') return []
-    return [{ ...node, data: isPlainRecord(node.data) ? node.data : {} } as unknown as Node]
+    return [{ ...node, data: isRecord(node.data) ? node.data : {} } as unknown as Node]
   })
 }
 
 export function readableEdges(edges: unknown): Edge[] {
   const isEdge = (edge: unknown) =>
-    isPlainRecord(edge) && [edge.id, edge.source, edge.target].every(id => typeof id === 'string')
+    isRecord(edge) && [edge.id, edge.source, edge.target].every(id => typeof id === 'string')
   return Array.isArray(edges) ? edges.filter(isEdge) : []
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
-import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { useCanvasTask } from '../canvas-task.tsx'
 import { getScaledContentStyle } from '../content/index.ts'
 import { ShapePicture } from '../ShapePicture.tsx'
@@ -17,7 +17,7 @@ export interface MindMapShapeViewProps {
 export function MindMapShapeView(props: MindMapShapeViewProps) {
   const isExported = useSvgExportContext() !== null
   const { data } = props.shape.props
-  if (!isPlainRecord(data) || !isPlainRecord(data.nodeData)) {
+  if (!isRecord(data) || !isRecord(data.nodeData)) {
     return (
       <HTMLContainer className="canvas-mind-map">
         <div className="canvas-mind-map__empty" style={getScaledContentStyle(props.shape)}>

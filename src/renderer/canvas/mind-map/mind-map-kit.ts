@@ -1,7 +1,7 @@
 import MindElixir, { type MindElixirInstance, type Topic } from 'mind-elixir'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import 'mind-elixir/style.css'
 import type { ReadableMindMap } from '../../../shared/canvas/mind-map-data.ts'
-import { isPlainRecord } from '../../../shared/canvas/snapshot.ts'
 import { allowWebMedia } from '../../surface/allowed-web-media.ts'
 import { loadsSomething, mayLoad } from '../web/web-addresses.ts'
 import { installMindMapBranchStyle } from './branches.ts'
@@ -64,7 +64,7 @@ const STYLED = new Set(['branchColor', 'style', 'theme'])
 function markStyles(value: unknown, isStyle = false): unknown {
   if (typeof value === 'string') return isStyle && loadsSomething(value) ? NOT_DRAWN + value : value
   if (Array.isArray(value)) return value.map(item => markStyles(item, isStyle))
-  if (!isPlainRecord(value)) return value
+  if (!isRecord(value)) return value
   return Object.fromEntries(
     Object.entries(value).map(([key, entry]) => [key, markStyles(entry, isStyle || STYLED.has(key))]),
   )

@@ -3,6 +3,7 @@ import { summarizeToolResult } from '../../../shared/agent-tools/result-summary.
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { CREATABLE_KINDS } from '../../../shared/tasks/task-kinds.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 import { toast } from '../../controls/toast.tsx'
 import {
   type ToolCallOptions,
@@ -58,7 +59,7 @@ export function deferredTaskToolReceipt(toolName: string, args: unknown, request
   if (typeof kind !== 'string' || !kinds.includes(kind)) {
     return refuse(isContainer ? 'workspace container creation' : 'Task mutation')
   }
-  const named = typeof title === 'string' ? title.trim() : ''
+  const named = trimmedText(title)
   const message = 'Task creation is scheduled after this Agent response completes.'
   return toolSuccess({ id, kind, title: named || `New ${kind}` }, message)
 }

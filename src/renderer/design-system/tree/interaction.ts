@@ -1,4 +1,5 @@
 import type { ComponentNode } from '../../../shared/design-system/component-tree.ts'
+import { membersOf } from '../../../shared/unknown-values.ts'
 
 /** The last value of each control, by its node's key, and in `lastAction` the key of the button pressed last. */
 export type ComponentInteractionState = Record<string, unknown>
@@ -85,8 +86,7 @@ export function wireComponentInteraction(
 export function parseInteractionState(text: string | undefined): ComponentInteractionState {
   try {
     const value: unknown = JSON.parse(text || '{}')
-    const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-    return isRecord ? (value as ComponentInteractionState) : {}
+    return membersOf(value) as ComponentInteractionState
   } catch {
     return {}
   }

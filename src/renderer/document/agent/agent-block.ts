@@ -1,12 +1,12 @@
 import {
   type AgentBlock,
   isAgentTextBlockType,
-  isMembers,
   isSupportedMediaUrl,
   newAgentBlockId,
   normalizeBlockProps,
 } from '../../../shared/document/index.ts'
 import { parseMultiTableDocument, serializeMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { isRecord, trimmedText } from '../../../shared/unknown-values.ts'
 import { buildMultiTableFromToolInput } from '../../multi-table/index.ts'
 import { normalizeCodeBlockLanguages } from '../blocks/code-languages.ts'
 import { forceListItemsLeftAligned } from '../blocks/document-defaults.ts'
@@ -14,17 +14,15 @@ import { toLinkPreviewProps } from '../blocks/link-preview.ts'
 
 type Members = Record<string, unknown>
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
-
 export function normalizeBlocks<Value>(blocks: Value): Value {
   return forceListItemsLeftAligned(normalizeCodeBlockLanguages(blocks))
 }
 
 /** A block of what an agent says of it, or nothing when there is no such block. */
 export function normalizeAgentBlock(input: unknown): AgentBlock | undefined {
-  if (!isMembers(input)) return undefined
-  const type = trimmed(input.type)
-  const id = trimmed(input.id) || newAgentBlockId()
+  if (!isRecord(input)) return undefined
+  const type = trimmedText(input.type)
+  const id = trimmedText(input.id) || newAgentBlockId()
   if (isAgentTextBlockType(type)) {
     const props = normalizeBlockProps(input.props, type)
     return props && normalizeBlocks({ content: input.content ?? '', id, props, type })
@@ -35,10 +33,10 @@ export function normalizeAgentBlock(input: unknown): AgentBlock | undefined {
 
 const PROPS_OF_TYPE: Readonly<Record<string, (input: Members) => Members | undefined>> = {
   image(input) {
-    const url = trimmed(input.url)
+    const url = trimmedText(input.url)
     if (!isSupportedMediaUrl(url)) return undefined
     const texts = ['caption', 'name'].filter(name => typeof input[name] === 'string')
-    return { ...Object.fromEntries(texts.map(name => [name, trimmed(input[name])])), url }
+    return { ...Object.fromEntries(texts.map(name => [name, trimmedText(input[name])])), url }
   },
   linkPreview({ title, url }) {
     return (toLinkPreviewProps({ title, url }) as Members | null) ?? undefined

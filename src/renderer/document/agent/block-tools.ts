@@ -3,10 +3,10 @@ import {
   applyBlockUpdate,
   findBlockById,
   findBlockByIdOrIndex,
-  isMembers,
   newAgentBlockId,
   replaceBlockInTree,
 } from '../../../shared/document/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { ensureDocumentTitleHeading } from '../blocks/document-title.ts'
 import { normalizeAgentBlock, normalizeBlocks } from './agent-block.ts'
 import { setEmbeddedTableFile } from './embedded-table.ts'
@@ -71,8 +71,8 @@ function insertBlock(blocks: AgentBlock[], input: unknown, index: unknown, messa
 }
 
 function updateBlock(blocks: AgentBlock[], { block, blockId, content, index }: Members): Change {
-  if (isMembers(block) && typeof content === 'string') return 'Give block or content, not both.'
-  const update = isMembers(block) ? block : typeof content === 'string' ? { content } : undefined
+  if (isRecord(block) && typeof content === 'string') return 'Give block or content, not both.'
+  const update = isRecord(block) ? block : typeof content === 'string' ? { content } : undefined
   const target = findBlockByIdOrIndex(blocks, { blockId, index })
   if (!target || !update) return 'The document block to update was not found.'
   if (target.type === 'multiTable') {

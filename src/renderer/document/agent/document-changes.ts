@@ -7,6 +7,7 @@ import {
   splitTrailers,
   withAssetAttachment,
 } from '../../../shared/document/index.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 import { besideTyping, settled } from '../../base/beside-typing.ts'
 import { answerWhenSaved } from '../../tools/answer-when-saved.ts'
 import { type ToolCallOptions, toolFailure, toolSuccess } from '../../tools/tool-executor.ts'
@@ -41,8 +42,6 @@ export const CANCELLED = 'Tool execution was cancelled because this document tab
 const UPDATED = 'Current document updated.'
 const USER_HAS_WRITTEN =
   'The user has written there since you last read the document: those words stay in a block of their own.'
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 /** The blocks of the editor. They are its own objects as long as nothing changes them. */
 export const blocksOf = ({ document }: DocumentEditor) => document as unknown as AgentBlock[]
@@ -101,10 +100,13 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   const [heading] = editor.document
   // A document keeps its name unless it is given another one.
   const title =
-    trimmed(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
+    trimmedText(args.title) || (session.hasOwnTitle && session.shownTitle ? heading?.content : undefined)
   const edit = () => {
     if (written) {
-      session.rewrite(written, { isNamed: trimmed(args.title) !== '', keptBlocks: typed.since(knownSince()) })
+      session.rewrite(written, {
+        isNamed: trimmedText(args.title) !== '',
+        keptBlocks: typed.since(knownSince()),
+      })
     }
     if (!title) return
     const shown = editor.document
@@ -132,7 +134,7 @@ export async function appendMarkdown(call: DocumentToolCall): Promise<ToolResult
   storeOpenCells(editor)
   const { dropsLeadingHeading, title } = resolveAppendTitle({
     appendedBlocks: added,
-    requestedTitle: trimmed(args.title) || undefined,
+    requestedTitle: trimmedText(args.title) || undefined,
     titleAdoptable: [session.shownTitle, resource.tab.title].every(isPlaceholderDocumentTitle),
   })
   const known = editor.document.map(({ id }) => id)
@@ -152,7 +154,7 @@ export function changeBlocks(call: DocumentToolCall): ToolResult | Promise<ToolR
   const { editor } = session
   let { args } = call
   if (toolName === 'blocknote_insert_asset' || toolName === 'blocknote_set_table_file') {
-    const artifact = findConversationArtifact(trimmed(args.artifactRef), options.conversationArtifacts)
+    const artifact = findConversationArtifact(trimmedText(args.artifactRef), options.conversationArtifacts)
     if (!artifact) {
       return toolFailure(
         'No document image asset found. Use latest, an Artifact ID, or an asset reference already accepted by this conversation.',

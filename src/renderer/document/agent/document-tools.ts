@@ -1,8 +1,8 @@
 import { getToolDefinition } from '../../../shared/agent-tools/index.ts'
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
-import { isMembers } from '../../../shared/document/index.ts'
 import { errorMessage } from '../../../shared/error-message.ts'
 import { SerialQueue } from '../../../shared/queue.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import {
   type ToolCallOptions,
   type ToolExecutor,
@@ -85,7 +85,7 @@ async function runDocumentTabTool(
 ): Promise<ToolResult> {
   const { options, session } = call
   const { editor, resource } = session
-  const args = isMembers(givenArgs) ? givenArgs : {}
+  const args = isRecord(givenArgs) ? givenArgs : {}
   const { shapeId } = args
   const isForTable = toolName.startsWith('multitable_')
   if (!isForTable && !toolName.startsWith('blocknote_')) {

@@ -1,18 +1,17 @@
 import type { ToolResult } from '../../../shared/agent-tools/tool-result.ts'
-import { type AgentBlock, isMembers, isSupportedMediaUrl } from '../../../shared/document/index.ts'
+import { type AgentBlock, isSupportedMediaUrl } from '../../../shared/document/index.ts'
 import {
   type MultiTableDocument,
   parseMultiTableDocument,
   serializeLinkItems,
   serializeMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
+import { isRecord, trimmedText } from '../../../shared/unknown-values.ts'
 import { runMultiTableTool } from '../../multi-table/index.ts'
 
 /** Tables inside a document, as agents change them. Their text is a prop of their block. */
 
 type Members = Record<string, unknown>
-
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
 interface TableBlock {
   block: AgentBlock
@@ -36,9 +35,9 @@ function withTable(blocks: readonly AgentBlock[], old: AgentBlock, table: MultiT
 /** Answers the changed blocks, or why the file can't stand in that cell. It takes the place of the cell's files. */
 export function setEmbeddedTableFile(blocks: readonly AgentBlock[], args: Members): AgentBlock[] | string {
   const { attachment } = args
-  const [blockId, rowId, columnName] = [args.blockId, args.rowId, args.columnName].map(trimmed)
-  const url = isMembers(attachment) ? trimmed(attachment.url) : ''
-  if (!isMembers(attachment) || !url || !blockId || !rowId || !columnName) {
+  const [blockId, rowId, columnName] = [args.blockId, args.rowId, args.columnName].map(trimmedText)
+  const url = isRecord(attachment) ? trimmedText(attachment.url) : ''
+  if (!isRecord(attachment) || !url || !blockId || !rowId || !columnName) {
     return 'The embedded table file target or artifact is invalid.'
   }
   if (!isSupportedMediaUrl(url)) return 'The embedded table file artifact URL is unsupported.'
@@ -50,8 +49,8 @@ export function setEmbeddedTableFile(blocks: readonly AgentBlock[], args: Member
   if (field?.type !== 'files') return 'The requested embedded table column is not a file column.'
   if (!table.rows.some(({ id }) => id === rowId)) return 'The requested embedded table row was not found.'
   const item = {
-    id: trimmed(attachment.id) || `asset-${url}`,
-    name: trimmed(attachment.name) || 'Attachment',
+    id: trimmedText(attachment.id) || `asset-${url}`,
+    name: trimmedText(attachment.name) || 'Attachment',
     type: 'file' as const,
     url,
   }
@@ -80,7 +79,7 @@ export function applyEmbeddedTableTool(
     changed: false,
     result: { message, success: false },
   })
-  const blockId = trimmed(args.blockId)
+  const blockId = trimmedText(args.blockId)
   if (!blockId) {
     return refuse(
       'A document-embedded multi-dimensional table requires its blockId. Read the document blocks first.',

@@ -2,10 +2,10 @@ import { TextSelection } from 'prosemirror-state'
 import {
   type AgentBlock,
   findBlockById,
-  isMembers,
   newAgentBlockId,
   replaceBlockInTree,
 } from '../../../shared/document/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { blockPosition } from '../block-index.ts'
 import { inlineText, toInlineItems } from '../blocks/block-record.ts'
 import type { DocumentEditor } from '../document-schema.ts'
@@ -29,7 +29,7 @@ interface KeptWords {
 
 /** Without their looks, except in a table. */
 const wordsOf = ({ content }: AgentBlock): string =>
-  isMembers(content) ? JSON.stringify(content) : inlineText(toInlineItems(content))
+  isRecord(content) ? JSON.stringify(content) : inlineText(toInlineItems(content))
 
 /**
  * What the user has written in a block since the agent read it, which it can't know of, stays: below what the agent makes

@@ -3,6 +3,8 @@
  * code that walks any block tree needs only what is here.
  */
 
+import { isRecord } from '../../../shared/unknown-values.ts'
+
 /** Styles without a value are `true`; colours and abbreviations carry their text. */
 export type InlineStyles = Record<string, boolean | string>
 
@@ -59,10 +61,6 @@ export interface BlockRecord {
   props: Record<string, unknown>
   content: InlineItem[] | TableContentRecord | undefined
   children: BlockRecord[]
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 export function textItem(text: string, styles: InlineStyles = {}): TextItem {

@@ -1,5 +1,5 @@
 import { bundledLanguagesInfo } from 'shiki/langs'
-import { isRecord } from './block-record.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 
 interface CodeLanguage {
   aliases?: string[]

@@ -1,5 +1,6 @@
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { isBlockType } from './block-kinds.ts'
-import { type BlockMaker, type BlockRecord, isRecord, toInlineItems } from './block-record.ts'
+import { type BlockMaker, type BlockRecord, toInlineItems } from './block-record.ts'
 import { normalizeCallouts } from './callout.ts'
 import { normalizeCodeBlockLanguages } from './code-languages.ts'
 import { ensureDocumentTitleHeading, type TitledBlock } from './document-title.ts'

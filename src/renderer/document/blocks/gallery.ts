@@ -1,4 +1,4 @@
-import { isRecord } from './block-record.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 
 /** A row of pictures of an older form of documents. It is read into image blocks and never written. */
 export interface GalleryDocument {

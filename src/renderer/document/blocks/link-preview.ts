@@ -1,4 +1,4 @@
-import { isRecord } from './block-record.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 
 export const LINK_PREVIEW_LANGUAGE = 'link-preview'
 export const LINK_PREVIEW_DISPLAYS = ['mention', 'link', 'card'] as const

@@ -1,5 +1,5 @@
 import { isSupportedMediaUrl } from '../../../shared/document/index.ts'
-import { isRecord } from './block-record.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 
 /** Media that Markdown has no form for are stored as JSON in a code block of their own language. */
 export const MEDIA_FENCES = {

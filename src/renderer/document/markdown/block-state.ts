@@ -1,12 +1,7 @@
 import { type ColumnWidth, isColumnWidth } from '../../../shared/document/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { fenceOf } from '../blocks/block-kinds.ts'
-import {
-  type BlockRecord,
-  type InlineItem,
-  isRecord,
-  type TableContentRecord,
-  type TextItem,
-} from '../blocks/block-record.ts'
+import type { BlockRecord, InlineItem, TableContentRecord, TextItem } from '../blocks/block-record.ts'
 import { isWidth } from '../blocks/media-fences.ts'
 import { InlineBuilder } from './inline-builder.ts'
 

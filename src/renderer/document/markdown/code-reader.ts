@@ -1,10 +1,10 @@
 import { parseMultiTableDocument, serializeMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { fenceOfLanguage } from '../blocks/block-kinds.ts'
 import {
   type BlockMaker,
   type BlockRecord,
   type BlockSchemaSource,
-  isRecord,
   toInlineItems,
 } from '../blocks/block-record.ts'
 import { canonicalCodeLanguage, DISPLAY_MATH_LANGUAGE } from '../blocks/code-languages.ts'

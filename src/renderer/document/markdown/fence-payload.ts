@@ -1,10 +1,10 @@
 import type { BlockType } from '../../../shared/document/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import {
   type BlockMaker,
   type BlockRecord,
   type BlockSchemaSource,
   type InlineItem,
-  isRecord,
   type TableContentRecord,
   type TextItem,
   textItem,

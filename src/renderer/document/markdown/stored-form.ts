@@ -1,11 +1,11 @@
 import { ASSET_URL_PREFIX, isSupportedMediaUrl } from '../../../shared/document/index.ts'
 import { onOneLine } from '../../../shared/title-text.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { fenceOf } from '../blocks/block-kinds.ts'
 import {
   type BlockMaker,
   type BlockRecord,
   type InlineItem,
-  isRecord,
   type TableCellRecord,
   type TableContentRecord,
   type TextItem,

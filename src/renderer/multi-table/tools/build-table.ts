@@ -2,14 +2,15 @@ import {
   createDefaultMultiTableDocument,
   type MultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
-import { type Members, trimmedString } from './tool-arguments.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
+import type { Members } from './tool-arguments.ts'
 import { fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow } from './tool-records.ts'
 
 /** A whole table from what an agent says of it. Fails with a sentence for the agent. */
 export function buildMultiTableFromToolInput({ columns, rows, title }: Members): MultiTableDocument {
   const created = createDefaultMultiTableDocument()
-  let document = { ...created, title: trimmedString(title) || 'Untitled' }
+  let document = { ...created, title: trimmedText(title) || 'Untitled' }
   if (Array.isArray(columns)) {
     const fields = columns.map(column => {
       const field = fieldFromToolColumn(column)

@@ -7,17 +7,10 @@ import {
   type MultiTableView,
   readMultiTableDocument,
 } from '../../../shared/multi-table/index.ts'
+import { isRecord, membersOf, trimmedText } from '../../../shared/unknown-values.ts'
 import { deleteRows } from '../row-changes.ts'
 import { getMultiTableSelection } from '../table-selections.ts'
-import {
-  countOf,
-  isMembers,
-  listOf,
-  type Members,
-  membersOf,
-  textsOf,
-  trimmedString,
-} from './tool-arguments.ts'
+import { countOf, listOf, type Members, textsOf } from './tool-arguments.ts'
 import { columnChange, fieldFromToolColumn } from './tool-columns.ts'
 import { appendNamedRow, cellError, readNamedCells, writeNamedCells } from './tool-records.ts'
 import { toMultiTableToolView, toToolRecord } from './tool-view.ts'
@@ -65,7 +58,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   multitable_get: document => ({ document, message: 'Multi-dimensional table loaded.' }),
 
   multitable_update_title: (document, args) => ({
-    document: { ...document, title: trimmedString(args.title) },
+    document: { ...document, title: trimmedText(args.title) },
     message: 'Multi-dimensional table title updated.',
   }),
 
@@ -78,7 +71,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   multitable_update_column(document, args) {
-    const columnId = trimmedString(args.columnId)
+    const columnId = trimmedText(args.columnId)
     const field = document.fields.find(({ id }) => id === columnId)
     if (!field) return 'Column to update was not found.'
     const change = columnChange(field, membersOf(args.column))
@@ -96,7 +89,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   multitable_list_rows(document, args) {
-    const search = trimmedString(args.search).toLocaleLowerCase()
+    const search = trimmedText(args.search).toLocaleLowerCase()
     const offset = countOf(args.offset, 0)
     const limit = Math.min(MAX_LISTED_ROWS, countOf(args.limit, USUAL_LISTED_ROWS))
     const records = document.rows.map(row => toToolRecord(document.fields, row))
@@ -123,9 +116,9 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   multitable_update_row(document, args) {
-    const rowId = trimmedString(args.rowId)
+    const rowId = trimmedText(args.rowId)
     const row = document.rows.find(({ id }) => id === rowId)
-    if (!row || !isMembers(args.row)) return 'Record not found or row is not an object.'
+    if (!row || !isRecord(args.row)) return 'Record not found or row is not an object.'
     if (Object.keys(args.row).length === 0) return 'Row update must include a value.'
     const { ambiguous, cells, unknown } = readNamedCells(document.fields, args.row)
     if (unknown.length > 0) return `Unknown column names: ${unknown.join(', ')}.`
@@ -170,7 +163,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
     const view: MultiTableView = {
       ...read,
       id: createPrefixedId('view'),
-      name: trimmedString(given.name) || 'New view',
+      name: trimmedText(given.name) || 'New view',
       type: viewTypeOf(given.type) ?? 'table',
     }
     return {
@@ -181,7 +174,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
   },
 
   multitable_update_view(document, args) {
-    const viewId = trimmedString(args.viewId)
+    const viewId = trimmedText(args.viewId)
     const view = document.views.find(({ id }) => id === viewId)
     if (!view) return 'View to update was not found.'
     const given = membersOf(args.view)
@@ -190,7 +183,7 @@ const TOOLS: Readonly<Record<string, Tool>> = {
     const changed: MultiTableView = {
       ...view,
       ...read,
-      name: trimmedString(given.name) || view.name,
+      name: trimmedText(given.name) || view.name,
       type: viewTypeOf(given.type) ?? view.type,
     }
     return {

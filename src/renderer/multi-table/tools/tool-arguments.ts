@@ -2,24 +2,12 @@
 
 export type Members = Record<string, unknown>
 
-export function trimmedString(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
-}
-
 export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }
 
 export function textsOf(value: unknown): string[] {
   return listOf(value).filter(entry => typeof entry === 'string')
-}
-
-export function isMembers(value: unknown): value is Members {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-export function membersOf(value: unknown): Members {
-  return isMembers(value) ? value : {}
 }
 
 export function countOf(value: unknown, otherwise: number): number {

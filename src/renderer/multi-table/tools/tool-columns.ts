@@ -10,7 +10,8 @@ import {
   type MultiTableFieldType,
   mergeUniqueOptions,
 } from '../../../shared/multi-table/index.ts'
-import { isMembers, type Members, textsOf, trimmedString } from './tool-arguments.ts'
+import { isRecord, trimmedText } from '../../../shared/unknown-values.ts'
+import { type Members, textsOf } from './tool-arguments.ts'
 
 /** Names of types that say more than how the cells are stored. */
 const MEANINGS: Readonly<Record<string, { role?: MultiTableFieldRole; type: MultiTableFieldType }>> = {
@@ -37,8 +38,8 @@ function sourceOf(role: MultiTableFieldRole | undefined): MultiTableField['sourc
 }
 
 export function fieldFromToolColumn(column: unknown): MultiTableField | undefined {
-  if (!isMembers(column)) return undefined
-  const name = trimmedString(column.name)
+  if (!isRecord(column)) return undefined
+  const name = trimmedText(column.name)
   if (name === '' || name === 'id') return undefined
   const meaning = meaningOf(column.type)
   const type = meaning?.type ?? 'text'
@@ -68,7 +69,7 @@ export function columnChange(
   const meaning = meaningOf(column.type)
   const role = meaning?.role ?? roleFromToolRole(column.role)
   return {
-    name: trimmedString(column.name) || field.name,
+    name: trimmedText(column.name) || field.name,
     ...(options && { options }),
     ...((meaning || 'role' in column) && {
       renderer: column.type === 'checkbox' ? 'checkbox' : undefined,

@@ -7,10 +7,11 @@ import {
   type MultiTableRow,
   optionSpeller,
 } from '../../../shared/multi-table/index.ts'
+import { isRecord } from '../../../shared/unknown-values.ts'
 import { extendFieldOptions, withCellValue } from '../cell-changes.ts'
 import { createdTimeCells } from '../row-changes.ts'
 import { withFileData } from './file-data.ts'
-import { isMembers, type Members } from './tool-arguments.ts'
+import type { Members } from './tool-arguments.ts'
 
 /** Cells by the names of their columns, or by their ids. */
 export interface NamedCells {
@@ -64,7 +65,7 @@ export type AppendedRow = { document: MultiTableDocument; rowId: string } | { er
 
 /** Adds one record. Names that no column has become text columns. */
 export function appendNamedRow(document: MultiTableDocument, { row }: { row: unknown }): AppendedRow {
-  if (!isMembers(row)) return { error: 'row must be an object.' }
+  if (!isRecord(row)) return { error: 'row must be an object.' }
   const { id: _id, ...values } = row
   const extended = addMissingTextColumns(document, readNamedCells(document.fields, values).unknown)
   const { ambiguous, cells } = readNamedCells(extended.fields, values)

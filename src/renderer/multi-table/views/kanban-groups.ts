@@ -7,6 +7,7 @@ import {
   type MultiTableRow,
   type MultiTableView,
 } from '../../../shared/multi-table/index.ts'
+import { trimmedText } from '../../../shared/unknown-values.ts'
 import { extendFieldOptions } from '../cell-changes.ts'
 import type { CellsByField } from '../editor-types.ts'
 
@@ -59,7 +60,7 @@ export function groupRowsByValue(rows: readonly MultiTableRow[], field: MultiTab
   const unassigned: MultiTableRow[] = []
   for (const row of rows) {
     const cell = cellOf(row, field.id)
-    const value = typeof cell === 'string' ? cell.trim() : ''
+    const value = trimmedText(cell)
     if (value === '') unassigned.push(row)
     else if (groups.has(value)) groups.get(value)!.push(row)
     else groups.set(value, [row])

@@ -1,4 +1,5 @@
 import { isTaskKind } from '../../../../shared/tasks/task-kinds.ts'
+import { membersOf } from '../../../../shared/unknown-values.ts'
 import type { TabKind } from '../../../../shared/workspace-record.ts'
 import { TASK_KIND_LOOKS } from '../../../icons/task-kinds.ts'
 import type { ToolPart } from '../../messages/types.ts'
@@ -44,5 +45,5 @@ function readOutput(output: unknown): Record<string, unknown> {
       return {}
     }
   }
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+  return membersOf(value)
 }

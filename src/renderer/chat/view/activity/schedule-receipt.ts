@@ -1,3 +1,4 @@
+import { membersOf } from '../../../../shared/unknown-values.ts'
 import type { ToolPart } from '../../messages/types.ts'
 
 /** Work that an agent has scheduled. */
@@ -36,5 +37,5 @@ function asRecord(value: unknown): Record<string, unknown> {
       return {}
     }
   }
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+  return membersOf(value)
 }

@@ -1,4 +1,5 @@
 import { withoutTrailingSeparators } from '../../../../shared/file-paths.ts'
+import { isRecord } from '../../../../shared/unknown-values.ts'
 import type { ToolPart } from '../../messages/types.ts'
 import { type ActivityKind, normalizedToolName } from './activity-kind.ts'
 
@@ -6,14 +7,11 @@ import { type ActivityKind, normalizedToolName } from './activity-kind.ts'
 
 type Fields = Readonly<Record<string, unknown>>
 
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 function parseFields(value: unknown): Fields | undefined {
-  if (typeof value !== 'string') return isFields(value) ? value : undefined
+  if (typeof value !== 'string') return isRecord(value) ? value : undefined
   try {
     const parsed: unknown = JSON.parse(value)
-    if (isFields(parsed)) return parsed
+    if (isRecord(parsed)) return parsed
   } catch {
     // Plain text is the one value of such a call.
   }
@@ -77,7 +75,7 @@ function joinedQueries(fields: Fields): string | undefined {
 }
 
 function queryOf(entry: unknown): string[] {
-  const query = typeof entry === 'string' ? entry : isFields(entry) ? (entry.q ?? entry.query) : undefined
+  const query = typeof entry === 'string' ? entry : isRecord(entry) ? (entry.q ?? entry.query) : undefined
   return typeof query === 'string' && query.trim() ? [query.trim()] : []
 }
 
