@@ -5,7 +5,6 @@ import { SidebarTree } from '../controls/tree/SidebarTree.tsx'
 import { toggleIdInList } from '../controls/tree/tree-selection.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { fileStatusesFromChatScopes, fileTreeEntryStatus } from '../icons/agent-status.ts'
-import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import type { EntryRow } from './entry-rows.ts'
 import { FILE_ROW_HEIGHT, FileRow } from './FileRow.tsx'
@@ -107,7 +106,6 @@ export function EntryTree({
       }}
       onSelect={({ selectedIds }) => onSelect(selectedIds)}
       onToggle={withRow(onToggle)}
-      onType={giveKeyboardToShown}
       onVisit={withRow(({ entry }) => panel.open(entry))}
     >
       <div

@@ -16,7 +16,6 @@ import { toggleIdInList } from '../controls/tree/tree-selection.ts'
 import { useStoreValue } from '../controls/value-store.ts'
 import { taskGroupStatus, taskRowStatus } from '../icons/agent-status.ts'
 import { showTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { agentStatuses } from '../workspace/agent-statuses.ts'
 import { type OpenWorkspace, setGroupExpanded } from '../workspace/workspace-store.ts'
 import { TaskGroupRow } from './TaskGroupRow.tsx'
@@ -95,7 +94,6 @@ export function TaskTree({ label, nodeIds, workspace, zone }: TaskTreeProps) {
         const groupId = groupIdFromOrderNode(id)!
         setGroupExpanded(projectId, groupId, !expandedGroupIds.has(groupId))
       }}
-      onType={giveKeyboardToShown}
       onVisit={id => void showTask(tabIdFromOrderNode(id)!)}
     >
       {nodeIds.map((nodeId, index) => {

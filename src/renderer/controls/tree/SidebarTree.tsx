@@ -1,7 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, type MouseEvent, useRef } from 'react'
 import { shortcutKey } from '../../../shared/shortcut-key.ts'
 import { cn } from '../cn.ts'
-import { keepKeyboardAt } from '../keyboard-in-use.ts'
 import { scrollerOf } from '../scroller-of.ts'
 import { type SelectionStep, selectInTree } from './tree-selection.ts'
 import { useFocusAfterRemoval } from './use-focus-after-removal.ts'
@@ -25,8 +24,6 @@ export interface SidebarTreeProps
   onReveal?: (id: string) => void
   onSelect: (step: SelectionStep) => void
   onToggle: (id: string) => void
-  /** Letters are none of the tree's business: who has chosen a row writes in what it shows. */
-  onType: (text: string) => void
   /** A row that can't be opened was clicked, or chosen with the keyboard. */
   onVisit: (id: string) => void
   rowAttribute: string
@@ -46,7 +43,6 @@ export function SidebarTree({
   onReveal,
   onSelect,
   onToggle,
-  onType,
   onVisit,
   rowAttribute,
   rows,
@@ -158,19 +154,11 @@ export function SidebarTree({
         onRename(row.id)
         break
       case 'Delete':
-        keepKeyboardAt(event.target as Element)
         expectRemoval(row.id)
         onDelete(row.id)
         break
       default:
-        // Windows tells of both for the third letter on a key.
-        if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return
-        if ([...event.key].length === 1) onType(event.key)
-        else {
-          // Input methods and accents go on in the field that has the keyboard by then.
-          if (event.key === 'Dead' || event.key === 'Process') onType('')
-          return
-        }
+        return
     }
     event.preventDefault()
   }

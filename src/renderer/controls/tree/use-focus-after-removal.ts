@@ -1,5 +1,4 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
-import { keepKeyboardAt } from '../keyboard-in-use.ts'
 
 interface Row {
   readonly id: string
@@ -13,7 +12,6 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
   const tree = useRef<HTMLDivElement>(null)
   const leaving = useRef<{ id: string; order: readonly Row[] }>(undefined)
 
-  // Before anything that is shown instead looks whether the keyboard is free.
   useLayoutEffect(() => {
     const row = leaving.current
     if (!row || rows.some(({ id }) => id === row.id)) return
@@ -24,11 +22,7 @@ export function useFocusAfterRemoval(rows: readonly Row[], rowAttribute: string)
     const next =
       row.order.slice(place).find(({ id }) => left.has(id)) ??
       row.order.slice(0, place).findLast(({ id }) => left.has(id))
-    const element =
-      next && tree.current?.querySelector<HTMLElement>(`[${rowAttribute}="${CSS.escape(next.id)}"]`)
-    if (!element) return
-    keepKeyboardAt(element)
-    element.focus()
+    if (next) tree.current?.querySelector<HTMLElement>(`[${rowAttribute}="${CSS.escape(next.id)}"]`)?.focus()
   }, [rowAttribute, rows])
 
   return {
