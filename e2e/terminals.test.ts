@@ -21,6 +21,8 @@ const keyboardInTerminal = (page: Page) =>
 
 async function newTerminal(page: Page): Promise<void> {
   await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name: 'Terminal' }).click()
+  // It keeps its name.
+  await page.keyboard.press('Enter')
   await keyboardInTerminal(page)
 }
 
@@ -49,6 +51,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('takes what is typed at once, tells how the shell ended, and begins anew by keyboard', async () => {
     const { page } = await shared.open()
     await page.getByRole('region', { name: 'Tools' }).getByRole('button', { name: 'Terminal' }).click()
+    await run(page, 'Build')
     await run(page, 'echo "<$(basename $PWD)>"')
     await expect.poll(() => lastScreen(page)).toContain('<atlas>')
     // Playwright puts such a letter into what has the keyboard, without a key that could wait for the terminal.
@@ -69,6 +72,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await page.getByRole('button', { name: 'Create New' }).click()
     await page.getByRole('menuitem', { name: 'New Terminal' }).hover()
     await page.keyboard.press('Enter')
+    await run(page, 'Other')
     await run(page, 'echo sec"ond"')
     await expect.poll(() => lastScreen(page)).toContain('second')
   })

@@ -210,10 +210,8 @@ const begunChats = new Set<string>()
  */
 export const isBegunHere = (tabId: string): boolean => begunChats.has(tabId)
 
-/** Who opens a terminal types a command, not its name. */
 const isNamedFirst = (kind: TabKind, { activate, renameAfterCreate, source }: CreateTaskOptions) =>
-  (renameAfterCreate || (source === 'link' && activate !== false)) &&
-  !['agent', 'browser', 'terminal'].includes(kind)
+  (renameAfterCreate || (source === 'link' && activate !== false)) && !['agent', 'browser'].includes(kind)
 
 /** Adds a Task to the open project and, unless told otherwise, shows it. */
 export async function createWorkspaceTab(
