@@ -226,7 +226,7 @@ function ProjectArchive({
   const ChatIcon = TASK_KIND_LOOKS.agent.icon
   return (
     <section aria-label={group.projectTitle} className="mt-7">
-      <div className="mb-2 flex items-baseline justify-between gap-4 px-1">
+      <div className="mb-2 flex items-baseline justify-between gap-4">
         <h2 className="truncate font-medium">{group.projectTitle}</h2>
         <span className="shrink-0 text-muted-foreground text-xs">{archiveGroupCounts(group)}</span>
       </div>
@@ -302,13 +302,13 @@ function ArchiveRow({
           {details}
         </p>
       </div>
-      <Button disabled={isBusy} size="sm" variant="outline" onClick={onRestore}>
+      <Button disabled={isBusy} variant="outline" onClick={onRestore}>
         Restore
       </Button>
       <Button
         aria-label={deleteLabel}
         disabled={isBusy}
-        size="icon-sm"
+        size="icon"
         title={deleteLabel}
         variant="ghost"
         onClick={onDelete}

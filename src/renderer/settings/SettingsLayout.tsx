@@ -13,6 +13,7 @@ import {
   sidebarRowSelectedClass,
 } from '../sidebar/sidebar-row.ts'
 import { sidebarLook } from '../sidebar/sidebar-theme.ts'
+import { SidebarIconSlot } from '../sidebar/TasksSectionControls.tsx'
 import { useProjects } from '../workspace/projects-store.ts'
 import { searchText } from './keyboard-shortcuts.ts'
 import { SettingsPlaceholderPage } from './SettingsPlaceholderPage.tsx'
@@ -62,7 +63,9 @@ export function SettingsLayout({ initialCategory = 'general', onBack }: Settings
             data-settings-back=""
             onClick={onBack}
           >
-            <ArrowLeftIcon aria-hidden className="size-4" />
+            <SidebarIconSlot compact>
+              <ArrowLeftIcon />
+            </SidebarIconSlot>
             Back to app
           </button>
         </div>
@@ -118,9 +121,9 @@ function CategoryPage({ id }: { id: SettingsCategoryId }) {
 function SearchField({ onChange, query }: { onChange: (query: string) => void; query: string }) {
   const field = useRef<HTMLInputElement>(null)
   return (
-    <div className="shrink-0 px-2 pt-1 pb-2">
+    <div className="shrink-0 px-2 pt-0.5 pb-2.5">
       <InputGroup className="bg-background/70">
-        <InputGroupAddon>
+        <InputGroupAddon className="pr-0.5 pl-2.25">
           <SearchIcon aria-hidden />
         </InputGroupAddon>
         <Input
@@ -192,7 +195,7 @@ function CategoryButton({
       disabled={isLoading}
       onClick={() => onSelect(id)}
     >
-      {isLoading ? <Spinner aria-hidden /> : <Icon aria-hidden className="size-4" />}
+      <SidebarIconSlot compact>{isLoading ? <Spinner /> : <Icon />}</SidebarIconSlot>
       <span className="truncate">{isLoading ? 'Loading workspace…' : label}</span>
     </button>
   )
@@ -214,7 +217,7 @@ function SearchResult({
           title={entry}
           onClick={() => onSelect(category.id)}
         >
-          <span className="truncate pl-6">{entry}</span>
+          <span className="truncate pl-7">{entry}</span>
         </button>
       ))}
     </div>
