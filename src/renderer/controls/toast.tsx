@@ -40,11 +40,15 @@ export function Toaster({ style, toastOptions, ...props }: ComponentProps<typeof
       toastOptions={{
         ...toastOptions,
         classNames: {
-          toast: 'items-start! gap-2! p-3! text-sm! shadow-floating!',
+          toast: 'items-start! gap-2! p-3! text-sm! shadow-floating! has-data-close-button:pr-9!',
           icon: 'mt-0.5! mx-0! size-4!',
           title: 'font-medium! leading-5!',
           description: 'text-muted-foreground! leading-5! whitespace-pre-line!',
           actionButton: cn(buttonVariants({ size: 'sm' }), 'h-6! bg-primary! text-primary-foreground!'),
+          closeButton: cn(
+            buttonVariants({ size: 'icon-xs', variant: 'ghost' }),
+            'top-3! right-3! left-auto! transform-none! rounded-sm! border-0! bg-transparent! hover:bg-accent!',
+          ),
           cancelButton: cn(buttonVariants({ size: 'sm', variant: 'outline' }), 'h-6!'),
           ...toastOptions?.classNames,
         },
