@@ -11,7 +11,7 @@ export function InputGroup({ className, ...props }: ComponentProps<'div'>) {
       data-slot="input-group"
       className={cn(
         'flex min-h-7 w-full min-w-0 flex-wrap items-center rounded-md border border-input bg-background text-sm',
-        'outline-2 outline-transparent -outline-offset-1 transition-colors duration-100 hover:border-ring/60',
+        'outline-2 outline-transparent -outline-offset-2 transition-colors duration-100 hover:border-ring/60',
         'has-[:is(input,textarea):focus-visible]:outline-ring has-[:is(input,textarea)[aria-invalid=true]]:border-destructive',
         'has-[:is(input,textarea):disabled]:bg-muted has-[:is(input,textarea):disabled]:text-muted-foreground',
         // The frame is the field: whatever field stands in it loses its own.
