@@ -67,7 +67,7 @@ function showText(view: EditorView, text: string): void {
 const look = EditorView.theme({
   '&': { backgroundColor: 'var(--background)', color: 'var(--foreground)', fontSize: '13px', height: '100%' },
   '&.cm-focused': { outline: 'none' },
-  '.cm-scroller': { fontFamily: 'var(--font-mono)', lineHeight: '1.55', scrollbarWidth: 'thin' },
+  '.cm-scroller': { fontFamily: 'var(--font-mono)', lineHeight: '1.55' },
   '.cm-content': { padding: '12px 0' },
   '.cm-line': { padding: '0 16px 0 8px' },
   '.cm-gutters': {
