@@ -148,6 +148,14 @@ test('a table is arranged by hand, and stays so', async () => {
   await page.getByRole('menuitem', { name: 'Duplicate' }).click()
   await expect.poll(saved).toContain('| 1 | 1 | x |')
 
+  await editor.getByText('x', { exact: true }).first().click()
+  await page.keyboard.press('End')
+  await page.getByRole('button', { name: 'Cell menu' }).click()
+  await page.getByRole('menuitem', { name: 'Color' }).press('ArrowRight')
+  await page.getByRole('menuitem', { name: 'Red' }).first().click()
+  // The cursor is still in that cell.
+  await page.keyboard.type('y')
+  await editor.locator('[data-text-color="red"]').getByText('xy').waitFor()
   const cell = editor.locator('td, th').first()
   const width = async () => Math.round((await cell.boundingBox())!.width)
   const before = await width()

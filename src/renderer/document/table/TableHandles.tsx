@@ -1,6 +1,5 @@
 import { TableHandlesExtension } from '@blocknote/core/extensions'
 import {
-  TableCellButton,
   type TableCellButtonProps,
   type TableHandleProps,
   TableHandlesController,
@@ -12,13 +11,14 @@ import {
   ArrowLeftToLineIcon,
   ArrowRightToLineIcon,
   ArrowUpToLineIcon,
+  ChevronDownIcon,
   CopyPlusIcon,
   EraserIcon,
   GripVerticalIcon,
   PaletteIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -43,9 +43,11 @@ import {
   commonTableRowOrColumnColor,
   duplicateTableRowOrColumn,
   isSpanningTable,
+  setTableCellColor,
   setTableRowOrColumnColor,
   type TableGrid,
   type TableOrientation,
+  tableCellColors,
 } from './table-content.ts'
 import { DocumentExtendButton, useEdgeOfWideTables } from './WideTableButtons.tsx'
 
@@ -62,27 +64,65 @@ export function DocumentTableHandles() {
   )
 }
 
-/** The kit's menu of a cell leaves the keyboard on its button when it closes. It belongs to the text. */
-function DocumentCellHandle({ hideOtherElements, ...props }: TableCellButtonProps) {
+/** Opens the colours of the cell that the pointer is over. */
+function DocumentCellHandle({ hideOtherElements }: TableCellButtonProps) {
   const editor = useDocumentEditor()
-  const isClosed = useRef(false)
+  const handles = useExtension(TableHandlesExtension)
+  const state = useExtensionState(TableHandlesExtension)
+  const [opened, setOpened] = useState<{ blockId: string; column: number; row: number }>()
+  const { block, colIndex, rowIndex } = state ?? {}
+  const hovered =
+    block && colIndex !== undefined && rowIndex !== undefined
+      ? { blockId: block.id, column: colIndex, row: rowIndex }
+      : undefined
+  const place = opened ?? hovered
+  const table = place && editor.getBlock(place.blockId)
+  if (table?.type !== 'table') return null
+
+  const change = (isOpen: boolean) => {
+    if (isOpen) handles.freezeHandles()
+    else handles.unfreezeHandles()
+    setOpened(isOpen ? place : undefined)
+    hideOtherElements(isOpen)
+  }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: It only sees where the keyboard goes.
-    <span
-      className="contents"
-      onFocus={() => {
-        if (isClosed.current) editor.focus()
-        isClosed.current = false
-      }}
-    >
-      <TableCellButton
-        {...props}
-        hideOtherElements={isOpen => {
-          isClosed.current = !isOpen
-          hideOtherElements(isOpen)
-        }}
-      />
-    </span>
+    <DropdownMenu open={opened !== undefined} onOpenChange={change}>
+      <DropdownMenuTrigger asChild>
+        <button
+          aria-label="Cell menu"
+          className="document-table-cell-handle focus-ring"
+          type="button"
+          onClick={() => change(opened === undefined)}
+          onPointerDown={openWithClick}
+        >
+          <ChevronDownIcon className="size-3.5" />
+        </button>
+      </DropdownMenuTrigger>
+      <EditorMenuContent side="right">
+        <ColorMenu
+          current={tableCellColors(table.content as unknown as TableGrid, place!)}
+          onChoose={({ color, kind }) =>
+            changeTable(editor, place!.blockId, content =>
+              setTableCellColor(content, place!, color, COLOR_STYLES[kind]),
+            )
+          }
+        />
+      </EditorMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function ColorMenu(props: ComponentProps<typeof ColorItems>) {
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>
+        <PaletteIcon />
+        Color
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent className="max-h-80">
+        <ColorItems {...props} />
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
   )
 }
 
@@ -211,24 +251,14 @@ export function DocumentTableHandleMenu({ block, index, orientation }: Place) {
           {isRow ? 'Header row' : 'Header column'}
         </DropdownMenuCheckboxItem>
       )}
-      <DropdownMenuSub>
-        <DropdownMenuSubTrigger>
-          <PaletteIcon />
-          Color
-        </DropdownMenuSubTrigger>
-        <DropdownMenuSubContent className="max-h-80">
-          <ColorItems
-            current={colors}
-            isKeptOpen
-            onChoose={({ color, kind }) => {
-              apply((before, at, along) =>
-                setTableRowOrColumnColor(before, at, along, color, COLOR_STYLES[kind]),
-              )
-              setColors({ ...colors, [kind]: color })
-            }}
-          />
-        </DropdownMenuSubContent>
-      </DropdownMenuSub>
+      <ColorMenu
+        current={colors}
+        isKeptOpen
+        onChoose={({ color, kind }) => {
+          apply((before, at, along) => setTableRowOrColumnColor(before, at, along, color, COLOR_STYLES[kind]))
+          setColors({ ...colors, [kind]: color })
+        }}
+      />
       <DropdownMenuSeparator />
       {ADD_ITEMS[orientation].map(({ Icon, label, side }) => (
         <DropdownMenuItem

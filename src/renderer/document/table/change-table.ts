@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import type { Transaction } from 'prosemirror-state'
+import { Selection, type Transaction } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
@@ -22,9 +22,13 @@ export function changeTable(
     if (start === undefined) return
     const old = transaction.doc.nodeAt(start + 1)!
     const node = documentBlockToNode({ ...block, children: [], content: changed }, editor.pmSchema)
+    const { selection } = transaction
     const cells = selectedCells(transaction, start + 2)
     transaction.replaceWith(start + 1, start + 1 + old.nodeSize, node.firstChild!)
     if (cells) selectCells(transaction, node.firstChild!, start + 2, cells)
+    // Where only looks have changed, the cursor is where it was.
+    else if (node.firstChild!.nodeSize === old.nodeSize)
+      transaction.setSelection(Selection.fromJSON(transaction.doc, selection.toJSON()))
   })
 }
 

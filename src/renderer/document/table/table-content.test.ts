@@ -3,8 +3,10 @@ import {
   clearTableRowOrColumn,
   commonTableRowOrColumnColor,
   duplicateTableRowOrColumn,
+  setTableCellColor,
   setTableRowOrColumnColor,
   type TableGrid,
+  tableCellColors,
 } from './table-content.ts'
 
 const grid = (...rows: string[][]): TableGrid => ({
@@ -29,6 +31,9 @@ test('colours belong to each cell, and stay when it is emptied', () => {
   expect(commonTableRowOrColumnColor(red, 1, 'column', 'textColor')).toBe('red')
   expect(commonTableRowOrColumnColor(red, 0, 'row', 'textColor')).toBeUndefined()
   expect(commonTableRowOrColumnColor(red, 0, 'row', 'backgroundColor')).toBe('default')
+  const blue = setTableCellColor(red, { column: 0, row: 1 }, 'blue', 'backgroundColor')
+  expect(tableCellColors(blue, { column: 0, row: 1 })).toEqual({ background: 'blue', text: 'default' })
+  expect(tableCellColors(blue, { column: 1, row: 1 })).toEqual({ background: 'default', text: 'red' })
   const cleared = clearTableRowOrColumn(red, 1, 'column')
   expect(cleared.rows[0]!.cells).toMatchObject(['a', { content: [], props: { textColor: 'red' } }])
   expect(red.rows[0]!.cells[1]).toMatchObject({ content: [{ text: 'b' }] })

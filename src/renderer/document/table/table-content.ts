@@ -94,6 +94,27 @@ export function setTableRowOrColumnColor<Grid extends TableGrid>(
   })
 }
 
+export interface TableCellPlace {
+  column: number
+  row: number
+}
+
+export function setTableCellColor<Grid extends TableGrid>(
+  content: Grid,
+  { column, row }: TableCellPlace,
+  value: string,
+  prop: TableColorProp,
+): Grid {
+  const old = toRecord(content.rows[row]?.cells[column])
+  const cells = content.rows[row]!.cells.with(column, { ...old, props: { ...old.props, [prop]: value } })
+  return { ...content, rows: content.rows.with(row, { ...content.rows[row], cells }) }
+}
+
+export function tableCellColors({ rows }: TableGrid, { column, row }: TableCellPlace) {
+  const { backgroundColor, textColor } = toRecord(rows[row]?.cells[column]).props
+  return { background: backgroundColor, text: textColor }
+}
+
 /** Undefined when the cells differ. */
 export function commonTableRowOrColumnColor(
   { rows }: TableGrid,
