@@ -28,13 +28,16 @@ export function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onTo
   const catalog = modelCatalogs.find(({ driverId }) => driverId === driver.id)
   const badge = driverAvailabilityBadge(catalog, driver)
   const needsKey = takesKey(driver.id) && driver.status?.installed === false
+  const isDisabled = (!driver.installed && !needsKey) || isLocked
+  const pale = isDisabled || (badge.kind === 'blocked' && !needsKey) ? 'opacity-50' : undefined
   const selectedId = isSelected && findSelectedModel(modelCatalogs, driver.id, selectedModel)?.id
   return (
     <Collapsible open={isExpanded}>
       <DropdownMenuItem
         aria-expanded={isExpanded}
-        className={cn(badge.kind === 'blocked' && !needsKey && 'opacity-60')}
-        disabled={(!driver.installed && !needsKey) || isLocked}
+        // Why it can't be chosen has to be read.
+        className="data-[disabled]:opacity-100"
+        disabled={isDisabled}
         onSelect={event => {
           if (needsKey) return onConfigure()
           if (driver.loginRequired || driver.updateRequired) return onChoose()
@@ -42,8 +45,8 @@ export function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onTo
           onToggle()
         }}
       >
-        <AgentSymbol driverId={driver.id} />
-        <span className="min-w-0 flex-1 truncate">
+        <AgentSymbol className={pale} driverId={driver.id} />
+        <span className={cn('min-w-0 flex-1 truncate', pale)}>
           {driver.name}
           {needsKey && (
             <span className="block truncate text-muted-foreground text-xs">
@@ -55,7 +58,9 @@ export function AgentRow({ chat, driver, isExpanded, onChoose, onConfigure, onTo
           <span className="text-muted-foreground text-xs">{badge.label}</span>
         )}
         {!needsKey && (
-          <ChevronDownIcon className={cn('size-3.5 transition-transform', isExpanded && 'rotate-180')} />
+          <ChevronDownIcon
+            className={cn('size-3.5 transition-transform', isExpanded && 'rotate-180', pale)}
+          />
         )}
       </DropdownMenuItem>
       <CollapsibleContent>
