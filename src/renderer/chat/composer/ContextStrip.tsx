@@ -2,6 +2,7 @@ import { LayersIcon, QuoteIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { type ContextItem, contextItemDisplayLabel } from '../../../shared/chat-context/index.ts'
 import { Button } from '../../controls/button.tsx'
+import { cn } from '../../controls/cn.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { AttachmentChip } from './AttachmentChip.tsx'
 import { Chip } from './Chip.tsx'
@@ -42,10 +43,15 @@ export function ContextStrip({ content, draft, items, leftOutBy, onRemoveItem }:
   if (chips.length + files.length === 0) return null
   return (
     <div className="flex min-w-0 flex-wrap items-center gap-1 px-2 pt-2">
-      {chips.slice(0, INLINE_CHIPS).map(chip => (
-        <RemovableChip key={chip.id} chip={chip} />
-      ))}
-      {chips.length > INLINE_CHIPS && <MoreChips chips={chips.slice(INLINE_CHIPS)} />}
+      {chips.length > 0 && (
+        // On one line: what is selected beside the chat comes and goes, and the box stays as high as it is.
+        <div className="flex min-w-0 max-w-full gap-1">
+          {chips.slice(0, INLINE_CHIPS).map(chip => (
+            <RemovableChip key={chip.id} chip={chip} className="shrink" />
+          ))}
+          {chips.length > INLINE_CHIPS && <MoreChips chips={chips.slice(INLINE_CHIPS)} />}
+        </div>
+      )}
       {files.map(({ id, name, stored }) => (
         <AttachmentChip key={id} file={stored} name={name} onRemove={() => draft.removeFile(id)} />
       ))}
@@ -53,11 +59,11 @@ export function ContextStrip({ content, draft, items, leftOutBy, onRemoveItem }:
   )
 }
 
-function RemovableChip({ chip }: { chip: ContextChip }) {
+function RemovableChip({ chip, className }: { chip: ContextChip; className?: string }) {
   const { icon, isLeftOut, label, onRemove, title } = chip
   return (
     <Chip
-      className={isLeftOut ? 'border-dashed text-muted-foreground [&_img]:opacity-60' : undefined}
+      className={cn(className, isLeftOut && 'border-dashed text-muted-foreground [&_img]:opacity-60')}
       icon={icon}
       label={label}
       remove={{ label: 'Remove context', onRemove }}
