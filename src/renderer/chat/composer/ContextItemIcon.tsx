@@ -1,3 +1,4 @@
+import { LayersIcon } from 'lucide-react'
 import type { ContextItem } from '../../../shared/chat-context/index.ts'
 import { FileIcon } from '../../icons/FileIcon.tsx'
 import { TaskGroupFolderIcon } from '../../icons/TabIcon.tsx'
@@ -6,6 +7,8 @@ import { TaskGroupFolderIcon } from '../../icons/TabIcon.tsx'
 export function ContextItemIcon({ item }: { item: ContextItem }) {
   const { fileName, filePath, fileType, kind, label, tabKind } = item
   if (kind === 'group') return <TaskGroupFolderIcon className="size-4" />
+  // In no list of the sidebar; several of them together look the same.
+  if (kind === 'canvas') return <LayersIcon className="size-4 shrink-0 text-muted-foreground" />
   return (
     <FileIcon
       className="size-4 shrink-0"

@@ -1,4 +1,4 @@
-import { FolderIcon, QuoteIcon } from 'lucide-react'
+import { FolderIcon, LayersIcon, QuoteIcon } from 'lucide-react'
 import type { ContextReference } from '../../../shared/conversation.ts'
 import { Popover, PopoverContent, PopoverTrigger } from '../../controls/popover.tsx'
 import { FileIcon } from '../../icons/FileIcon.tsx'
@@ -7,6 +7,8 @@ import type { ChatMessage } from '../messages/types.ts'
 import { userPromptOf } from '../messages/user-prompt.ts'
 
 const SELECTION_ID = 'chat-text-reference:'
+/** As the canvas names what lies on it. */
+const SHAPE_ID = 'shape:'
 const MAX_LABEL_LENGTH = 500
 const STACKED_ICONS = 3
 
@@ -75,6 +77,7 @@ function ReferencedContextIcon({ reference }: { reference: ContextReference }) {
   if (id.startsWith(SELECTION_ID)) return <QuoteIcon className={className} />
   if (kind === 'group') return <TaskGroupFolderIcon className="size-4" />
   if (kind === 'folder') return <FolderIcon className={className} />
+  if (id.startsWith(SHAPE_ID)) return <LayersIcon className={className} />
   const ofKind = tabKind ?? (kind === 'browser' ? kind : undefined)
   return <FileIcon className={className} fileType={fileType} name={detail || label} tabKind={ofKind} />
 }
