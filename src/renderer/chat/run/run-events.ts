@@ -30,6 +30,8 @@ export const CUT_OFF: EarlyEnd = {
   toolCall: 'This tool call was cut off.',
 }
 export const EARLY_ENDS = [STOPPED_BY_USER, CUT_OFF]
+/** Stands in the place of an answer that never began. */
+export const STOPPED_BEFORE_REPLY = 'Run stopped before the Agent replied.'
 
 export const UNFINISHED_TOOL_CALL = 'The run ended before this tool call completed.'
 
@@ -238,10 +240,7 @@ export function settleMessage(message: ChatMessage, openToolCalls = INTERRUPTED_
 }
 
 export function finalizeStoppedMessage(message: ChatMessage, end = STOPPED_BY_USER): ChatMessage {
-  const stopped = settleMessage(
-    withFallbackText(message, 'Run stopped before the Agent replied.', isReply),
-    end.toolCall,
-  )
+  const stopped = settleMessage(withFallbackText(message, STOPPED_BEFORE_REPLY, isReply), end.toolCall)
   const isHalf = message.parts.some(isReply) && !message.parts.some(part => part.type === 'data-run-failure')
   const mark: ChatPart = { type: 'data-run-failure', data: { message: end.answer, details: '' } }
   return withoutProviderRetry(isHalf ? withParts(stopped, [...stopped.parts, mark]) : stopped)

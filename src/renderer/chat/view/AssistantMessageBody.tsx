@@ -4,7 +4,7 @@ import type { RunFailure } from '../../../shared/conversation.ts'
 import { cn } from '../../controls/cn.ts'
 import { MessageResponse } from '../../markdown-view/MessageResponse.tsx'
 import type { ChatMessage } from '../messages/types.ts'
-import { EARLY_ENDS } from '../run/run-events.ts'
+import { EARLY_ENDS, STOPPED_BEFORE_REPLY } from '../run/run-events.ts'
 import { providerMessage } from '../run/run-failure.ts'
 import { ArtifactPreview } from './ArtifactPreview.tsx'
 import { ReconnectingIndicator, ThinkingIndicator } from './activity/LiveStatus.tsx'
@@ -99,6 +99,7 @@ function MessageItem({ isCurrent, isThinking, item }: MessageItemProps) {
   const { part } = item
   switch (part.type) {
     case 'text':
+      if (part.text === STOPPED_BEFORE_REPLY) return <EndRow isStopped text={part.text} />
       return <MessageResponse isStreaming={isCurrent}>{part.text}</MessageResponse>
     case 'reasoning':
       return <ThoughtProcess isStreaming={isCurrent} text={part.text} />
@@ -113,6 +114,11 @@ function RunFailureRow({ failure }: { failure: RunFailure }) {
   const { details, message } = failure
   const isStopped = EARLY_ENDS.some(({ answer }) => answer === message)
   const reason = providerMessage(details).trim()
+  return <EndRow isStopped={isStopped} reason={reason === message ? undefined : reason} text={message} />
+}
+
+/** Why a turn ended without its answer, which isn't something that the agent says. */
+function EndRow({ isStopped, reason, text }: { isStopped: boolean; reason?: string; text: string }) {
   return (
     <div
       role={isStopped ? 'note' : 'alert'}
@@ -123,8 +129,8 @@ function RunFailureRow({ failure }: { failure: RunFailure }) {
     >
       <SquareIcon aria-hidden className="mt-1.5 size-2 shrink-0 fill-current" />
       <div className="min-w-0 flex-1">
-        <p>{message}</p>
-        {reason && reason !== message && (
+        <p>{text}</p>
+        {reason && (
           <p className="max-h-32 overflow-y-auto whitespace-pre-wrap text-muted-foreground text-xs leading-5 [overflow-wrap:anywhere]">
             {reason}
           </p>
