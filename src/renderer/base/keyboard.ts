@@ -201,8 +201,14 @@ function meet(): void {
   gift.text += takeWaiting()
   const before = document.activeElement
   offer.focus()
-  // No letter belongs there, and none may go where the user was before.
-  if (before instanceof HTMLElement && document.activeElement === before && !element.contains(before))
+  // No letter belongs there, and none may go where the user was before. What lies over it has kept the keyboard.
+  const isKept = before?.closest(`${KEEPERS}[data-state="open"]`)
+  if (
+    before instanceof HTMLElement &&
+    document.activeElement === before &&
+    !element.contains(before) &&
+    !isKept
+  )
     before.blur()
   void arrive(gift, offer)
 }
