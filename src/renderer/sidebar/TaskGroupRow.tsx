@@ -130,7 +130,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
             aria-hidden="true"
             className={cn(
               'pointer-events-none absolute inset-y-0 right-0 w-20 rounded-r-(--dez-sidebar-row-radius)',
-              'bg-linear-to-r from-transparent to-white/25 transition-opacity duration-150',
+              'bg-linear-to-r from-transparent to-white/25 transition-opacity duration-150 dark:to-white/5',
               !isMenuOpen && 'opacity-0',
             )}
             data-task-hover-actions-scrim=""
