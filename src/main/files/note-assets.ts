@@ -95,21 +95,20 @@ function writtenNames(markdown: string): Map<string, string> {
 /** Files, films, sounds and tables are stored as JSON, some of it as a text in another's. */
 function addStoredNames(stored: unknown, add: (id: string, name: string) => void): void {
   if (typeof stored === 'string') {
-    if (/^\s*(?:\{|%7B)/i.test(stored) && /asset(?::|%3A)sha256-/i.test(stored))
-      addStoredNames(parsed(stored), add)
+    if (!/^\s*(?:\{|%7B)/i.test(stored) || !/asset(?::|%3A)sha256-/i.test(stored)) return
+    try {
+      addStoredNames(
+        JSON.parse(stored.trimStart().startsWith('{') ? stored : decodeURIComponent(stored)),
+        add,
+      )
+    } catch {
+      // No block, or nested deeper than any: its files get names of their own.
+    }
   } else if (typeof stored === 'object' && stored !== null) {
     const { name, url } = stored as { name?: unknown; url?: unknown }
     const id = typeof url === 'string' && /^asset:(sha256-[0-9a-f]{64})/.exec(url)?.[1]
     if (id && typeof name === 'string') add(id, name)
     for (const part of Object.values(stored)) addStoredNames(part, add)
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text.trimStart().startsWith('{') ? text : decodeURIComponent(text))
-  } catch {
-    return undefined
   }
 }
 
