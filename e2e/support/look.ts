@@ -85,7 +85,7 @@ async function act(application: Application, verb: string, value: string): Promi
       await (await find(application, value)).click({ button: 'right' })
       break
     case 'type':
-      await (await focusedPage(application)).keyboard.insertText(value)
+      await (await focusedPage(application)).keyboard.type(value)
       break
     case 'press':
       await (await focusedPage(application)).keyboard.press(value)
