@@ -1,13 +1,14 @@
 import type { ViewMutationRecord } from 'prosemirror-view'
 import { copyToClipboard } from '../../base/use-copy.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { blockIcon } from './block-icons.ts'
 import { blockPopoverOf, toggleBlockPopover } from './block-popover.ts'
 import { CodeColours } from './code-colours.ts'
-import { codeIcon } from './code-icons.ts'
 import { CODE_BLOCK_LANGUAGES } from './code-languages.ts'
 import { CodePreview } from './code-preview.ts'
 import { CODE_BLOCK_VIEW_MODES, type CodeBlockViewMode, codeStateOf } from './code-state.ts'
 import { downloadDiagram, isPreviewable } from './code-tools.ts'
+import { whenNear } from './near-view.ts'
 
 const COPIED_MS = 1500
 const MODE_LABELS: Record<CodeBlockViewMode, string> = {
@@ -40,12 +41,13 @@ export class CodeBlockView {
   readonly #language: string
   readonly #pre = document.createElement('pre')
   readonly #preview: CodePreview | undefined
-  readonly #stopFollowingPopover: () => void
+  readonly #stopWaiting: () => void = () => undefined
   readonly #toolbar = document.createElement('div')
   #copiedTimer: ReturnType<typeof setTimeout> | undefined
   #downloadButton: HTMLButtonElement | undefined
   #modeButton: HTMLButtonElement | undefined
   #modeGroup: HTMLElement | undefined
+  #stopFollowingPopover = () => {}
 
   constructor(block: CodeBlock, editor: DocumentEditor, text: string) {
     this.#block = block
@@ -58,16 +60,15 @@ export class CodeBlockView {
     const state = codeStateOf(editor)
     this.#toolbar.className = 'corvana-code-block-toolbar'
     this.#toolbar.contentEditable = 'false'
-    if (state.pinned.has(block.id)) this.#pin()
-    const languageButton = this.#languageButton()
-    this.#toolbar.append(languageButton)
+    if (state.pinned.has(block.id)) {
+      this.#pin()
+      this.#addTools()
+    } else this.#stopWaiting = whenNear(this.#toolbar, () => this.#addTools())
     if (isPreviewable(this.#language)) {
       this.#preview = new CodePreview(this.contentDOM, this.#language, isDrawn => {
         if (this.#downloadButton) this.#downloadButton.disabled = !isDrawn
       })
-      this.#toolbar.append(this.#viewMenu())
     }
-    this.#toolbar.append(this.#copyButton())
     this.dom.append(this.#toolbar, this.#pre)
     if (this.#preview) {
       const { element } = this.#preview
@@ -84,11 +85,6 @@ export class CodeBlockView {
       this.#show(this.#mode)
     }
     state.views.set(block.id, this)
-    const popover = blockPopoverOf(editor)
-    this.#stopFollowingPopover = popover.subscribe(() => {
-      const open = popover.get()
-      languageButton.ariaExpanded = String(open?.name === 'language' && open.blockId === block.id)
-    })
   }
 
   get #mode(): CodeBlockViewMode {
@@ -112,6 +108,7 @@ export class CodeBlockView {
   destroy(): void {
     this.#colours.destroy()
     this.#preview?.destroy()
+    this.#stopWaiting()
     this.#stopFollowingPopover()
     clearTimeout(this.#copiedTimer)
     const { id } = this.#block
@@ -143,9 +140,14 @@ export class CodeBlockView {
     this.#colours.setHidden(isRendered)
     this.#preview?.setMode(mode, this.#editor.isEditable)
     this.#toolbar.dataset.mode = mode
+    this.#markMode()
+  }
+
+  #markMode(): void {
+    const mode = this.#mode
     if (this.#modeButton) {
       this.#modeButton.dataset.mode = mode
-      this.#modeButton.innerHTML = codeIcon(mode)
+      this.#modeButton.replaceChildren(blockIcon(mode))
     }
     for (const choice of this.#modeGroup?.querySelectorAll('button') ?? []) {
       choice.ariaPressed = String(choice.dataset.mode === mode)
@@ -164,6 +166,20 @@ export class CodeBlockView {
         }
         content.addEventListener('pointerleave', unpin, { once: true })
       })
+    })
+  }
+
+  /** They are more elements than the rest of the block, and a document may have hundreds that nobody looks at. */
+  #addTools(): void {
+    const languageButton = this.#languageButton()
+    this.#toolbar.append(languageButton)
+    if (isPreviewable(this.#language)) this.#toolbar.append(this.#viewMenu())
+    this.#toolbar.append(this.#copyButton())
+    this.#markMode()
+    const popover = blockPopoverOf(this.#editor)
+    this.#stopFollowingPopover = popover.subscribe(() => {
+      const open = popover.get()
+      languageButton.ariaExpanded = String(open?.name === 'language' && open.blockId === this.#block.id)
     })
   }
 
@@ -196,7 +212,7 @@ export class CodeBlockView {
     for (const mode of CODE_BLOCK_VIEW_MODES) {
       const choice = button('corvana-code-block-render-view-button', MODE_LABELS[mode])
       choice.dataset.mode = mode
-      choice.innerHTML = codeIcon(mode)
+      choice.replaceChildren(blockIcon(mode))
       choice.addEventListener('click', () => {
         this.#setMode(mode)
         this.#expandModes(false)
@@ -208,7 +224,7 @@ export class CodeBlockView {
     this.#modeGroup = group
     if (this.#language === 'mermaid') {
       const download = button('corvana-code-block-download-button', 'Download Mermaid image')
-      download.innerHTML = codeIcon('download')
+      download.replaceChildren(blockIcon('download'))
       download.disabled = true
       download.addEventListener('click', () => void downloadDiagram(this.contentDOM.textContent ?? ''))
       this.#downloadButton = download
@@ -222,14 +238,14 @@ export class CodeBlockView {
     this.#modeGroup.hidden = !isExpanded
     this.#modeButton.ariaExpanded = String(isExpanded)
     // The one that is chosen stands among the others then.
-    this.#modeButton.innerHTML = codeIcon(isExpanded ? 'close' : this.#mode)
+    this.#modeButton.replaceChildren(blockIcon(isExpanded ? 'close' : this.#mode))
   }
 
   #copyButton(): HTMLButtonElement {
     const element = button('corvana-code-block-copy-button', 'Copy code')
     const show = (isCopied: boolean) => {
       const label = isCopied ? 'Copied' : 'Copy code'
-      element.innerHTML = codeIcon(isCopied ? 'check' : 'copy')
+      element.replaceChildren(blockIcon(isCopied ? 'check' : 'copy'))
       element.title = label
       element.ariaLabel = label
       if (isCopied) element.dataset.copied = 'true'

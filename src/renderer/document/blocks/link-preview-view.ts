@@ -1,5 +1,6 @@
 import { documentPlaceOf } from '../document-place.ts'
 import { followLink } from '../follow-link.ts'
+import { blockIcon } from './block-icons.ts'
 import { blockPopoverOf } from './block-popover.ts'
 import { hasOwnTitle, rememberPageTitle } from './found-titles.ts'
 import {
@@ -12,9 +13,6 @@ import { whenNear } from './near-view.ts'
 import { isPageIcon, readPageMetadata } from './page-metadata.ts'
 
 const LINK_PREVIEW_MIN_HEIGHTS: Record<LinkPreviewDisplay, number> = { card: 58, link: 36, mention: 24 }
-
-const LINK_ICON =
-  '<svg aria-hidden="true" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round"><path d="M10 14a4 4 0 0 0 6 .4l3-3a4 4 0 0 0-5.700-5.700l-1.500 1.500M14 10a4 4 0 0 0-6-.4l-3 3a4 4 0 0 0 5.700 5.700l1.500-1.500"/></svg>'
 
 function part(name: string, className: string, text = ''): HTMLElement {
   const element = document.createElement(name)
@@ -38,7 +36,7 @@ export function linkPreviewView(
   button.dataset.linkPreviewStyle = display
   button.title = url
   const icon = part('span', 'document-link-preview__icon')
-  icon.innerHTML = LINK_ICON
+  icon.append(blockIcon('link'))
   const name = part('span', 'document-link-preview__title', title || hostFallbackTitle(url))
   const address = part('span', 'document-link-preview__address', url)
   if (display === 'card') {
