@@ -105,6 +105,7 @@ test('Tasks and files are changed as the answers say, and only inside the projec
   expect((await write({ content: 'x', path: 'out/x.txt' })).message).toContain('outside')
   expect((await write({ content: 'x', path: 'old/a.txt' })).message).toContain('already exists')
   expect((await write({ content: 'x', path: 'old/.git' })).message).toContain('reserved for Git')
+  expect((await call(['task_update', { taskId: id, title: '.git' }])).message).toContain('reserved for Git')
   expect((await call(['workspace_delete_directory', { path: '.git', recursive: true }])).message).toContain(
     'reserved for Git',
   )
