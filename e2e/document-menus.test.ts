@@ -114,6 +114,18 @@ test('the handle beside a block changes it, and keys do while its menu is open',
   await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
 })
 
+test('a block is pulled past a table at once, and the text has the keyboard then', async () => {
+  const { editor, page, saved } = await openFile('# Plan\n\nTwo.\n\n| a |\n|---|\n| 1 |\n\nOne.\n')
+  await editor.getByText('One.').hover()
+  await page.getByRole('button', { name: 'Activate and drag block' }).hover()
+  await page.mouse.down()
+  const place = (await editor.getByText('Two.').boundingBox())!
+  for (const x of [40, 2]) await page.mouse.move(place.x + x, place.y + 4, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(saved).toMatch(/^# Plan\n\nOne\.\n\n?Two\.\n\n\| a/)
+  await expect.poll(() => editor.evaluate(element => element === document.activeElement)).toBe(true)
+})
+
 test('the key for menus opens what fits the place of the cursor, and the text has the keyboard again', async () => {
   const { editor, page, saved } = await openFile('# Plan\n\nOne.\n\n| a | b |\n|---|---|\n| 1 | 2 |\n')
   const hasKeyboard = () => editor.evaluate(element => element === document.activeElement)

@@ -4,6 +4,7 @@ import { fileExtension } from '../../shared/file-types.ts'
 import { toast } from '../controls/toast.tsx'
 import { setUploading } from './blocks/uploads.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
+import { focusText } from './focus-text.ts'
 import { lineBelow } from './write-below.ts'
 
 type Block = DocumentEditor['document'][number]
@@ -139,6 +140,7 @@ export const multiImageDrop = createExtension(({ editor: anyEditor }: { editor: 
     event.preventDefault()
     const { bottom, top } = element.getBoundingClientRect()
     void addFiles(editor, files, place, { side: event.clientY < (top + bottom) / 2 ? 'before' : 'after' })
+    focusText(editor)
     return true
   }
   return {

@@ -1,5 +1,6 @@
 import { SideMenuExtension } from '@blocknote/core/extensions'
 import type { DocumentEditor } from './document-schema.ts'
+import { focusText } from './focus-text.ts'
 
 /** Moves a block by itself, as its handle would. */
 export function dragBlock(
@@ -15,7 +16,10 @@ export function dragBlock(
   const end = () => {
     listening.abort()
     // The text takes the block first.
-    setTimeout(() => sideMenu.blockDragEnd())
+    setTimeout(() => {
+      sideMenu.blockDragEnd()
+      focusText(editor)
+    })
   }
   // What was dragged is drawn anew in its new place, and the browser doesn't tell an element that is gone.
   for (const type of ['dragend', 'drop', 'pointermove']) {

@@ -9,11 +9,18 @@ import { blockMenuActive } from '../active-block.ts'
 import type { DocumentBlock } from '../block-actions.ts'
 import { blockPosition } from '../block-index.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { focusText } from '../focus-text.ts'
 import { titleOf } from '../headings/title-info.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DocumentBlockMenu } from './BlockMenu.tsx'
 import { EditorMenuContent } from './EditorMenuContent.tsx'
-import { changeMenuState, openWithClick, useActiveBlockDeleted, useDocumentMenuState } from './menu-state.ts'
+import {
+  changeMenuState,
+  menuStateOf,
+  openWithClick,
+  useActiveBlockDeleted,
+  useDocumentMenuState,
+} from './menu-state.ts'
 
 const GAP = 4
 /** The trigger that folds a heading stands between it and its handle. */
@@ -73,7 +80,7 @@ function HoverFollower() {
       const { block, show } = sideMenu.store.state ?? {}
       const handle = editor.portalElement?.querySelector('.document-side-menu-drag-button')
       const element = block && editor.domElement?.querySelector(`[data-id="${CSS.escape(block.id)}"]`)
-      if (!show || !handle || !element) return
+      if (!show || !handle || !element || menuStateOf(editor).get().handlePressed) return
       const [from, to] = [element.getBoundingClientRect(), handle.getBoundingClientRect()]
       const isBetween =
         clientX >= to.left &&
@@ -96,13 +103,18 @@ function HoverFollower() {
   return null
 }
 
-/** Until the click or the drag that began has been dealt with. */
+/** Until the click or the drag that began has been dealt with. A quick pull would leave the handle to another block. */
 function holdHandle(editor: DocumentEditor): void {
+  const sideMenu = editor.getExtension(SideMenuExtension)
   changeMenuState(editor, { handlePressed: true })
+  sideMenu?.freezeMenu()
   const ends = new AbortController()
   const release = () => {
     ends.abort()
-    setTimeout(() => changeMenuState(editor, { handlePressed: false }))
+    setTimeout(() => {
+      changeMenuState(editor, { handlePressed: false })
+      if (!menuStateOf(editor).get().blockMenuOpen) sideMenu?.unfreezeMenu()
+    })
   }
   for (const type of ['pointerup', 'dragend']) {
     window.addEventListener(type, release, { capture: true, signal: ends.signal })
@@ -160,6 +172,7 @@ function SideMenuDragButton() {
             setActive()
             sideMenu.blockDragEnd()
             sideMenu.unfreezeMenu()
+            focusText(editor)
           }}
           onDragStart={event => {
             setActive(block.id)

@@ -32,6 +32,7 @@ import {
 } from '../../controls/dropdown-menu.tsx'
 import { shortcutText } from '../../controls/shortcut-text.ts'
 import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
+import { focusText } from '../focus-text.ts'
 import { ColorItems } from '../menus/ColorItems.tsx'
 import { COLOR_STYLES } from '../menus/colors.ts'
 import { EditorMenuContent } from '../menus/EditorMenuContent.tsx'
@@ -179,6 +180,7 @@ function DocumentTableHandle({ hideOtherElements, orientation }: TableHandleProp
     handles.dragEnd()
     hideOtherElements(false)
     document.body.classList.remove(DRAGGING_CLASS)
+    focusText(editor)
   }
 
   return (

@@ -2,6 +2,7 @@ import { TableHandlesExtension } from '@blocknote/core/extensions'
 import { ExtendButton, type ExtendButtonProps, useExtensionState } from '@blocknote/react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import type { DocumentEditor } from '../document-schema.ts'
+import { focusText } from '../focus-text.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 
 /** A table that is wider than the text goes on out of sight. Its buttons stand at what is seen of it. */
@@ -36,7 +37,16 @@ export function DocumentExtendButton(props: ExtendButtonProps) {
     }
   })
   return (
-    <div ref={box} className="size-full">
+    // biome-ignore lint/a11y/noStaticElementInteractions: It only hears of a press on the button inside.
+    <div
+      ref={box}
+      className="size-full"
+      onMouseDown={() => {
+        // Once the rows or columns are there.
+        const end = () => setTimeout(() => focusText(editor))
+        window.addEventListener('mouseup', end, { once: true })
+      }}
+    >
       <ExtendButton {...props} />
     </div>
   )
