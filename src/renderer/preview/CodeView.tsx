@@ -5,14 +5,17 @@ import { Compartment, EditorState } from '@codemirror/state'
 import { keymap, lineNumbers } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { EditorView, minimalSetup } from 'codemirror'
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useReadingPlace } from './reading-place.ts'
 
 /** The text of a file, to read, search and copy. */
 export function CodeView({ name, text }: { name: string; text: string }) {
   const host = useRef<HTMLDivElement>(null)
   const view = useRef<EditorView>(undefined)
+  const content = useRef<HTMLElement>(null)
 
-  useEffect(() => {
+  // Its text is there before it is told of.
+  useLayoutEffect(() => {
     const language = new Compartment()
     const shown = new EditorView({
       extensions: [
@@ -30,6 +33,7 @@ export function CodeView({ name, text }: { name: string; text: string }) {
       parent: host.current!,
     })
     view.current = shown
+    content.current = shown.contentDOM
     // The text shows at once and takes its colours when the grammar is there.
     LanguageDescription.matchFilename(languages, name)
       ?.load()
@@ -42,6 +46,7 @@ export function CodeView({ name, text }: { name: string; text: string }) {
       shown.destroy()
     }
   }, [name])
+  useReadingPlace(content)
 
   useEffect(() => {
     if (view.current) showText(view.current, text)

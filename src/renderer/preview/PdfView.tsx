@@ -1,3 +1,4 @@
+import { useReadingPlace } from './reading-place.ts'
 import 'pdfjs-dist/web/pdf_viewer.css'
 import './pdf-view.css'
 import { ChevronDownIcon, ChevronUpIcon, MinusIcon, PlusIcon, SearchIcon, XIcon } from 'lucide-react'
@@ -19,6 +20,7 @@ export function PdfView({
   title: string
 }) {
   const pages = useRef<HTMLDivElement>(null)
+  useReadingPlace(pages)
   const search = useRef<HTMLInputElement>(null)
   const [reader, setReader] = useState<PdfReader>()
   const [isSearching, setSearching] = useState(false)

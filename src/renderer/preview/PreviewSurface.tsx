@@ -15,11 +15,13 @@ import { toast } from '../controls/toast.tsx'
 import { ToggleGroup, ToggleGroupItem } from '../controls/toggle-group.tsx'
 import { FileIcon } from '../icons/FileIcon.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
+import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { WorkspaceTabHeader } from '../surface/WorkspaceTabHeader.tsx'
 import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-tasks.ts'
 import { loadOfficeKit } from './office/load-kit.ts'
 import { OfficeEditor } from './office/OfficeEditor.tsx'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
+import { ReadingPlace, useReadingPlace } from './reading-place.ts'
 import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
@@ -43,8 +45,10 @@ function Preview({ active, location, tab }: SurfaceProps) {
   }
   const kind = previewKindForFile(file?.name ?? '')
   const isPage = fileExtension(file?.name ?? '') === 'html'
+  const [place, setPlace] = useState<HTMLElement | null>(null)
+  useOffersFocus(tab.id, active && place !== null, { element: () => place, focus: () => place?.focus() })
   return (
-    <>
+    <ReadingPlace value={setPlace}>
       <WorkspaceTabHeader
         actions={isPage && <HtmlViewSwitch showsCode={showsCode} onChange={setShowsCode} />}
         tab={tab}
@@ -62,7 +66,7 @@ function Preview({ active, location, tab }: SurfaceProps) {
       ) : (
         <MediaPreview active={active} file={file} kind={isPage ? 'page' : kind} title={tab.title} />
       )}
-    </>
+    </ReadingPlace>
   )
 }
 
@@ -216,14 +220,7 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
       )
     case 'page':
       // A page expects white paper, and it gets no more rights than to run its own scripts.
-      return (
-        <iframe
-          className="min-h-0 flex-1 bg-white [color-scheme:light]"
-          sandbox="allow-scripts"
-          src={address}
-          title={title}
-        />
-      )
+      return <PagePreview address={address} title={title} />
     case 'pdf':
       return (
         <Suspense fallback={<PreviewLoading label="Loading preview" />}>
@@ -241,10 +238,26 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
   )
 }
 
+function PagePreview({ address, title }: { address: string; title: string }) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  useReadingPlace(frame)
+  return (
+    <iframe
+      ref={frame}
+      className="min-h-0 flex-1 bg-white [color-scheme:light]"
+      sandbox="allow-scripts"
+      src={address}
+      title={title}
+    />
+  )
+}
+
 /** The room for what keeps its own proportions. Its children measure themselves against it. */
 function PreviewStage({ children }: { children: ReactNode }) {
+  const stage = useRef<HTMLDivElement>(null)
+  useReadingPlace(stage)
   return (
-    <div className="flex min-h-0 flex-1 p-6">
+    <div ref={stage} className="flex min-h-0 flex-1 p-6 outline-none" tabIndex={-1}>
       <div className="flex min-w-0 flex-1 items-center justify-center [container-type:size]">{children}</div>
     </div>
   )
@@ -319,8 +332,15 @@ function PreviewMessage({
   text: string
   title: string
 }) {
+  const message = useRef<HTMLDivElement>(null)
+  useReadingPlace(message)
   return (
-    <div className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center" role="status">
+    <div
+      ref={message}
+      className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center outline-none"
+      role="status"
+      tabIndex={-1}
+    >
       <FileIcon className="mb-2 size-8" name={name} />
       <p className="max-w-full truncate font-medium" dir="auto">
         {title}

@@ -41,7 +41,7 @@ import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
-import { shownPlaceId } from '../tasks/shown-keyboard.ts'
+import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
@@ -116,7 +116,9 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   'corvana:workspace-open-file-in-new-task': request => {
     logFailure('Failed to open the file in a new task.', openLinkedFile(request))
   },
-  'corvana:workspace-open-file': ({ filePath }) => void openFilePreview(filePath),
+  'corvana:workspace-open-file': ({ filePath }) => {
+    void openFilePreview(filePath).then(() => giveKeyboardToShown())
+  },
   'corvana:workspace-add-file-to-task': request => {
     logFailure('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
   },

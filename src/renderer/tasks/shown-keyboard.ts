@@ -18,6 +18,7 @@ const OFFERING: readonly string[] = [
   'multi-table',
   'new-tab',
   'new-task',
+  'preview',
   'scheduled',
   'terminal',
 ]

@@ -1,10 +1,12 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
+import { useReadingPlace } from '../reading-place.ts'
 import { type InnerLink, innerLinksOf } from './inner-links.ts'
 import type { Paper } from './paper.ts'
 
 /** Pages or slides one below the other. The frame is as tall as its content, so that its place is the page's to keep. */
 export function PaperView({ paper, title }: { paper: Paper; title: string }) {
   const scroller = useRef<HTMLElement>(null)
+  useReadingPlace(scroller)
   const [room, setRoom] = useState(0)
   /** How much is there: a long file shows its beginning first, and then whatever it becomes as a whole. */
   const [stage, setStage] = useState<'beginning' | 'layout' | 'whole'>(

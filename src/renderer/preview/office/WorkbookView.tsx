@@ -2,6 +2,7 @@ import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } 
 import { cn } from '../../controls/cn.ts'
 import { Tabs, TabsList, TabsTrigger } from '../../controls/tabs.tsx'
 import { useStoreValue } from '../../controls/value-store.ts'
+import { useReadingPlace } from '../reading-place.ts'
 import {
   type CellPlace,
   type CellRange,
@@ -109,6 +110,7 @@ function SheetView({
 }) {
   useStoreValue(reader.arrived)
   const scroller = useRef<HTMLDivElement>(null)
+  useReadingPlace(scroller)
   const [sight, setSight] = useState<Sight>({ height: 0, left: 0, top: 0, width: 0 })
   const columns = useMemo(
     () =>
