@@ -14,7 +14,7 @@ import { endHold, holdKeyboard, lendKeyboard } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import { openFileAsTask } from '../tasks/create-task.ts'
 import { revealTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
+import { shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { titleOnScreen } from '../workspace/title-drafts.ts'
 import {
   getWorkspace,
@@ -189,7 +189,6 @@ async function showChosen({ id, itemType }: GlobalTabSearchSelection, from: Sear
     if (!findTask(workspace.tabs, id)) throw new Error('This Task is no longer there.')
     await revealTask(id)
   }
-  giveKeyboardToShown()
 }
 
 /** Answers the search's window. The function that it gives back ends that. */

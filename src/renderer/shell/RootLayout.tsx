@@ -1,5 +1,5 @@
 import { Outlet, useRouterState } from '@tanstack/react-router'
-import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { rememberKeyboard } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import {
@@ -19,7 +19,7 @@ import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
 import { sidebarColors } from '../sidebar/sidebar-theme.ts'
 import { useIsMac } from '../sidebar/use-is-mac.ts'
 import { WorkspaceSidebar } from '../sidebar/WorkspaceSidebar.tsx'
-import { giveKeyboardToShown, returnKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
+import { returnKeyboardToShown } from '../tasks/shown-keyboard.ts'
 import { type CanvasSearch, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { shellMessage } from '../workspace/shell-dialog.ts'
 import { ReleaseAgentSessionsOnWorkspaceChange, WorkspaceChatProvider } from '../workspace/workspace-chat.tsx'
@@ -63,14 +63,9 @@ function useWindowGlass(pathname: string): CSSProperties {
 
 /** Who comes back from another page goes on where the keyboard was, and who starts begins with what is shown. */
 function useFocusBelowCover(isCovered: boolean): void {
-  const focused = useRef<Element | null>(document.body)
   useLayoutEffect(() => {
-    if (isCovered) {
-      focused.current = document.activeElement
-      rememberKeyboard()
-    } else if (shownPlaceId() !== undefined) returnKeyboardToShown()
-    else if (focused.current === document.body) giveKeyboardToShown()
-    else if (focused.current instanceof HTMLElement) focused.current.focus({ preventScroll: true })
+    if (isCovered) rememberKeyboard()
+    else returnKeyboardToShown()
   }, [isCovered])
 }
 

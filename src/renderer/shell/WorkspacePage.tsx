@@ -1,11 +1,13 @@
-import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { memo, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
+import { endHold } from '../base/keyboard.ts'
 import { loadInAdvance } from '../base/on-demand.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { cn } from '../controls/cn.ts'
 import { followShownSection } from '../files/shown-files.ts'
 import { followRoute, shownTabIdOf } from '../tasks/show-task.ts'
+import { shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import {
   openAndShowWorkspace,
@@ -71,6 +73,12 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   useEffect(loadInAdvance, [])
 
   const isRouted = search.projectId === projectId
+  const latest = useRef(search)
+  latest.current = search
+  // Who starts, or opens another project, begins with what is shown.
+  useEffect(() => {
+    if (isRouted) endHold(shownPlaceId(latest.current))
+  }, [isRouted])
   const startPage = isRouted ? search.sidebarPage : undefined
   const preview = isRouted && !startPage ? search.previewFilePath : undefined
   const shownTab = !startPage && !preview && isRouted ? findTask(tabs, shownTabIdOf(search)) : undefined

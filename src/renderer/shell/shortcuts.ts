@@ -8,7 +8,7 @@ import { sendWindowEvent } from '../base/window-events.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { reopenNewestDraft } from '../tasks/reopen-task.ts'
 import { openNewTaskPage, selectTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
+import { shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { isWorkspaceShown } from '../workspace/workspace-route.ts'
 import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 
@@ -26,13 +26,6 @@ async function closeByKey(tabId: string): Promise<void> {
   } finally {
     endHold(shownPlaceId())
   }
-  await focusOthers()
-}
-
-/** Not every surface offers to take the keyboard yet. */
-async function focusOthers(shown?: Promise<unknown>): Promise<void> {
-  await shown
-  if (shownPlaceId() === undefined) giveKeyboardToShown()
 }
 
 function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
@@ -41,7 +34,7 @@ function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
   // With no Task shown, "next" is the first and "previous" the last.
   const from = index === -1 && by === -1 ? visible.length : index
   const tab = visible[from + by]
-  if (tab) void focusOthers(selectTask(tab.id))
+  if (tab) void selectTask(tab.id)
 }
 
 function reloadBrowser({ activeTabId, tabs }: OpenWorkspace): void {
@@ -58,7 +51,7 @@ const SHORTCUTS: Record<NamedShortcut, (workspace: OpenWorkspace) => void> = {
   'close-active-tab': ({ activeTabId }) => {
     if (activeTabId !== null) logFailure('Failed to close the Task.', closeByKey(activeTabId))
   },
-  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', focusOthers(reopenNewestDraft())),
+  'reopen-closed-tab': () => logFailure('Failed to reopen a closed Task.', reopenNewestDraft()),
   'next-tab': workspace => selectNeighbour(workspace, 1),
   'previous-tab': workspace => selectNeighbour(workspace, -1),
   'focus-browser-address': () => void sendWindowEvent('corvana:browser-address-focus'),
@@ -76,5 +69,5 @@ export function runShortcut(shortcut: WorkspaceShortcut): void {
     return
   }
   const tab = visibleTasks(workspace)[Number(number) - 1]
-  if (tab) void focusOthers(selectTask(tab.id))
+  if (tab) void selectTask(tab.id)
 }

@@ -36,6 +36,7 @@ import type { WorkspaceFileRef } from '../base/window-events.ts'
 import { defaultTaskTitle, numberedTaskTitle } from '../icons/task-kinds.ts'
 import { flushTaskData } from '../workspace/editor-requests.ts'
 import { titleOnScreen } from '../workspace/title-drafts.ts'
+import { isWorkspaceShown } from '../workspace/workspace-route.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
   getWorkspace,
@@ -49,7 +50,6 @@ import { isBegunOnThisComputer, markBegunOnThisComputer, markTaskBegun } from '.
 import { startHeaderReveal, startLinkGroupReveal } from './group-reveal.ts'
 import { setTaskPinned } from './group-tasks.ts'
 import { revealTask, selectTask } from './show-task.ts'
-import { giveKeyboardToTask } from './shown-keyboard.ts'
 import { DEFAULT_BROWSER_HOME_URL } from './web-search-sources.ts'
 
 export interface CreateTaskOptions {
@@ -222,9 +222,9 @@ export async function createWorkspaceTab(
   const projectId = getWorkspace()?.projectId
   if (projectId === undefined) return undefined
   const tab = buildTask(kind, projectId, getWorkspace()!.tabs, options)
-  // Its name is typed at once, also while its row isn't there yet.
-  if (isNamedFirst(kind, options)) giveKeyboard(tab.id)
-  else if (options.activate !== false) giveKeyboardToTask(tab)
+  // Its name, or what belongs into it, is typed at once, also while it isn't there yet.
+  const isAskedFor = options.activate !== false || isNamedFirst(kind, options)
+  if (isAskedFor && isWorkspaceShown()) giveKeyboard(tab.id)
   let added: WorkspaceTab | undefined
   try {
     added = await addTask(tab, projectId, targetGroupId, options)

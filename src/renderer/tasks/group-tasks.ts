@@ -20,6 +20,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { newTaskGroup, placeGroupBeforeAgentTask } from '../../shared/tasks/task-placement.ts'
 import type { TaskGroup } from '../../shared/workspace-record.ts'
 import { trackContentCreated, trackTaskGroupCreated, trackTaskMetadataEdit } from '../base/analytics.ts'
+import { giveKeyboard } from '../base/keyboard.ts'
 import { NEW_TASK_GROUP_TITLE } from '../icons/task-kinds.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
@@ -84,11 +85,17 @@ export async function createTaskGroup({
   })
   if (!background) {
     setGroupExpanded(projectId, group.id, true)
-    if (!given) updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id: group.id } }))
+    if (!given) nameGroup(projectId, group.id)
   }
   trackTaskGroupCreated()
   await workspaceSaved()
   return group
+}
+
+/** Its name is typed at once, also while its row isn't there yet. */
+function nameGroup(projectId: string, id: string): void {
+  updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id } }))
+  giveKeyboard(id)
 }
 
 /** Makes a group of several Tasks, in the place of the first. They all have to stand in one zone. */
@@ -124,7 +131,7 @@ export function groupSelectedTasks(tabIds: readonly string[]): TaskGroup | undef
     return { groups: joined, layout, tabs: unpinGroupedTabs(tabs, joined) }
   })
   setGroupExpanded(projectId, group.id, true)
-  updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id: group.id } }))
+  nameGroup(projectId, group.id)
   trackContentCreated('group', { attribution: { origin: 'user' } })
   return group
 }

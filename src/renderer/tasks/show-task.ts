@@ -3,7 +3,7 @@ import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceFileType, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { trackSurfaceUsed, trackTaskSurfaceUsed } from '../base/analytics.ts'
-import { endHold } from '../base/keyboard.ts'
+import { endHold, giveKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { type CanvasSearch, canvasSearchForTask, EMPTY_CANVAS_SEARCH } from '../workspace/canvas-search.ts'
 import { currentCanvasSearch, isWorkspaceShown, showCanvas } from '../workspace/workspace-route.ts'
@@ -15,7 +15,7 @@ import {
   wakeTasks,
 } from '../workspace/workspace-store.ts'
 import { openTargetForEntry } from './file-moves.ts'
-import { giveKeyboardToTask, NEW_TASK_PAGE, SCHEDULED_PAGE, shownPlaceId } from './shown-keyboard.ts'
+import { shownPlaceId } from './shown-keyboard.ts'
 
 /** Moving between the Tasks and pages of the open project. */
 
@@ -32,8 +32,7 @@ function activate(workspace: OpenWorkspace, tab: WorkspaceTab): void {
 
 /** Shows a Task of the open project, and gives it the keyboard. */
 export async function selectTask(tabId: string): Promise<void> {
-  const tab = findTask(getWorkspace()?.tabs ?? [], tabId)
-  if (tab && isWorkspaceShown()) giveKeyboardToTask(tab)
+  if (isWorkspaceShown() && findTask(getWorkspace()?.tabs ?? [], tabId)) giveKeyboard(tabId)
   await showTask(tabId)
 }
 
@@ -67,7 +66,7 @@ export function followRoute(search: CanvasSearch): void {
 }
 
 export async function openNewTaskPage(): Promise<void> {
-  if (isWorkspaceShown()) giveKeyboardToTask(NEW_TASK_PAGE)
+  if (isWorkspaceShown()) giveKeyboard('new-task')
   await showNewTaskPage()
 }
 
@@ -82,7 +81,7 @@ async function showNewTaskPage(): Promise<void> {
 }
 
 export async function openScheduledPage(): Promise<void> {
-  if (isWorkspaceShown()) giveKeyboardToTask(SCHEDULED_PAGE)
+  if (isWorkspaceShown()) giveKeyboard('scheduled')
   const workspace = getWorkspace()
   if (!workspace) return
   const { projectId } = workspace

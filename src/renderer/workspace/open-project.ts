@@ -2,6 +2,7 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { endHold, holdKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import {
@@ -113,12 +114,16 @@ export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promi
   choices += 1
   const choice = choices
   const isWanted = () => choice === choices
+  holdKeyboard()
   try {
     const opened = await openProjectWorkspace(request)
     if (!(await activateWorkspaceSession(opened, isWanted))) return
     await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
   } catch (error) {
-    if (isWanted()) throw error
+    if (isWanted()) {
+      endHold(undefined)
+      throw error
+    }
     console.warn('A workspace that is no longer wanted could not be opened.', error)
   }
 }
@@ -178,6 +183,7 @@ let restores = 0
 /** The window then has no project. */
 export function showHome(): void {
   showWorkspace(null)
+  endHold(undefined)
   sendWindowEvent('corvana:workspace-change', { rootPath: null })
 }
 
@@ -189,6 +195,7 @@ export async function restoreStartupWorkspace(tellHome: (message?: string) => vo
   restores += 1
   const [choice, restore] = [choices, restores]
   const isWanted = () => choice === choices && restore === restores
+  holdKeyboard()
   const patience = setTimeout(() => {
     if (!isWanted()) return
     showHome()
