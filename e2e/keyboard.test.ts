@@ -126,6 +126,33 @@ test.each([
   },
 )
 
+test('Ctrl+T leads to the prompt from a note, from a row, and when its page is shown already', async () => {
+  const { page } = await openTwoNotes()
+  const prompt = page.getByRole('region', { exact: true, name: 'New task' }).locator('textarea')
+  const press = async (letter: string) => {
+    await page.keyboard.press('Control+t')
+    await page.keyboard.type(letter)
+  }
+  await press('a')
+  await expect.poll(() => prompt.inputValue()).toBe('a')
+  await row(page, 'Two').click()
+  await press('b')
+  await expect.poll(() => prompt.inputValue()).toBe('ab')
+  await button(page, 'Toggle sidebar').focus()
+  await press('c')
+  await expect.poll(() => prompt.inputValue()).toBe('abc')
+})
+
+test('a canvas that was just named has its tools chosen by keys', async () => {
+  const { page } = await shared.open()
+  await button(page, 'New Canvas').click()
+  await page.keyboard.type('Map\nr')
+  await row(page, 'Map').waitFor()
+  await expect
+    .poll(() => shown(page, '[role=toolbar] [aria-pressed=true]').getAttribute('aria-label'))
+    .toContain('Rectangle')
+})
+
 test('letters that a busy page finds right behind the key for another Task are for that one', async () => {
   const { folder, page } = await openTwoNotes()
   const session = await page.context().newCDPSession(page)

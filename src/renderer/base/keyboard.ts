@@ -30,6 +30,8 @@ const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
 const AREA = '[data-keyboard-area]'
 /** They keep the keyboard to themselves, and let go by themselves. */
 const KEEPERS = ':is([role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"])'
+/** It has come over what was asked for, and nothing that was typed is an answer. */
+const QUESTION = ':is([role="dialog"], [role="alertdialog"])[data-state="open"]'
 const CLOSING = `${KEEPERS}[data-state="closed"]`
 /** Nobody types that much in a moment: it was pasted, and is written a line at a time. */
 const PASTED_LENGTH = 400
@@ -75,6 +77,7 @@ export function offerFocus(id: string, offer: FocusOffer): () => void {
 /** One field or button would keep the whole surface in memory that it stood in. */
 function forgetGone(): void {
   if (!used?.isConnected) used = undefined
+  if (!heldFrom?.isConnected) heldFrom = undefined
   if (!pressed?.isConnected) pressed = null
 }
 
@@ -198,8 +201,13 @@ function meet(): void {
   }
   // Its end comes back here.
   if (isComposing) return
-  gift.text += takeWaiting()
   const before = document.activeElement
+  const question = before?.closest(QUESTION)
+  if (question && !question.contains(element)) {
+    drop()
+    return
+  }
+  gift.text += takeWaiting()
   offer.focus()
   // No letter belongs there, and none may go where the user was before. What lies over it has kept the keyboard.
   const isKept = before?.closest(`${KEEPERS}[data-state="open"]`)

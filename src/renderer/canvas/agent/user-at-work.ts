@@ -1,5 +1,4 @@
 import { atom, type Editor, react } from 'tldraw'
-import { isKeyboardInUse } from '../../controls/keyboard-in-use.ts'
 
 /** Who hasn't pressed anything for so long does something else. */
 const PAUSE_MS = 3000
@@ -73,10 +72,13 @@ export class HandOnCanvas {
   }
 }
 
+const IN_USE = 'input, textarea, [contenteditable="true"], [role="menu"], [role="dialog"]'
+
 /** Somebody writes in a shape, or crops a picture: what is selected and in view is his. */
 export function isWritingOnCanvas(editor: Editor): boolean {
   if (editor.getEditingShapeId() || editor.getCroppingShapeId()) return true
-  return isKeyboardInUse() && editor.getContainer().contains(document.activeElement)
+  const { activeElement } = document
+  return editor.getContainer().contains(activeElement) && activeElement?.closest(IN_USE) != null
 }
 
 /**
