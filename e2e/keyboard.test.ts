@@ -178,6 +178,16 @@ test('letters that a busy page finds right behind the key for another Task are f
   expect(readFileSync(path.join(folder, 'One.md'), 'utf8')).toBe('first\n')
 })
 
+test('who is led to a row before the note is there stays at the row', async () => {
+  const { page } = await openTwoNotes()
+  await page.keyboard.press('Control+2')
+  // As a screen reader does it.
+  await row(page, 'One').focus()
+  await shown(page, '.bn-editor').getByText('second').waitFor()
+  await page.waitForTimeout(300)
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('One')
+})
+
 test('a word that an input method has begun before the note is there is ended in the note', async () => {
   const { folder, page } = await openTwoNotes()
   const session = await page.context().newCDPSession(page)

@@ -382,10 +382,15 @@ window.addEventListener(
   ({ target }) => {
     if (!(target instanceof HTMLElement) || target === waiting) return
     const id = idAround(target)
-    // The button of a menu that has closed takes back what it had.
-    if (waiting && !target.closest(KEEPERS) && (id === undefined || id !== gift?.id)) {
+    const isElsewhere = id === undefined || id !== gift?.id
+    if (waiting && isElsewhere && (target === pressed || target.matches('[aria-haspopup="menu"]'))) {
+      // The button of a menu that has closed takes back what it had.
       queueMicrotask(() => waiting?.focus({ preventScroll: true }))
-    } else if (target === pressed && !target.closest(KEEPERS)) {
+      return
+    }
+    // A screen reader, too, leads its user to another place without a press.
+    if (waiting && isElsewhere && !target.closest(KEEPERS)) drop()
+    if (target === pressed && !target.closest(KEEPERS)) {
       if (!isHeldDown) queueMicrotask(() => leaveButton(target))
     } else if (id !== undefined && offers.get(id)?.element()?.contains(target)) used = target
   },
