@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { ipc } from '../base/ipc.ts'
-import { type ReadableStore, useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { type ReadableStore, useStoreValue, ValueStore } from '../base/value-store.ts'
 import {
   type CloudClient,
   type CreditAccount,

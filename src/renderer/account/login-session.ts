@@ -6,7 +6,7 @@ import {
 } from '../../shared/cloud-account.ts'
 import { ipc } from '../base/ipc.ts'
 import { keptText } from '../base/kept-value.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 
 /**
  * Who uses the window. The main process knows the account; this page keeps a copy, and two choices that outlive a

@@ -1,7 +1,7 @@
 import { AGENT_DRIVER_IDS, type AgentModelCatalog, needsProgram } from '../../shared/agent-drivers.ts'
 import { onLoginUserChange } from '../account/login-session.ts'
 import { ipc } from '../base/ipc.ts'
-import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
+import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 import type { AgentDriverOption } from './agent-choice.ts'
 import { AGENT_DRIVER_OPTIONS, mergeDriverStatus } from './agent-choice.ts'
 

@@ -1,5 +1,5 @@
 import { type AgentDriverId, needsProgram, type RuntimeReadiness } from '../../shared/agent-drivers.ts'
-import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
+import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 
 const LOGIN_POLL_MS = 1500
 

@@ -3,8 +3,8 @@ import { type AgentDriverId, needsProgram, type RuntimeReadiness } from '../../s
 import { errorMessage } from '../../shared/error-message.ts'
 import { startLogin } from '../account/login-session.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { toast } from '../controls/toast.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { AgentReadinessController, driverReadiness } from './agent-readiness-controller.ts'
 
 export interface AgentRuntimeReadiness {

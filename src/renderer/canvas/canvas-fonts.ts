@@ -4,7 +4,7 @@ import latinItalic from '@fontsource-variable/inter/files/inter-latin-wght-itali
 import latin from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url'
 import { DEFAULT_THEME, type TLFontFace, type TLTheme, type TLThemes } from 'tldraw'
 import { allowFonts } from '../../shared/canvas/schema.ts'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 
 /**
  * The fonts that texts on canvases can have, beside the kit's own four. The kit takes away every font that the theme of

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useMemo } from 'react'
-import { useStoreValue } from '../controls/value-store.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import { joinTexts } from './messages/message-parts.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'

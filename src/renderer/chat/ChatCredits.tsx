@@ -1,6 +1,6 @@
 import { AGENT_DRIVERS } from '../../shared/agent-drivers.ts'
 import { CreditsButton } from '../account/CreditsAndPlansPanel.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import type { ChatController, ChatSnapshot } from './messages/types.ts'
 
 const usesCredits = (chat: ChatSnapshot) => AGENT_DRIVERS[chat.effectiveDriverId].costsCredits === true

@@ -1,6 +1,6 @@
 import type { AgentDriverId, ReasoningEffort } from '../../shared/agent-drivers.ts'
 import type { AgentDirectory } from '../agents/agent-directory.ts'
-import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
+import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { ChatAgent, type ChatAgentSetup } from './chat-agent.ts'
 import { attachmentOnlyPrompt } from './messages/attachments.ts'

@@ -1,4 +1,4 @@
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import type { AgentTaskChat } from './agent-task-chat.ts'
 
 /** The chats of Tasks that are awake and can be written in, for whoever writes in one without showing its Task. */

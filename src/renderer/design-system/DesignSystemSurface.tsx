@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
-import { useStoreValue } from '../controls/value-store.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useOffersFocus } from '../surface/use-offers-focus.ts'

@@ -1,8 +1,8 @@
 import { memo, useState } from 'react'
 import { hexToOklch, oklchToHex } from '../../shared/design-system/oklch.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { ColorPopover } from '../controls/color-picker.tsx'
 import { Input } from '../controls/input.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import type { DesignSystemSession } from './design-system-session.ts'
 
 /** All tokens of a design system, to be changed live. It keeps the application's own colours, whatever these become. */

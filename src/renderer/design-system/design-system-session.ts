@@ -5,7 +5,7 @@ import {
   type TokenValues,
 } from '../../shared/design-system/design-system-document.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import type { TextStore } from '../surface/stored-text.ts'
 import { emitDesignSystemTokens } from './design-tokens.ts'

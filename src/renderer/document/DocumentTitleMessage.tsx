@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
-import { useStoreValue } from '../controls/value-store.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { NameErrorTooltip } from '../surface/NameErrorTooltip.tsx'
 import type { DocumentSession } from './document-session.ts'
 

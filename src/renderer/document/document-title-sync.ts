@@ -2,8 +2,8 @@ import { NAME_EXISTS_MESSAGE } from '../../shared/entry-names.ts'
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { displayNameWithoutExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { type ReadableStore, ValueStore } from '../base/value-store.ts'
 import { onWindowEvent, type TitleTarget } from '../base/window-events.ts'
-import { type ReadableStore, ValueStore } from '../controls/value-store.ts'
 import { checkFileTitle, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
 import {
   clearTitleDraft,

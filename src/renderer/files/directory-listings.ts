@@ -1,5 +1,5 @@
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 
 type Listing = readonly WorkspaceTreeEntry[]
 

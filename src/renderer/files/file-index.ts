@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { disposeAll } from '../../shared/disposers.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /** Programs and agents may change files without a pause: the list is read again at most this often. */
 const REFRESH_PAUSE_MS = 500

@@ -1,5 +1,5 @@
 import { keptText } from '../base/kept-value.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 
 export type FileIconSize = 16 | 18
 const FILE_ICON_SIZE_KEY = 'corvana:workspace-file-icon-size'

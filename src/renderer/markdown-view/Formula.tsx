@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 
 type Typeset = (source: string, isDisplay: boolean) => string
 

@@ -5,8 +5,8 @@ import {
   type MultiTableCellValue,
   type MultiTableField,
 } from '../../shared/multi-table/index.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { cn } from '../controls/cn.ts'
-import { useStoreValue } from '../controls/value-store.ts'
 import { CELL_KINDS, isInlineEditableType } from './editor-components.ts'
 import type { EditableCellValue, OpenFile } from './editor-types.ts'
 import { gridCellKey } from './grid-cells.ts'

@@ -17,8 +17,8 @@ import {
   sortMultiTableRows,
 } from '../../shared/multi-table/index.ts'
 import { besideTyping } from '../base/beside-typing.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { cn } from '../controls/cn.ts'
-import { useStoreValue } from '../controls/value-store.ts'
 import { offerEditHistory } from '../surface/edit-history.ts'
 import { gridWidths } from './column-widths.ts'
 import { EditorToolbar } from './EditorToolbar.tsx'

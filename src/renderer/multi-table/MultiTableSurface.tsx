@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import { useStoreValue } from '../base/value-store.ts'
 import { Spinner } from '../controls/spinner.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { LoadFailure, SaveFailure } from '../surface/ResourceFailure.tsx'
 import type { SurfaceProps } from '../surface/surface-props.ts'
 import { useOffersFocus } from '../surface/use-offers-focus.ts'

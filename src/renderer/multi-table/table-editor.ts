@@ -11,8 +11,8 @@ import {
   type MultiTableView,
   type MultiTableViewType,
 } from '../../shared/multi-table/index.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { toast } from '../controls/toast.tsx'
-import { ValueStore } from '../controls/value-store.ts'
 import { type CellChange, countFilled, firstChange, isSameValue, writeCells } from './cell-changes.ts'
 import { beginEdit, type CellEdit, sameOptionLists } from './cell-editing.ts'
 import { countOf } from './cells/cell-problems.ts'

@@ -5,8 +5,8 @@ import { createDefaultMultiTableDocument, type MultiTableDocument } from '../../
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { besideTyping } from '../base/beside-typing.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import { storedTexts, type TextStore } from '../surface/stored-text.ts'
 import {

@@ -3,10 +3,10 @@ import 'pdfjs-dist/web/pdf_viewer.css'
 import './pdf-view.css'
 import { ChevronDownIcon, ChevronUpIcon, MinusIcon, PlusIcon, SearchIcon, XIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useStoreValue } from '../base/value-store.ts'
 import { Button } from '../controls/button.tsx'
 import { Input } from '../controls/input.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { MAX_PDF_PAGES, PdfReader } from './pdf-reader.ts'
 
 /** A PDF file to read: its pages one below the other, with page number, zoom, links and search. */

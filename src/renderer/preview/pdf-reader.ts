@@ -14,7 +14,7 @@ import {
   PDFLinkService,
   PDFViewer,
 } from 'pdfjs-dist/web/pdf_viewer.mjs'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 
 /** One reads all files of the page. The kit would end one of its own together with the file it was made for. */
 const worker = PDFWorker.create({

@@ -3,6 +3,7 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { ipc } from '../base/ipc.ts'
 import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import {
   agentOfSchedule,
@@ -13,7 +14,6 @@ import {
   useTaskChat,
 } from '../chat/index.ts'
 import { toast } from '../controls/toast.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { describeSchedule } from '../tools/schedules/recurrence.ts'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
 import { changeScheduledTask, findScheduledTask } from '../tools/schedules/schedule-store.ts'

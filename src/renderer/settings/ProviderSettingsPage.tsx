@@ -21,6 +21,7 @@ import {
   writeModelSelectionByDriver,
 } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import { AgentSymbol } from '../controls/agent-symbol.tsx'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
@@ -34,7 +35,6 @@ import {
 } from '../controls/dropdown-menu.tsx'
 import { RadioGroup, RadioGroupItem } from '../controls/radio-group.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { PROVIDER_OPTIONS, providerStateLabel, REASONING_EFFORT_LABELS } from './providers.ts'
 import { SettingsHeader, SettingsRow, SettingsSection } from './SettingsRow.tsx'
 

@@ -2,6 +2,7 @@ import { Outlet, useRouterState } from '@tanstack/react-router'
 import { type CSSProperties, Suspense, useEffect, useLayoutEffect, useState } from 'react'
 import { rememberKeyboard } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -13,7 +14,6 @@ import {
 } from '../controls/alert-dialog.tsx'
 import { cn } from '../controls/cn.ts'
 import { TooltipProvider } from '../controls/tooltip.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { MacTrafficLights } from '../sidebar/MacTrafficLights.tsx'
 import { useSidebarStyle } from '../sidebar/sidebar-appearance.ts'
 import { sidebarColors } from '../sidebar/sidebar-theme.ts'

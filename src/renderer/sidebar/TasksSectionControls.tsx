@@ -1,5 +1,6 @@
 import { ChevronRightIcon, EllipsisIcon, PlusIcon, SquarePenIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { useStoreValue } from '../base/value-store.ts'
 import { cn } from '../controls/cn.ts'
 import {
   DropdownMenu,
@@ -8,7 +9,6 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../controls/dropdown-menu.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import {
   sidebarDropTargetClass,
   sidebarMutedClass,

@@ -1,5 +1,5 @@
+import { ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { ValueStore } from '../controls/value-store.ts'
 
 export interface BrowserAudioState {
   isAudible: boolean

@@ -1,7 +1,7 @@
 import type { PinnedFileEntry } from '../../shared/pinned-files.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
+import { ValueStore } from '../base/value-store.ts'
 import type { DragPoint } from '../controls/tree/track-drag.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { folderForDraggedEntries, folderForOutsideFiles } from './file-drop.ts'
 import type { FilesPanel } from './files-panel.ts'
 

@@ -10,8 +10,8 @@ import {
 } from '../../shared/file-paths.ts'
 import type { WorkspaceTreeEntry } from '../../shared/workspace-tree.ts'
 import { ipc } from '../base/ipc.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { directoryListings, recordListing } from '../files/directory-listings.ts'
 import { rebaseTreeEntries } from '../tasks/file-moves.ts'
 

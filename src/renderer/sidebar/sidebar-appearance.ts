@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { keptText, keptValue } from '../base/kept-value.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import {
   CUSTOM_SIDEBAR_THEME_ID,
   clampSidebarOpacity,

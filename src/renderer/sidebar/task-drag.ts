@@ -6,8 +6,8 @@ import {
   type TaskMove,
 } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
+import { ValueStore } from '../base/value-store.ts'
 import type { DragPoint } from '../controls/tree/track-drag.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { getWorkspace, type OpenWorkspace } from '../workspace/workspace-store.ts'
 import {
   EXTERNAL_FILE_NODE_ID,

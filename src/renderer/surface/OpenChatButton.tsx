@@ -1,6 +1,6 @@
+import { useStoreValue } from '../base/value-store.ts'
 import { BrandLogo } from '../controls/brand-logo.tsx'
 import { Button } from '../controls/button.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { useOptionalWorkspaceChat } from '../workspace/workspace-chat.tsx'
 import { chatFrame, revealChat } from './chat-frame.ts'
 

@@ -1,6 +1,6 @@
 import { ORPCError } from '@orpc/client'
+import { useStoreValue } from '../base/value-store.ts'
 import { Button } from '../controls/button.tsx'
-import { useStoreValue } from '../controls/value-store.ts'
 import { leaveMissingFile } from '../files/shown-files.ts'
 import { isMissingFileError, OverwriteDeclined, type ResourceSession } from './resource-session.ts'
 

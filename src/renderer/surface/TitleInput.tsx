@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { FileNameCheck } from '../../shared/entry-names.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import type { TitleTarget } from '../base/window-events.ts'
-import { useStoreValue } from '../controls/value-store.ts'
 import { directoryListings } from '../files/directory-listings.ts'
 import { checkFileTitle, readNamesBeside, refusalOf } from '../files/file-title-check.ts'
 import { dispatchTitleDraftEvent } from '../workspace/title-drafts.ts'

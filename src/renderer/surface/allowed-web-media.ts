@@ -1,4 +1,4 @@
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 
 /**
  * The pictures and videos of the web that the user wanted to see where a stranger, or an agent, may have put them: an

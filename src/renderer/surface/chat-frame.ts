@@ -1,4 +1,4 @@
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { chatAutoCollapse, chatWidthBounds, readVisibleSidebarWidth } from './panel-widths.ts'
 
 export interface ChatFrame {

@@ -4,7 +4,7 @@ import { createSaveScheduler, type SaveScheduler, type SaveTimes } from '../../s
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { contentObjectOf, trackContentEdited, trackTaskOpenFailed } from '../base/analytics.ts'
 import { type EditOrigin, getEditOrigin } from '../base/edit-origin.ts'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'

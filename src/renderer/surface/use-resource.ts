@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useStoreValue } from '../controls/value-store.ts'
+import { useStoreValue } from '../base/value-store.ts'
 import type { ResourceSession, ResourceState } from './resource-session.ts'
 import type { SurfaceProps } from './surface-props.ts'
 

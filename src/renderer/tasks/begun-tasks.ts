@@ -1,7 +1,7 @@
 import { fileExtension } from '../../shared/file-types.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { keptValue } from '../base/kept-value.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 
 /*
  * Which terminal and browser Tasks and previews of HTML files were begun on this computer. A project's folder may come

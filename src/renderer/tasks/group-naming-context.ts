@@ -2,7 +2,7 @@ import type { AgentDriverId } from '../../shared/agent-drivers.ts'
 import type { ChatScopeKey } from '../../shared/tasks/chat-scope.ts'
 import { MAX_FIRST_PROMPT_LENGTH, type NamedSession } from '../../shared/tasks/group-names.ts'
 import { cleanTitleText } from '../../shared/title-text.ts'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 
 /** What the chats of a group tell about it: groups that nobody named are named from it. */
 export interface GroupNamingContext {

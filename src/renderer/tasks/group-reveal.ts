@@ -1,5 +1,5 @@
+import { ValueStore } from '../base/value-store.ts'
 import { prefersMotion } from '../controls/prefers-motion.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { setGroupExpanded } from '../workspace/workspace-store.ts'
 import { GROUP_REVEAL_TIMINGS } from './task-motion.ts'
 

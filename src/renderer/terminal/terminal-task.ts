@@ -2,8 +2,8 @@ import type { TerminalSession as StartedTerminal } from '../../shared/bridge-api
 import { isTerminalLayout, type TerminalLayout, type TerminalSplit } from '../../shared/terminal-layout.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { giveKeyboard } from '../base/keyboard.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import {
   activateTerminalInPane,
   addTerminalToPane,

@@ -1,7 +1,7 @@
 import { surfaceTakesTool } from '../../shared/agent-tools/index.ts'
 import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import type { TabKind } from '../../shared/workspace-record.ts'
-import { ValueStore } from '../controls/value-store.ts'
+import { ValueStore } from '../base/value-store.ts'
 import type { AgentBridge } from '../workspace/agent-bridge.ts'
 
 /** The open editors that can carry out tool calls, by project and Task. */

@@ -1,8 +1,8 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { keptValue } from '../base/kept-value.ts'
+import { ValueStore } from '../base/value-store.ts'
 import { type AgentSessionStatus, onWindowEvent } from '../base/window-events.ts'
-import { ValueStore } from '../controls/value-store.ts'
 import { getWorkspace, subscribeWorkspace } from './workspace-store.ts'
 
 type Statuses = ReadonlyMap<string, AgentSessionStatus>

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import { onWindowEvent } from '../base/window-events.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /** The known projects, newest first. Undefined until they were read, null when that failed. */
 type Projects = readonly ProjectRecord[] | null | undefined

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import { sendWindowEvent, type TitleTarget, type WindowEvents } from '../base/window-events.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 
 /**
  * Titles as they are being typed. One title may be on screen in a sidebar row, in the Task's header and in the

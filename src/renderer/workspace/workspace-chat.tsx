@@ -8,13 +8,13 @@ import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import {
   onWindowEvent,
   sendWindowEvent,
   type WindowEvents,
   type WorkspaceFileRef,
 } from '../base/window-events.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
 import type { AgentBridge, ArtifactConsumer } from './agent-bridge.ts'
 import {
   type ChatContext,

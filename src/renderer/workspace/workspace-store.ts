@@ -1,7 +1,7 @@
 import { groupOfTask, normalizeTaskGroups } from '../../shared/tasks/task-groups.ts'
 import { findTask, normalizeProjectTasks } from '../../shared/tasks/task-model.ts'
 import type { ClosedDraft, TaskGroup, WorkspaceRecord, WorkspaceTab } from '../../shared/workspace-record.ts'
-import { useStoreValue, ValueStore } from '../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../base/value-store.ts'
 import { workspaceSidebarSectionOf } from './canvas-search.ts'
 
 /** What a change of the open project is saved for. */

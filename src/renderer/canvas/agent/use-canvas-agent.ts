@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Editor } from 'tldraw'
-import { useStoreValue } from '../../controls/value-store.ts'
+import { useStoreValue } from '../../base/value-store.ts'
 import type { SurfaceProps } from '../../surface/surface-props.ts'
 import { useSurfaceTools } from '../../tools/use-surface-tools.ts'
 import type { CanvasSession } from '../canvas-session.ts'

@@ -1,5 +1,5 @@
 import type { Editor, TLShapeId } from 'tldraw'
-import { ValueStore } from '../../controls/value-store.ts'
+import { ValueStore } from '../../base/value-store.ts'
 
 /** An answer is drawn as often as one can read along. */
 const DRAWN_EVERY_MS = 50

@@ -1,5 +1,5 @@
 import { keptValue } from '../../base/kept-value.ts'
-import { ValueStore } from '../../controls/value-store.ts'
+import { ValueStore } from '../../base/value-store.ts'
 import { addCanvasFonts } from '../canvas-fonts.ts'
 
 /** The browser answers every face of a family. */

@@ -1,5 +1,5 @@
 import { DefaultFontStyle, useEditor, useValue } from 'tldraw'
-import { useStoreValue } from '../../controls/value-store.ts'
+import { useStoreValue } from '../../base/value-store.ts'
 import { fontOptionLabel, type StyleOption } from './style-options.ts'
 import { systemFonts } from './system-fonts.ts'
 

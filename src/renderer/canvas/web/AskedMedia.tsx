@@ -10,8 +10,8 @@ import {
   useValue,
   VideoShapeUtil,
 } from 'tldraw'
+import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
-import { useStoreValue } from '../../controls/value-store.ts'
 import { allowedWebMedia, allowWebMedia } from '../../surface/allowed-web-media.ts'
 import { hostOf, mayLoad } from './web-addresses.ts'
 

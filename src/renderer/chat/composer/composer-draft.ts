@@ -1,5 +1,5 @@
 import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
-import { type ReadableStore, ValueStore } from '../../controls/value-store.ts'
+import { type ReadableStore, ValueStore } from '../../base/value-store.ts'
 import { appendChatTextReferences, splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { FilePart } from '../messages/types.ts'
 

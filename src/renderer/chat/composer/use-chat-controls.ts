@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useStoreValue } from '../../controls/value-store.ts'
+import { useStoreValue } from '../../base/value-store.ts'
 import type { ChatController, ChatSnapshot } from '../messages/types.ts'
 
 export type ChatControls = Omit<ChatSnapshot, 'messages'>

@@ -3,7 +3,7 @@ import type { AgentDriverId } from '../../../shared/agent-drivers.ts'
 import { AgentReadinessDialog } from '../../agents/AgentReadinessDialog.tsx'
 import { agentDirectory } from '../../agents/agent-directory.ts'
 import { useAgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
-import { useStoreValue, type ValueStore } from '../../controls/value-store.ts'
+import { useStoreValue, type ValueStore } from '../../base/value-store.ts'
 
 const refreshAgents = () => agentDirectory.load({ refresh: true })
 

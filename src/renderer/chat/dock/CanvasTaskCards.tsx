@@ -1,5 +1,5 @@
+import { useStoreValue } from '../../base/value-store.ts'
 import { cn } from '../../controls/cn.ts'
-import { useStoreValue } from '../../controls/value-store.ts'
 import { artifactToFilePart } from '../messages/message-files.ts'
 import { ArtifactPreview } from '../view/ArtifactPreview.tsx'
 import type { CanvasTask, CanvasTasks } from './canvas-tasks.ts'

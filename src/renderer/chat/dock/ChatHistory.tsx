@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { giveKeyboard } from '../../base/keyboard.ts'
+import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
 import {
   DropdownMenu,
@@ -11,7 +12,6 @@ import {
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { useStoreValue } from '../../controls/value-store.ts'
 import { useFileIndex } from '../../files/file-index.ts'
 import { AgentStatusIndicator } from '../../icons/AgentStatus.tsx'
 import { type OpenWorkspace, useWorkspace } from '../../workspace/workspace-store.ts'

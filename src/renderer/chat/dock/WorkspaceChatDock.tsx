@@ -5,9 +5,9 @@ import { trackSurfaceUsed } from '../../base/analytics.ts'
 import { ipc } from '../../base/ipc.ts'
 import { giveKeyboard } from '../../base/keyboard.ts'
 import { onDemand } from '../../base/on-demand.ts'
+import { StoresPaused, useStoreValue } from '../../base/value-store.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
 import { cn } from '../../controls/cn.ts'
-import { StoresPaused, useStoreValue } from '../../controls/value-store.ts'
 import {
   changeChatFrame,
   chatFrame,

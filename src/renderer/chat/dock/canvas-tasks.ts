@@ -1,6 +1,6 @@
 import type { MessageArtifact } from '../../../shared/conversation.ts'
 import { type KeptValue, keptValue } from '../../base/kept-value.ts'
-import { ValueStore } from '../../controls/value-store.ts'
+import { ValueStore } from '../../base/value-store.ts'
 import { artifactOf } from '../messages/message-files.ts'
 import { isArtifactFilePart, joinTexts } from '../messages/message-parts.ts'
 import type { ChatMessage } from '../messages/types.ts'

@@ -9,7 +9,7 @@ import type {
   RunFailure,
 } from '../../../shared/conversation.ts'
 import type { AgentDriverOption } from '../../agents/agent-choice.ts'
-import type { ReadableStore } from '../../controls/value-store.ts'
+import type { ReadableStore } from '../../base/value-store.ts'
 import type { RunBinding, RunWatcher } from '../run/run-binding.ts'
 
 /** The transcript as every chat holds it, and what a chat's view sees of its controller. */

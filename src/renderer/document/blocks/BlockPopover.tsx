@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useMemo, useRef } from 'react'
+import { useStoreValue } from '../../base/value-store.ts'
 import { Popover, PopoverAnchor, PopoverContent } from '../../controls/popover.tsx'
-import { useStoreValue } from '../../controls/value-store.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { blockPopoverOf, type OpenBlockPopover } from './block-popover.ts'
 

@@ -1,4 +1,4 @@
-import { ValueStore } from '../../controls/value-store.ts'
+import { ValueStore } from '../../base/value-store.ts'
 
 /**
  * What a block opens beside itself, one at a time. A document has one component for all its blocks' lists, and the blocks

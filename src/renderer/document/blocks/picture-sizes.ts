@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { ASSET_URL_PREFIX, isRelativeMediaPath } from '../../../shared/document/index.ts'
 import { ipc } from '../../base/ipc.ts'
-import { useStoreValue, ValueStore } from '../../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../../base/value-store.ts'
 import { documentPlaceOf } from '../document-place.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'

@@ -1,5 +1,5 @@
 import { useUploadLoading } from '@blocknote/react'
-import { useStoreValue, ValueStore } from '../../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../../base/value-store.ts'
 
 /** Blocks whose files are being stored, or are the next ones. The kit only tells of the one under way. */
 const uploading = new ValueStore<ReadonlySet<string>>(new Set())

@@ -1,7 +1,7 @@
 import { PinIcon, PinOffIcon } from 'lucide-react'
 import { type CSSProperties, type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react'
+import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
-import { useStoreValue } from '../../controls/value-store.ts'
 import type { BlockRecord } from '../blocks/block-record.ts'
 import type { DocumentEditor } from '../document-schema.ts'
 import { revealCollapsedBlock } from './heading-sections.ts'

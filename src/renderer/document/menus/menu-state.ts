@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useStoreValue, ValueStore } from '../../controls/value-store.ts'
+import { useStoreValue, ValueStore } from '../../base/value-store.ts'
 import { ACTIVE_BLOCK_DELETED } from '../active-block.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 

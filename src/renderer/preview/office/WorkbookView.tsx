@@ -1,7 +1,7 @@
 import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useStoreValue } from '../../base/value-store.ts'
 import { cn } from '../../controls/cn.ts'
 import { Tabs, TabsList, TabsTrigger } from '../../controls/tabs.tsx'
-import { useStoreValue } from '../../controls/value-store.ts'
 import { useReadingPlace } from '../reading-place.ts'
 import {
   type CellPlace,

@@ -1,4 +1,4 @@
-import { ValueStore } from '../../controls/value-store.ts'
+import { ValueStore } from '../../base/value-store.ts'
 import { OfficeFileError } from './office-file.ts'
 import type { SheetOutline, ShownCell, WorkbookReply, WorkbookRequest } from './workbook.ts'
 

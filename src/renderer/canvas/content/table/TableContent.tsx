@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import type { Editor } from 'tldraw'
 import { onDemand } from '../../../base/on-demand.ts'
-import { useStoreValue } from '../../../controls/value-store.ts'
+import { useStoreValue } from '../../../base/value-store.ts'
 import {
   loadMultiTableEditor,
   type MultiTableEditorProps,

@@ -2,7 +2,7 @@ import type { Editor, TLShapeId } from 'tldraw'
 import type { CanvasShape } from '../../../../shared/canvas/shape-props.ts'
 import { readMultiTableShapeDocument } from '../../../../shared/canvas/table-shape.ts'
 import { type MultiTableDocument, storableMultiTableDocument } from '../../../../shared/multi-table/index.ts'
-import { ValueStore } from '../../../controls/value-store.ts'
+import { ValueStore } from '../../../base/value-store.ts'
 import { type MultiTableEditorProps, mergeTables, type OpenCell } from '../../../multi-table/index.ts'
 import { followSteps } from '../../followed-steps.ts'
 

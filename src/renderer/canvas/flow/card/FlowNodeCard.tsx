@@ -1,7 +1,7 @@
 import { ChevronDownIcon, ChevronUpIcon } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { type Editor, HTMLContainer } from 'tldraw'
-import { useStoreValue } from '../../../controls/value-store.ts'
+import { useStoreValue } from '../../../base/value-store.ts'
 import {
   EmbeddedShapeFullScreen,
   type EmbeddedShapeState,
