@@ -382,14 +382,15 @@ window.addEventListener(
   ({ target }) => {
     if (!(target instanceof HTMLElement) || target === waiting) return
     const id = idAround(target)
-    const isElsewhere = id === undefined || id !== gift?.id
+    // A dialog that closes takes the keyboard back until it is gone: who took it from there each time would never end.
+    const isElsewhere = (id === undefined || id !== gift?.id) && !target.closest(KEEPERS)
     if (waiting && isElsewhere && (target === pressed || target.matches('[aria-haspopup="menu"]'))) {
       // The button of a menu that has closed takes back what it had.
       queueMicrotask(() => waiting?.focus({ preventScroll: true }))
       return
     }
     // A screen reader, too, leads its user to another place without a press.
-    if (waiting && isElsewhere && !target.closest(KEEPERS)) drop()
+    if (waiting && isElsewhere) drop()
     if (target === pressed && !target.closest(KEEPERS)) {
       if (!isHeldDown) queueMicrotask(() => leaveButton(target))
     } else if (id !== undefined && offers.get(id)?.element()?.contains(target)) used = target
