@@ -313,8 +313,15 @@ function takeWaiting(): string {
   waiting = undefined
   isComposing = false
   // Whoever gets the keyboard next takes it from there.
-  if (field) queueMicrotask(() => field.remove())
+  if (field) queueMicrotask(() => remove(field))
   return field?.value ?? ''
+}
+
+/** With its cursor: Chromium would look for another place for that at each frame, through all the text above. */
+function remove(field: HTMLElement): void {
+  const selection = document.getSelection()
+  if (selection?.anchorNode === field.parentNode) selection?.removeAllRanges()
+  field.remove()
 }
 
 function drop(): void {
