@@ -15,6 +15,8 @@ import { canvasPlainTextPaste } from './text-clipboard.ts'
 
 export const CANVAS_EDITOR_OPTIONS: Partial<TldrawOptions> = {
   actionShortcutsLocation: 'menu',
+  // Shapes are drawn anew once the camera rests. One slow frame, by itself 64 ms, would count as rest, and make the next slow.
+  cameraMovingTimeoutMs: 250,
   createTextOnCanvasDoubleClick: false,
   // Nothing here leads to a second page.
   maxPages: 1,
