@@ -56,6 +56,8 @@ let isComposing = false
 let loan: { isOpen: boolean } | undefined
 /** What has had the keyboard last where letters belong. */
 let used: HTMLElement | undefined
+/** Where the user is, also when the button that he has pressed there is gone. */
+let area: Element | null = null
 let shownId: () => string | undefined = () => undefined
 /** The button that the pointer was pressed on last. */
 let pressed: Element | null = null
@@ -79,6 +81,7 @@ function forgetGone(): void {
   if (!used?.isConnected) used = undefined
   if (!heldFrom?.isConnected) heldFrom = undefined
   if (!pressed?.isConnected) pressed = null
+  if (!area?.isConnected) area = null
 }
 
 /** The user has asked for what has this id. `text` is what he has typed for it already. */
@@ -138,6 +141,7 @@ export function endHold(shownId: string | undefined): void {
 function give(id: string | undefined, text: string): void {
   loan = undefined
   if (id !== undefined) heldFrom = undefined
+  area = null
   // What a key that is arriving has opened gets the keys after it: a message was sent, and the next one begins.
   const goesOn = gift && (gift.isArriving || gift.id === id || gift.id === undefined)
   if (gift && goesOn) {
@@ -347,7 +351,8 @@ export function passStrayLetters(idOfShown: () => string | undefined): () => voi
     if (!(isLetter || isPaste)) return
     const isClosing = activeElement.closest(CLOSING) !== null
     if (!isClosing && activeElement.closest(`${TEXT_FIELDS}, select, ${KEEPERS}`)) return
-    const place = isClosing && used && isOffered(used) && isUsable(used) ? used : activeElement
+    const here = (activeElement === document.body && area) || activeElement
+    const place = isClosing && used && isOffered(used) && isUsable(used) ? used : here
     const id = idAround(place) ?? shownId()
     if (id === undefined || isOffered(activeElement)) return
     if (isLetter) event.preventDefault()
@@ -364,6 +369,7 @@ window.addEventListener(
     drop()
     isHeldDown = true
     pressed = target instanceof Element ? target.closest('button:not([role])') : null
+    noteArea(target)
   },
   true,
 )
@@ -388,6 +394,7 @@ window.addEventListener(
   'focusin',
   ({ target }) => {
     if (!(target instanceof HTMLElement) || target === waiting) return
+    noteArea(target)
     const id = idAround(target)
     // A dialog that closes takes the keyboard back until it is gone: who took it from there each time would never end.
     const isElsewhere = (id === undefined || id !== gift?.id) && !target.closest(KEEPERS)
@@ -404,6 +411,11 @@ window.addEventListener(
   },
   true,
 )
+
+function noteArea(target: EventTarget | null): void {
+  // Menus and questions lie elsewhere in the page, and lead back.
+  if (target instanceof Element && !target.closest(KEEPERS)) area = target.closest(AREA)
+}
 
 /** What a click has opened is gone, and its button has the keyboard again: the first blank would open it anew. */
 function leaveButton(button: Element): void {
