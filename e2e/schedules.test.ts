@@ -81,6 +81,7 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
   shared.letGo()
 
   await page.getByRole('button', { name: 'Scheduled' }).click()
+  await page.keyboard.type('And the pictures?')
   await scheduled(page)
     .getByText(/ 8:00 AM · Weekdays/)
     .waitFor()
@@ -88,7 +89,7 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
     .getByText(/^Done:/)
     .waitFor()
   const box = scheduled(page).getByRole('textbox', { name: 'Message this chat…' })
-  await box.fill('And the pictures?')
+  await expect.poll(() => box.inputValue()).toBe('And the pictures?')
   await box.press('Enter')
   await own.click()
   await log(page).getByText('And the pictures?').first().waitFor()

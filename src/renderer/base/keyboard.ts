@@ -212,6 +212,8 @@ function meet(): void {
     return
   }
   gift.text += takeWaiting()
+  // It may lead on to another place, and what was typed goes along.
+  gift.isArriving = true
   offer.focus()
   // No letter belongs there, and none may go where the user was before. What lies over it has kept the keyboard.
   const isKept = before?.closest(`${KEEPERS}[data-state="open"]`)

@@ -109,10 +109,10 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     .sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt.localeCompare(b.nextRunAt))
   const selected = visible.find(({ id }) => id === selectedId) ?? visible[0]
 
-  const page = useRef<HTMLElement>(null)
+  const heading = useRef<HTMLHeadingElement>(null)
   // Letters belong to the chat, if there is one.
   useOffersFocus('scheduled', true, {
-    element: () => page.current,
+    element: () => heading.current,
     focus: () => selected && giveKeyboard(scheduledChatPlace(selected.id)),
   })
 
@@ -163,7 +163,6 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
 
   return (
     <section
-      ref={page}
       aria-label="Scheduled"
       className="@container flex min-h-0 flex-1 flex-col"
       data-testid="scheduled-page"
@@ -178,7 +177,9 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
           )}
         >
           <header className="draglayer flex h-(--workspace-header-height) shrink-0 items-center gap-1 border-b pr-2 pl-(--workspace-header-inset) @max-2xl:pr-[calc(var(--window-controls-width)+0.5rem)]">
-            <h1 className="min-w-0 flex-1 truncate px-1.5 font-medium">Scheduled</h1>
+            <h1 ref={heading} className="min-w-0 flex-1 truncate px-1.5 font-medium">
+              Scheduled
+            </h1>
             {tasks.length > 0 && <StatusFilter shown={shown} onChange={setShown} />}
             <Button
               aria-label="New schedule"
