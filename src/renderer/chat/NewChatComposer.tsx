@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { agentDirectory } from '../agents/agent-directory.ts'
-import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
+import { endHold, holdKeyboard } from '../base/keyboard.ts'
 import { useWorkspace } from '../workspace/workspace-store.ts'
 import { ComposerBridgeProvider, draftOf, MessageComposer } from './composer/index.ts'
 import { NewChatController, type NewChatRequest } from './new-chat-controller.ts'
@@ -19,7 +19,7 @@ export function NewChatComposer({ onSubmit }: { onSubmit: (request: NewChatReque
         // The chat takes a moment to be there, and the user may be at his next message.
         handingOver: () => {
           holdKeyboard()
-          return () => giveKeyboard(PLACE)
+          return () => endHold(PLACE)
         },
       }),
   )

@@ -2,7 +2,7 @@ import { Suspense, useEffect, useMemo, useState } from 'react'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { ipc } from '../base/ipc.ts'
-import { giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
+import { endHold, holdKeyboard } from '../base/keyboard.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import {
@@ -55,7 +55,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
         conversationId: `scheduled:${taskId}`,
         handingOver: () => {
           holdKeyboard()
-          return () => giveKeyboard(scheduledChatPlace(taskId))
+          return () => endHold(scheduledChatPlace(taskId))
         },
         placeholder: 'Message this chat…',
       }),
@@ -135,6 +135,6 @@ async function beginChat(projectId: string, taskId: string, text: string): Promi
     console.warn('A message to a scheduled task could not be sent.', error)
     toast.error('Could not send message')
   } finally {
-    giveKeyboard(scheduledChatPlace(taskId))
+    endHold(scheduledChatPlace(taskId))
   }
 }
