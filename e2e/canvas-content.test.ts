@@ -148,6 +148,37 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   expect(await page.getByRole('gridcell', { selected: true }).count()).toBe(1)
 })
 
+test('an option that is chosen in an open cell is there after a crash, as a word is', async () => {
+  const document = createDefaultMultiTableDocument()
+  document.fields.push({
+    id: 'tags',
+    name: 'Tags',
+    optionColors: { red: 'rose' },
+    options: ['Red'],
+    source: { kind: 'manual' },
+    type: 'multi-select',
+  })
+  document.rows[0]!.cells['field-text'] = 'Apples'
+  const markdown = `# Plan\n\n\`\`\`multitable\n${JSON.stringify(document)}\n\`\`\`\n`
+  for (const [type, props] of [
+    ['multi-table', { document, h: 320, w: 740 }],
+    ['blocknote', { h: 600, markdown, w: 740 }],
+  ] as const) {
+    const { page, propsOf } = await openCanvas(shape('table', type, 20, props))
+    await press(page, 'Apples', { twice: true })
+    await page.getByRole('button', { name: 'Editing' }).waitFor()
+    await page.locator('[data-field-id=tags][data-multi-table-cell]').first().click()
+    await page.keyboard.press('Enter')
+    const option = page.locator('[data-multi-table-cell-popup]').getByText('Red')
+    await option.waitFor()
+    // What led here is saved by then, and takes nothing along.
+    await page.waitForTimeout(1000)
+    await option.click()
+    const stored = () => String(propsOf('table').markdown ?? JSON.stringify(propsOf('table').document))
+    await expect.poll(stored).toMatch(/tags\W+Red/)
+  }
+})
+
 test('a designed page answers its user alone, and is the same in full screen', async () => {
   const html = `<input placeholder="Name"><button onclick="this.textContent = 'Thanks'">Buy</button>
 <script>setInterval(() => document.querySelector('input').focus(), 20)</script>`

@@ -44,7 +44,6 @@ export function CanvasSurface({ active, tab }: Pick<SurfaceProps, 'active' | 'ta
           aria-busy={status === 'loading'}
           className="canvas-stage relative min-h-0 flex-1"
           inert={status === 'loading'}
-          onInputCapture={() => session.noteEdit()}
           onKeyDown={keep}
           onKeyDownCapture={markAsHandled}
           // The kit acts on some keys, such as Tab and Enter, only when they are let go.

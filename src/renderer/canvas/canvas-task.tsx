@@ -13,7 +13,7 @@ export interface CanvasTask {
    * is saved, closed or read by others. The answered function ends it.
    */
   holdEdits: (write: () => unknown) => () => void
-  /** Such a view tells of each edit, so that it is saved as soon as all others. What is typed is heard of without it. */
+  /** Such a view tells of each edit, so that it is saved as soon as all others. */
   noteEdit: () => void
   /** Puts a new editor in the place of one that has failed. */
   startAgain: () => void

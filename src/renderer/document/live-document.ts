@@ -1,7 +1,7 @@
 /** What a host needs that shows documents without a Task of their own. It is loaded through `loadLiveDocument`. */
 export { createBlockMaker } from './blocks/block-record.ts'
 export { normalizeDocumentShapeBlocks } from './blocks/document-defaults.ts'
-export { storeOpenCells } from './blocks/open-cells.ts'
+export { followOpenCells, storeOpenCells } from './blocks/open-cells.ts'
 export { DocumentView } from './DocumentView.tsx'
 export type { DocumentEditor } from './document-schema.ts'
 export { titleOf } from './headings/title-info.ts'

@@ -41,7 +41,7 @@ export function MindMapShapeView(props: MindMapShapeViewProps) {
 
 function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {
   const { id } = shape
-  const { holdEdits } = useCanvasTask()
+  const { holdEdits, noteEdit } = useCanvasTask()
   const elementRef = useRef<HTMLDivElement>(null)
   const [map, setMap] = useState<MindMap>()
   const isInUse = useShapeInUse(editor, id)
@@ -68,7 +68,12 @@ function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {
         inert={!isInUse}
         style={{ pointerEvents: isInUse ? 'all' : 'none' }}
       >
-        <div ref={elementRef} className="canvas-mind-map__frame" style={getScaledContentStyle(shape)} />
+        <div
+          ref={elementRef}
+          className="canvas-mind-map__frame"
+          style={getScaledContentStyle(shape)}
+          onInput={noteEdit}
+        />
       </HTMLContainer>
       {map && <MindMapNodeToolbar map={map} />}
     </>

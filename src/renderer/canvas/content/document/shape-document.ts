@@ -64,9 +64,12 @@ export class ShapeDocument {
   /** The answered function ends it, and puts into the shape what isn't there yet. */
   connect(): () => void {
     if (this.#shape && !this.#shape.props.document) this.#fillIn()
+    const { kit, noteEdit } = this.#options
     const stopFollowing = this.editor.onChange(() => this.#followEdit())
+    const stopFollowingCells = kit.followOpenCells(this.editor, noteEdit)
     return () => {
       stopFollowing?.()
+      stopFollowingCells()
       this.#write()
     }
   }

@@ -79,6 +79,7 @@ export function TableContent({ canvas, expanded, isActive, selectionRef, shape }
         showTitle={false}
         title={document.title}
         onCellOpen={table.holdCell}
+        onCellTyped={noteEdit}
         onContentSizeChange={size => grow(size)}
         onSelectionChange={selection => {
           selectionRef.current = selection
