@@ -130,8 +130,8 @@ export function applyColors(target: unknown, colors: unknown): void {
 }
 
 /**
- * Whether a text that was read says what it has to. The trailers can still add colours, widths and alignments to it, but
- * they can't take any away.
+ * Whether a text that was read says what it has to. The trailers can still add colours and alignments to it, but they can't
+ * take any away. Widths are all their own.
  */
 export function readsAs(read: unknown, wanted: unknown, key = ''): boolean {
   if (read === wanted || (isKeptKey(key) && !isKeptValue(key, read))) return true
@@ -142,7 +142,7 @@ export function readsAs(read: unknown, wanted: unknown, key = ''): boolean {
   }
   if (!isRecord(read) || !isRecord(wanted)) return false
   return Object.keys({ ...read, ...wanted }).every(
-    name => name === 'id' || readsAs(read[name], wanted[name], name),
+    name => name === 'id' || name === 'columnWidths' || readsAs(read[name], wanted[name], name),
   )
 }
 

@@ -66,6 +66,18 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     '| a   |  b |\n|:---:|---:|\n| uno | 22 |\n| two | 3  |\n',
   ],
   [
+    'rows of a table without a header',
+    '|   |   |\n|---|:-:|\n| 1 | one |\n| 2 | *two* |\n| 3 | three |\n',
+    () => {
+      const [table] = editor.document as unknown as BlockRecord[]
+      const content = structuredClone(table!.content) as TableContentRecord
+      for (const row of [0, 2])
+        content.rows[row]!.cells[0]!.content = [{ type: 'text', text: 'a|b', styles: {} }]
+      editor.updateBlock(table!.id, { content } as never)
+    },
+    '|   |   |\n|---|:-:|\n| a\\|b | one |\n| 2 | *two* |\n| a\\|b | three |\n',
+  ],
+  [
     'an item that is added to a list of another kind',
     '1) one\n2) two\n\n+ a\n+ b\n',
     () => {
@@ -156,4 +168,18 @@ test('a colour is kept beside the text as it was written, for every reader', () 
   expect(markdownToBlocks(editor, text)[1]!.props).toMatchObject({ backgroundColor: 'red' })
   open(text)
   expect(editor.document[1]!.props).toMatchObject({ backgroundColor: 'red' })
+})
+
+test('a column’s width is kept beside the text as it was written', () => {
+  const before = '<!-- toc -->\n\n* __a__\n\n|a|b|\n|-|-|\n|1|2|\n'
+  const written = open(before)
+  const table = editor.document.find(({ type }) => type === 'table') as unknown as BlockRecord
+  const content = { ...(table.content as TableContentRecord), columnWidths: [120, undefined] }
+  editor.updateBlock(table.id, { content } as never)
+  const text = written.write(editor.document)
+  expect(text.startsWith(`${before}<!-- corvana-document-table-widths:`)).toBe(true)
+  open(text)
+  expect(editor.document.find(({ type }) => type === 'table')!.content).toMatchObject({
+    columnWidths: [120, undefined],
+  })
 })
