@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useContext, useEffect, useRef, useState } from 'react'
 import {
   fileExtension,
   officeDocumentKind,
@@ -21,7 +21,7 @@ import { markBegunOnThisComputer, useBegunOnThisComputer } from '../tasks/begun-
 import { loadOfficeKit } from './office/load-kit.ts'
 import { OfficeEditor } from './office/OfficeEditor.tsx'
 import { type PreviewFile, previewFileOf } from './preview-file.ts'
-import { ReadingPlace, useReadingPlace } from './reading-place.ts'
+import { ReadingPlace } from './reading-place.ts'
 import { type PreviewFailure, usePreviewContent } from './use-preview-content.ts'
 
 const CodeView = lazy(async () => ({ default: (await import('./CodeView.tsx')).CodeView }))
@@ -164,6 +164,7 @@ function OfficePreview({ active, file, title }: FilePreviewProps) {
 }
 
 function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: PreviewKind | 'page' }) {
+  const place = useContext(ReadingPlace)
   const content = usePreviewContent(file, 'readAddress', active)
   /** What the page could not draw, though it is there. */
   const [brokenAddress, setBrokenAddress] = useState<string>()
@@ -220,7 +221,15 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
       )
     case 'page':
       // A page expects white paper, and it gets no more rights than to run its own scripts.
-      return <PagePreview address={address} title={title} />
+      return (
+        <iframe
+          ref={place}
+          className="min-h-0 flex-1 bg-white [color-scheme:light]"
+          sandbox="allow-scripts"
+          src={address}
+          title={title}
+        />
+      )
     case 'pdf':
       return (
         <Suspense fallback={<PreviewLoading label="Loading preview" />}>
@@ -238,26 +247,10 @@ function MediaPreview({ active, file, kind, title }: FilePreviewProps & { kind: 
   )
 }
 
-function PagePreview({ address, title }: { address: string; title: string }) {
-  const frame = useRef<HTMLIFrameElement>(null)
-  useReadingPlace(frame)
-  return (
-    <iframe
-      ref={frame}
-      className="min-h-0 flex-1 bg-white [color-scheme:light]"
-      sandbox="allow-scripts"
-      src={address}
-      title={title}
-    />
-  )
-}
-
 /** The room for what keeps its own proportions. Its children measure themselves against it. */
 function PreviewStage({ children }: { children: ReactNode }) {
-  const stage = useRef<HTMLDivElement>(null)
-  useReadingPlace(stage)
   return (
-    <div ref={stage} className="flex min-h-0 flex-1 p-6 outline-none" tabIndex={-1}>
+    <div ref={useContext(ReadingPlace)} className="flex min-h-0 flex-1 p-6 outline-none" tabIndex={-1}>
       <div className="flex min-w-0 flex-1 items-center justify-center [container-type:size]">{children}</div>
     </div>
   )
@@ -332,11 +325,9 @@ function PreviewMessage({
   text: string
   title: string
 }) {
-  const message = useRef<HTMLDivElement>(null)
-  useReadingPlace(message)
   return (
     <div
-      ref={message}
+      ref={useContext(ReadingPlace)}
       className="flex flex-1 flex-col items-center justify-center gap-1 p-8 text-center outline-none"
       role="status"
       tabIndex={-1}

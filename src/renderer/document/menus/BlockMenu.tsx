@@ -39,7 +39,7 @@ import { type BlockRecord, inlineText } from '../blocks/block-record.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { BLOCK_MENU_SKILLS, blockLabel, isTextLikeBlock, LINK_PREVIEW_STYLES } from './block-labels.ts'
-import { ColorIcon, ColorItems } from './ColorItems.tsx'
+import { ColorIcon, ColorMenu } from './ColorItems.tsx'
 import { COLOR_STYLES, type RecentColor, readHighlightColor, rememberHighlightColor } from './colors.ts'
 
 interface BlockMenuProps {
@@ -195,32 +195,22 @@ export function DocumentBlockColorMenu({ block }: BlockMenuProps) {
   }
 
   return (
-    <DropdownMenuSub>
-      <DropdownMenuSubTrigger>
-        <PaletteIcon />
-        Color
-      </DropdownMenuSubTrigger>
-      <DropdownMenuSubContent className="max-h-80">
-        {last && lastName && (
-          <>
-            <DropdownMenuLabel>Last used</DropdownMenuLabel>
-            <DropdownMenuItem
-              data-test="background-color-recent"
-              onSelect={() => choose({ color: last, kind: 'background' })}
-            >
-              <ColorIcon backgroundColor={last} />
-              {`${lastName} ${background_title.toLowerCase()}`}
-              <DropdownMenuShortcut>{shortcutText('Mod', 'Shift', 'H')}</DropdownMenuShortcut>
-            </DropdownMenuItem>
-            <DropdownMenuSeparator />
-          </>
-        )}
-        <ColorItems
-          current={{ background: props.backgroundColor, text: props.textColor }}
-          onChoose={choose}
-        />
-      </DropdownMenuSubContent>
-    </DropdownMenuSub>
+    <ColorMenu current={{ background: props.backgroundColor, text: props.textColor }} onChoose={choose}>
+      {last && lastName && (
+        <>
+          <DropdownMenuLabel>Last used</DropdownMenuLabel>
+          <DropdownMenuItem
+            data-test="background-color-recent"
+            onSelect={() => choose({ color: last, kind: 'background' })}
+          >
+            <ColorIcon backgroundColor={last} />
+            {`${lastName} ${background_title.toLowerCase()}`}
+            <DropdownMenuShortcut>{shortcutText('Mod', 'Shift', 'H')}</DropdownMenuShortcut>
+          </DropdownMenuItem>
+          <DropdownMenuSeparator />
+        </>
+      )}
+    </ColorMenu>
   )
 }
 

@@ -1,9 +1,13 @@
-import { CheckIcon } from 'lucide-react'
+import { CheckIcon, PaletteIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
 import {
   DropdownMenuGroup,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { useDocumentEditor } from '../use-document-editor.ts'
 import { DOCUMENT_COLOR_NAMES, type RecentColor } from './colors.ts'
@@ -61,4 +65,20 @@ export function ColorItems({ current, isKeptOpen = false, onChoose }: ColorItems
       ))}
     </DropdownMenuGroup>
   ))
+}
+
+/** The same as one item of a menu, which opens them. What it is given stands above them. */
+export function ColorMenu({ children, ...colors }: ColorItemsProps & { children?: ReactNode }) {
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>
+        <PaletteIcon />
+        Color
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent className="max-h-80">
+        {children}
+        <ColorItems {...colors} />
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  )
 }

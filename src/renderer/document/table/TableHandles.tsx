@@ -15,25 +15,21 @@ import {
   CopyPlusIcon,
   EraserIcon,
   GripVerticalIcon,
-  PaletteIcon,
   Trash2Icon,
 } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { useState } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
-  DropdownMenuSub,
-  DropdownMenuSubContent,
-  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../controls/dropdown-menu.tsx'
 import { shortcutText } from '../../controls/shortcut-text.ts'
 import { type DocumentBlock, toggleTableHeader } from '../block-actions.ts'
 import { focusText } from '../focus-text.ts'
-import { ColorItems } from '../menus/ColorItems.tsx'
+import { ColorMenu } from '../menus/ColorItems.tsx'
 import { COLOR_STYLES } from '../menus/colors.ts'
 import { EditorMenuContent } from '../menus/EditorMenuContent.tsx'
 import { changeMenuState, openWithClick } from '../menus/menu-state.ts'
@@ -110,20 +106,6 @@ function DocumentCellHandle({ hideOtherElements }: TableCellButtonProps) {
         />
       </EditorMenuContent>
     </DropdownMenu>
-  )
-}
-
-function ColorMenu(props: ComponentProps<typeof ColorItems>) {
-  return (
-    <DropdownMenuSub>
-      <DropdownMenuSubTrigger>
-        <PaletteIcon />
-        Color
-      </DropdownMenuSubTrigger>
-      <DropdownMenuSubContent className="max-h-80">
-        <ColorItems {...props} />
-      </DropdownMenuSubContent>
-    </DropdownMenuSub>
   )
 }
 
