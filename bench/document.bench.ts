@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, test } from 'vitest'
 import { type BuiltPage, serveBuiltPage } from '../e2e/support/built-page.ts'
-import type { DocumentTimes } from './document-page/main.ts'
+import type { DocumentTimes, measureTable } from './document-page/main.ts'
 import { compare, within } from './figures.ts'
 
 let built: BuiltPage
@@ -19,4 +19,6 @@ test('a document of 5,000 blocks', async () => {
   within('Write 5,000 blocks', times.write, 500)
   compare('Save an edit in 5,000 blocks', { ours: times.save, baseline: times.write, limit: 0.5 })
   compare('Read 5,000 blocks', { ours: times.read, baseline: times.kit, limit: 1.5 })
+  const table = (await page.evaluate('measureTable(300)')) as ReturnType<typeof measureTable>
+  compare('Save an edit in 90,000 cells', { ours: table.save, baseline: table.write, limit: 0.5 })
 })

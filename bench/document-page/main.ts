@@ -3,6 +3,7 @@ import {
   type BlockRecord,
   createBlockMaker,
   type InlineItem,
+  type TableContentRecord,
 } from '../../src/renderer/document/blocks/block-record.ts'
 import { createDocumentEditor } from '../../src/renderer/document/document-schema.ts'
 import { markdownToBlocks } from '../../src/renderer/document/markdown/markdown-reader.ts'
@@ -86,4 +87,28 @@ export function measure(blockCount: number): DocumentTimes {
   return { kit: fastest('kit'), read: fastest('read'), save: fastest('save'), write: fastest('write') }
 }
 
-Object.assign(globalThis, { measureDocument: measure })
+/** A letter in one cell of a table, which is saved, and the whole text of that table. */
+export function measureTable(size: number): Pick<DocumentTimes, 'save' | 'write'> {
+  const cells = Array.from({ length: size }, (_, row) =>
+    Array.from({ length: size }, (_, column) => ({ content: [text(`cell ${row} ${column}`)] })),
+  )
+  const written = new WrittenText(editor, '# Table\n')
+  const [title, table] = [written.blocks[0]!, tableBlock(cells, true, make)]
+  written.write([title, table])
+  const { rows, ...look } = table.content as TableContentRecord
+  const edit = (row: number) => {
+    const [first, ...others] = rows[row]!.cells
+    const edited = { cells: [{ ...first!, content: [text(crypto.randomUUID())] }, ...others] }
+    return [title, { ...table, content: { ...look, rows: rows.with(row, edited) } }]
+  }
+  const runs = Array.from({ length: 5 }, (_, run) => ({
+    save: time(() => written.write(edit(run + 1))),
+    write: time(() => blocksToStoredMarkdown({ document: [table], schema: editor.schema })),
+  }))
+  return {
+    save: Math.min(...runs.map(({ save }) => save)),
+    write: Math.min(...runs.map(({ write }) => write)),
+  }
+}
+
+Object.assign(globalThis, { measureDocument: measure, measureTable })

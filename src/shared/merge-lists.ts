@@ -1,3 +1,5 @@
+import { isRecord } from './unknown-values.ts'
+
 /** Brings together what two sides have made of the same thing. Where both changed it, `mine` stands. */
 export interface Versions<Value> {
   base: Value
@@ -5,10 +7,15 @@ export interface Versions<Value> {
   theirs: Value
 }
 
+/** A member without a value counts as none. What is one object isn't looked through: of two large ones that is most. */
 export function isEqual(one: unknown, other: unknown): boolean {
   if (one === other) return true
-  const areObjects = typeof one === 'object' && typeof other === 'object' && one !== null && other !== null
-  return areObjects && JSON.stringify(one) === JSON.stringify(other)
+  if (Array.isArray(one) && Array.isArray(other))
+    return one.length === other.length && one.every((value, place) => isEqual(value, other[place]))
+  if (!isRecord(one) || !isRecord(other)) return false
+  for (const key in one) if (!isEqual(one[key], other[key])) return false
+  for (const key in other) if (other[key] !== undefined && !(key in one)) return false
+  return true
 }
 
 /** Member by member. My record itself when nothing of theirs is new. */

@@ -20,6 +20,7 @@ import {
 import { createMultiTableBlockSpec } from './blocks/multi-table-block.tsx'
 import { documentStyleSpecs } from './document-styles.ts'
 import { createNumberedListItemSpec } from './lists/numbered-list-block.ts'
+import { rememberRows } from './table/known-rows.ts'
 import { createDocumentTableBlockSpec } from './table/table-block.ts'
 
 /**
@@ -72,5 +73,6 @@ export function createDocumentEditor(
     tables: { cellBackgroundColor: true, cellTextColor: true, headers: true, ...options.tables },
   } as never) as unknown as DocumentEditor
   indexBlocks(editor)
+  rememberRows(editor)
   return editor
 }

@@ -304,6 +304,9 @@ function isTooCostly(text: string): boolean {
   return (text.match(COSTLY)?.length ?? 0) * text.length > MOST_STEPS || MANY_SPACES.test(text)
 }
 
+/** A text without any of this is read as it stands, and so it is written. */
+export const MAY_BE_MARKUP = /[\\`*_[<&~^$@\r\n]|==|\+\+|:\/\/|www\.|(?:mailto|xmpp):|^[ \t]|[ \t]$|\u00a0/i
+
 export class DocumentLexer {
   readonly #lexer: TextLexer
 
@@ -331,7 +334,8 @@ export class DocumentLexer {
     this.#lexer.state.inLink = isLabel
     this.#lexer.state.inRawBlock = false
     const shown = showBlanks(text)
-    if (isTooCostly(shown)) return [{ raw: shown, text: shown, type: 'text' }]
+    // Most cells of a table are: the kit would need a second for a large one.
+    if (!MAY_BE_MARKUP.test(shown) || isTooCostly(shown)) return [{ raw: shown, text: shown, type: 'text' }]
     return this.#lexer.inlineTokens(shown, [])
   }
 }

@@ -2,7 +2,7 @@ import type { Token, Tokens } from 'marked'
 import { onOneLine } from '../../../shared/title-text.ts'
 import type { InlineImageItem, InlineItem, InlineStyles, TextItem } from '../blocks/block-record.ts'
 import { withoutColors } from './block-state.ts'
-import type { DocumentLexer } from './document-lexer.ts'
+import { type DocumentLexer, MAY_BE_MARKUP } from './document-lexer.ts'
 import { haveSameStyles } from './inline-builder.ts'
 import { plainText, readInline } from './inline-reader.ts'
 
@@ -159,7 +159,6 @@ function endBackslash(text: string): string {
 }
 
 const MARK_OF_STYLE: Record<string, string> = { bold: '**', italic: '*', strike: '~~' }
-const MAY_BE_MARKUP = /[\\`*_[<&~^$@\r\n]|==|\+\+|:\/\/|www\.|(?:mailto|xmpp):|^[ \t]|[ \t]$|\u00a0/i
 
 function isPlainText({ text, styles }: TextItem): boolean {
   return !MAY_BE_MARKUP.test(text) && Object.keys(styles).every(style => style.endsWith('Color'))

@@ -8,9 +8,10 @@ export function withoutUnusedLabels<Piece extends ReadPiece>(
   pieces: Piece[],
   old: readonly ReadPiece[],
 ): Piece[] {
+  if (!pieces.some(isLabel)) return pieces
   const texts = new Set(pieces.map(({ text }) => text))
   const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
-  if (!gone.includes('[') || !pieces.some(isLabel)) return pieces
+  if (!gone.includes('[')) return pieces
   const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
   const kept: Piece[] = []
   let emptyParagraphs: BlockRecord[] = []

@@ -170,6 +170,13 @@ test('a colour is kept beside the text as it was written, for every reader', () 
   expect(editor.document[1]!.props).toMatchObject({ backgroundColor: 'red' })
 })
 
+test('a colour of a whole table is kept, too', () => {
+  const written = open('|a|\n|-|\n|1|\n')
+  editor.updateBlock(editor.document[0]!, { props: { textColor: 'red' } } as never)
+  open(written.write(editor.document))
+  expect(editor.document[0]!.props).toMatchObject({ textColor: 'red' })
+})
+
 test('a column’s width is kept beside the text as it was written', () => {
   const before = '<!-- toc -->\n\n* __a__\n\n|a|b|\n|-|-|\n|1|2|\n'
   const written = open(before)

@@ -4,6 +4,7 @@ import {
   splitFrontMatter,
   splitTrailers,
 } from '../../../shared/document/index.ts'
+import { isEqual } from '../../../shared/merge-lists.ts'
 import {
   type BlockMaker,
   type BlockRecord,
@@ -14,6 +15,7 @@ import {
 import { isListItemType } from '../blocks/document-defaults.ts'
 import { colorsOf, readsAs, tableWidthsOf } from './block-state.ts'
 import { carryEdit, withMarkerOf } from './carry-edit.ts'
+import { editRows } from './changed-rows.ts'
 import { DocumentLexer } from './document-lexer.ts'
 import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
@@ -35,6 +37,8 @@ interface Piece extends ReadPiece {
   isEdited?: boolean
   /** It has become another kind of block, which may need other lines around it. */
   isRetyped?: boolean
+  /** Of a table, the rows that were edited: whether they are read as they should is true of all of it. */
+  part?: Pick<ReadPiece, 'blocks' | 'text'>
 }
 
 type PieceText = Omit<Piece, 'emptyParagraphs' | 'gap'>
@@ -138,7 +142,7 @@ export class WrittenText {
 
   /** The text for what the editor shows by now. */
   write(document: readonly ShownBlock[]): string {
-    const known = this.#versions.findLast(version => haveSameBlocks(version.document, document))
+    const known = this.#versions.findLast(version => isEqual(version.document, document))
     if (known) {
       this.#versions.splice(this.#versions.indexOf(known), 1)
       this.#pieces = known.pieces
@@ -205,8 +209,9 @@ export class WrittenText {
   /** Whether a part is read as what it has to say, and whether it needs colours beside it. */
   #check(part: readonly Piece[]): { needsColors: boolean } | undefined {
     const lexer = new DocumentLexer(this.#lexer.links)
-    const { blocks: read } = readMarkdown(this.#source, { body: textOf(part) }, { lexer })
-    const wanted = withFirstNumbers(part.flatMap(blocksOf))
+    const looked = part.map(piece => ({ ...piece, ...piece.part }))
+    const { blocks: read } = readMarkdown(this.#source, { body: textOf(looked) }, { lexer })
+    const wanted = withFirstNumbers(looked.flatMap(blocksOf))
     return findDifference(read, wanted) === undefined
       ? { needsColors: !tellsColors(read, wanted) }
       : undefined
@@ -309,7 +314,13 @@ export class WrittenText {
   }
 
   #changed(piece: Piece, shown: readonly ShownBlock[], above: Piece | undefined): PieceText {
-    if (haveSameBlocks(piece.shown, shown)) return { blocks: piece.blocks, shown, text: piece.text }
+    if (isEqual(piece.shown, shown)) return { blocks: piece.blocks, shown, text: piece.text }
+    const table = editRows(piece, shown, (part, rows) => {
+      const blocks = storedForm(rows, this.#make)
+      const text = this.#carriedEdit({ ...piece, ...part }, blocks)
+      return text === undefined ? undefined : { blocks, text }
+    })
+    if (table) return { ...table, isEdited: true, shown }
     const blocks = storedForm(shown, this.#make)
     const text = this.#carriedEdit(piece, blocks) ?? this.#newText(blocks, above ?? piece)
     const isRetyped = blocks[0]?.type !== piece.blocks[0]?.type
@@ -380,7 +391,7 @@ export class WrittenText {
     this.#pieces = pieces.map(piece =>
       piece.place === undefined && !piece.isEdited
         ? piece
-        : { ...piece, isEdited: false, isRetyped: false, place: undefined },
+        : { ...piece, isEdited: false, isRetyped: false, part: undefined, place: undefined },
     )
     this.#body = text
     let body = text
@@ -401,21 +412,6 @@ export class WrittenText {
   #leadOf(text: string): string {
     return /^ {0,3}#[ \t]/.test(text) ? this.#lead : this.#lead.replace(/(?<![ \t\r\n])[ \t\r\n]+$/, '')
   }
-}
-
-const records = new WeakMap<ShownBlock, string>()
-
-/** No block ever changes, and a large table takes long to tell. */
-function recordOf(block: ShownBlock): string {
-  const record = records.get(block) ?? JSON.stringify(block)
-  records.set(block, record)
-  return record
-}
-
-function haveSameBlocks(some: readonly ShownBlock[], others: readonly ShownBlock[]): boolean {
-  const isSame = (block: ShownBlock, index: number) =>
-    block === others[index] || recordOf(block) === recordOf(others[index]!)
-  return some.length === others.length && some.every(isSame)
 }
 
 /** Nothing but the words. */
