@@ -15,8 +15,9 @@ import {
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { writeFileAtomically } from './atomic-write.ts'
+import { writeFileAtomically, writeVersion } from './atomic-write.ts'
 import { renameExclusively } from './exclusive-copy.ts'
+import { fileVersion } from './file-version.ts'
 
 vi.mock('node:fs/promises', async load => {
   const files = await load<typeof import('node:fs/promises')>()
@@ -75,6 +76,17 @@ it('waits on Windows for a program that is reading the old file', async () => {
   vi.mocked(rename).mockRejectedValueOnce(isBeingRead).mockRejectedValueOnce(isBeingRead)
   await onPlatform('win32', () => writeFileAtomically(file, 'new'))
   expect(await readFile(file, 'utf8')).toBe('new')
+})
+
+it('tells the version of what it has written, and none where somebody else was quicker', async () => {
+  const file = path.join(folder, 'note.md')
+  expect(await writeVersion(file, 'one')).toBe(await fileVersion(file))
+  const move = vi.mocked(rename).getMockImplementation()!
+  vi.mocked(rename).mockImplementationOnce(async (...paths) => {
+    await move(...paths)
+    await writeFile(file, 'two')
+  })
+  expect(await writeVersion(file, 'new')).toBeUndefined()
 })
 
 it('leaves a file that cannot be renamed on Windows under its one name', async () => {

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { constants } from 'node:fs'
-import { access, copyFile, lstat, mkdir, open, readlink, realpath, rename, rm } from 'node:fs/promises'
+import { type BigIntStats, constants } from 'node:fs'
+import { access, copyFile, lstat, mkdir, open, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
+import { versionOf } from './file-version.ts'
 import { isProcessAlive, processName } from './living-process.ts'
 import { UserError } from './user-error.ts'
 
@@ -31,8 +32,17 @@ export type FileContent = string | Uint8Array | readonly Uint8Array[]
 export async function writeFileAtomically(
   filePath: string,
   content: FileContent,
-  options: AtomicWriteOptions = {},
+  options?: AtomicWriteOptions,
 ): Promise<void> {
+  await writeVersion(filePath, content, options)
+}
+
+/** The same. Answers the version of what was written, unless somebody else has written there since. */
+export async function writeVersion(
+  filePath: string,
+  content: FileContent,
+  options: AtomicWriteOptions = {},
+): Promise<string | undefined> {
   if (options.createFolder) await mkdir(path.dirname(filePath), { recursive: true })
   const { existingMode, target } = await fileToReplace(filePath)
   const temporary = temporaryPathFor(target)
@@ -42,6 +52,7 @@ export async function writeFileAtomically(
     const isCopy = options.isOfUser === true && process.platform === 'darwin' && (await isWritable(target))
     if (isCopy) await copyFile(target, temporary, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
     const file = await open(temporary, isCopy ? 'r+' : 'wx', existingMode ?? options.mode ?? 0o666)
+    let written: BigIntStats
     try {
       if (isCopy) await file.truncate()
       await file.writeFile(content)
@@ -51,11 +62,16 @@ export async function writeFileAtomically(
         // The process's umask may have narrowed the mode that `open` was given.
         existingMode !== undefined && file.chmod(existingMode),
       ])
+      written = await file.stat({ bigint: true })
     } finally {
       await file.close()
     }
     if (options.isChecked) await assertUnmoved(target)
     await renameWhenFree(temporary, target)
+    const shown = await stat(target, { bigint: true }).catch(() => undefined)
+    const isOurs =
+      shown?.ino === written.ino && shown.mtimeNs === written.mtimeNs && shown.size === written.size
+    return isOurs ? versionOf(shown) : undefined
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {
       // The write's own failure is the one to report; the next open of the project removes the leftover.

@@ -7,7 +7,7 @@ import {
   isAbandoned,
   serialiseRecord,
   temporaryFileOwner,
-  writeFileAtomically,
+  writeVersion,
 } from '../base/atomic-write.ts'
 import { fileErrorCode, isNotFound } from '../base/file-errors.ts'
 import { InvalidRecordError, NewerRecordError, readStoredJson } from '../base/stored-json.ts'
@@ -93,19 +93,23 @@ export async function projectDataFile(workspacePath: string, ...segments: string
   return (await resolveProjectDataPath(workspacePath, target, { allowMissing: true })).canonicalPath
 }
 
-/** Writes a file below the workspace folder, creating the missing folders in between. */
+/** Writes a file below the workspace folder, creating the missing folders in between. Answers as `writeVersion`. */
 export async function writeProjectFile(
   workspacePath: string,
   filePath: string,
   content: FileContent,
   options?: AtomicWriteOptions,
-): Promise<void> {
+): Promise<string | undefined> {
   await createProjectFolder(workspacePath, path.dirname(filePath))
-  await writeFileAtomically(filePath, content, options)
+  return writeVersion(filePath, content, options)
 }
 
-export function writeProjectRecord(workspacePath: string, filePath: string, record: unknown): Promise<void> {
-  return writeProjectFile(workspacePath, filePath, serialiseRecord(record))
+export async function writeProjectRecord(
+  workspacePath: string,
+  filePath: string,
+  record: unknown,
+): Promise<void> {
+  await writeProjectFile(workspacePath, filePath, serialiseRecord(record))
 }
 
 /** Creates a folder level by level, so that a link on the way never has folders made behind it. */

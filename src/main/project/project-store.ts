@@ -311,7 +311,7 @@ export class ProjectStore extends ProjectAssetStore {
       expectedVersion?: string
       tabKind?: TabDataKind
     } = {},
-  ): Promise<{ revision: number }> {
+  ): Promise<{ revision: number; version?: string }> {
     if (options.tabKind === 'document') return this.#saveNote(projectId, tabId, data, options)
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
       const current = await readTabDataFile(workspacePath, tabId, 'json')
@@ -331,7 +331,7 @@ export class ProjectStore extends ProjectAssetStore {
     tabId: string,
     data: unknown,
     options: SaveOptions & { expectedRevision?: number; expectedVersion?: string },
-  ): Promise<{ revision: number }> {
+  ): Promise<{ revision: number; version?: string }> {
     return this.#saveTab(projectId, tabId, options, async workspacePath => {
       const current = await readNoteFile(workspacePath, tabId)
       if (typeof data !== 'string' && !Buffer.isBuffer(data))
@@ -394,7 +394,7 @@ export class ProjectStore extends ProjectAssetStore {
       isSame: boolean
       serialised: string | Buffer
     }>,
-  ): Promise<{ revision: number }> {
+  ): Promise<{ revision: number; version?: string }> {
     assertTabId(tabId)
     return this.saveLocks.run(projectId, async lock => {
       const { workspacePath, manifest } = await this.prepareSave(lock)
@@ -429,7 +429,7 @@ export class ProjectStore extends ProjectAssetStore {
         await this.cleanupProjectAssets(lock, workspacePath, now)
         for (const record of records) if (record.status === 'rejected') throw record.reason
       })
-      return { revision }
+      return { revision, ...(content.kind === 'document' && { version: saved.value }) }
     })
   }
 
@@ -482,14 +482,13 @@ export class ProjectStore extends ProjectAssetStore {
     filePath: string,
     content: NewText,
     options: SaveOptions & { expectedVersion?: string; refuseMissing?: boolean } = {},
-  ): Promise<string> {
+  ): Promise<string | undefined> {
     return this.#writeWorkspaceFile(workspacePath, filePath, content, options, async (target, text) => {
       if (options.refuseMissing && !(await entryOf(target)))
         throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
       if (options.expectedVersion !== undefined)
         assertExpectedVersion(await fileVersion(target), options.expectedVersion)
-      await writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
-      return fileVersion(target)
+      return writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
     })
   }
 

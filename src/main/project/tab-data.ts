@@ -148,12 +148,13 @@ export type TabContent =
   | { kind: 'json'; data: unknown; revision: number; now: Date }
   | { kind: 'json-text'; now: Date; revision: number; text: Buffer }
 
+/** Answers the version of a document, if nobody else has written there since. */
 export async function writeTabDataFile(
   lock: ProjectLock,
   workspacePath: string,
   tabId: string,
   content: TabContent,
-): Promise<void> {
+): Promise<string | undefined> {
   lock.assertHeld()
   const filePath = await tabFile(workspacePath, tabId, content.kind === 'document' ? 'document' : 'json')
   if (content.kind === 'document') return writeProjectFile(workspacePath, filePath, content.text)
@@ -171,6 +172,7 @@ export async function writeTabDataFile(
     tabId,
   }
   await writeProjectRecord(workspacePath, filePath, file)
+  return undefined
 }
 
 export async function removeTabDataFiles(

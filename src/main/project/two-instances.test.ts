@@ -66,9 +66,12 @@ it('replaces no note that somebody else has written since it was read', async ()
     fixture.store.saveTabData(projectId, 'note', text, { expectedVersion, tabKind: 'document' })
   await save('# One')
   const read = await fixture.store.readTabData(projectId, 'note', 'document')
-  await save('# Two', read!.version)
+  const { version } = await save('# Two', read!.version)
   await expect(save('# Three', read!.version)).rejects.toMatchObject({ code: 'PROJECT_CONFLICT' })
-  expect(await fixture.store.readTabData(projectId, 'note', 'document')).toMatchObject({ data: '# Two' })
+  expect(await fixture.store.readTabData(projectId, 'note', 'document')).toMatchObject({
+    data: '# Two',
+    version,
+  })
   await writeFile(note, '# Theirs')
   const saved = fixture.store.saveWorkspaceFile(root, note, '# Mine', { expectedVersion: read!.version })
   await expect(saved).rejects.toMatchObject({ code: 'PROJECT_CONFLICT' })

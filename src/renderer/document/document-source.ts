@@ -8,15 +8,18 @@ const taskOf = ({ id: tabId, projectId = '' }: WorkspaceTab) =>
 /** Notes are kept as Markdown, without revisions: the version of the file tells whether somebody else has written. */
 export const storedDocuments: TextStore = {
   async read(tab, known) {
-    const options = { isOpening: known === undefined, mayBeFetched: true }
+    const knownVersion = known?.version
+    const options = { isOpening: known === undefined, knownVersion, mayBeFetched: true }
     if (tab.filePath) {
       const { content, textUrl, untitledText, version } = await ipc.client.workspace.readWorkspaceDocument({
         filePath: tab.filePath,
         ...options,
       })
+      if (known && version === knownVersion) return known
       return { text: textUrl ? await fetchText(textUrl) : (untitledText ?? content), version }
     }
     const stored = await ipc.client.canvasStorage.readTabData({ ...taskOf(tab), ...options })
+    if (known && stored?.version !== undefined && stored.version === knownVersion) return known
     if (stored?.textUrl) return { text: await fetchText(stored.textUrl), version: stored.version }
     return typeof stored?.data === 'string' ? { text: stored.data, version: stored.version } : {}
   },
@@ -28,11 +31,10 @@ export const storedDocuments: TextStore = {
     if (filePath) {
       const content = address === undefined ? { content: markdown } : { contentUrl: address }
       const refuseMissing = isLast || known !== undefined
-      await workspace.writeWorkspaceFile({ ...content, expectedVersion, filePath, projectId, refuseMissing })
-    } else {
-      const data = address === undefined ? { data: markdown } : { dataUrl: address }
-      await canvasStorage.saveTabData({ ...taskOf(tab), ...data, expectedVersion })
+      const options = { expectedVersion, filePath, projectId, refuseMissing }
+      return (await workspace.writeWorkspaceFile({ ...content, ...options })).version
     }
-    return undefined
+    const data = address === undefined ? { data: markdown } : { dataUrl: address }
+    return (await canvasStorage.saveTabData({ ...taskOf(tab), ...data, expectedVersion })).version
   },
 }

@@ -172,6 +172,8 @@ export const canvasStorageRouter = {
       z.object({
         /** An editor is about to show it. */
         isOpening: z.boolean().optional(),
+        /** A note that still has this version isn't sent again. */
+        knownVersion: z.string().optional(),
         mayBeFetched: z.boolean().optional(),
         projectId: id.optional(),
         tabId: id,
@@ -180,11 +182,12 @@ export const canvasStorageRouter = {
     )
     .handler(async ({ input }): Promise<(TabData & { textUrl?: string }) | null> => {
       if (input.projectId === undefined) return null
-      const { mayBeFetched, projectId, tabId, tabKind } = input
+      const { knownVersion, mayBeFetched, projectId, tabId, tabKind } = input
       if (!mayBeFetched || !tabKind)
         return projectStore().readTabData(projectId, tabId, tabKind).catch(rethrowRead)
       const note = await projectStore().readNote(projectId, tabId).catch(rethrowRead)
       if (!note) return null
+      if (note.version === knownVersion) return { data: undefined, revision: 0, version: knownVersion }
       if (input.isOpening) assertEditable(note.text.length)
       const { text: data, textUrl } = textForPage(note.text)
       return { data, revision: 0, textUrl, version: note.version }

@@ -123,6 +123,8 @@ export const fileProcedures = {
         filePath: text,
         /** An editor is about to show it. */
         isOpening: z.boolean().optional(),
+        /** A file that still has this version isn't sent again. */
+        knownVersion: text.optional(),
         mayBeFetched: z.boolean().optional(),
       }),
     )
@@ -134,6 +136,7 @@ export const fileProcedures = {
       if (input.isOpening) assertEditable((await stat(file)).size)
       // Asked for first: of a file that changes while it is read, the old version holds and the next save looks again.
       const version = await fileVersion(file)
+      if (version === input.knownVersion) return { content: '', title, version }
       const content = await readFileBytes(file, { isChecked: true }).catch(rethrowForUser)
       // In another encoding the text would not survive being read and written.
       if (!isUtf8(content)) throw new UserError('This document is not stored as UTF-8 text.')
