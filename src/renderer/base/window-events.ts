@@ -247,12 +247,20 @@ export function sendWindowEvent<Name extends WindowEventName>(
   return window.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }))
 }
 
+/** What the bridge script tells is copied each time that it is read, and the list of a large folder takes long. */
+const details = new WeakMap<Event, unknown>()
+
+function detailOf(event: Event): unknown {
+  if (!details.has(event)) details.set(event, (event as CustomEvent).detail)
+  return details.get(event)
+}
+
 /** Returns the function that stops listening. */
 export function onWindowEvent<Name extends WindowEventName>(
   name: Name,
   listener: (detail: WindowEvents[Name], event: Event) => void,
 ): () => void {
-  const handler = (event: Event) => listener((event as CustomEvent<WindowEvents[Name]>).detail, event)
+  const handler = (event: Event) => listener(detailOf(event) as WindowEvents[Name], event)
   window.addEventListener(name, handler)
   return () => window.removeEventListener(name, handler)
 }
