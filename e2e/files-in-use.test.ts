@@ -1,4 +1,12 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -63,6 +71,22 @@ test('files are deleted one after the other with the keyboard, whatever is shown
   expect(existsSync(at('Elsewhere/Note.md'))).toBe(true)
   expect(await row('Elsewhere').getAttribute('aria-expanded')).toBe('false')
   expect(await page.getByText('“a.txt” was moved or deleted.').count()).toBe(0)
+})
+
+test('hundreds of files are deleted together, also where one can’t be', async () => {
+  const names = Array.from({ length: 200 }, (_, index) => `${1000 + index}.txt`)
+  await open(Object.fromEntries(names.map(name => [name, ''])))
+  await row('1000.txt').click()
+  await page.keyboard.press('Shift+End')
+  await page.keyboard.press('Delete')
+  const dialog = await application.window('native-workspace-close-dialog')
+  await dialog.getByText('Are you sure you want to delete these 200 files?').waitFor()
+  rmSync(at('1100.txt'))
+  symlinkSync('nowhere', at('1100.txt'))
+  await dialog.getByRole('button', { exact: true, name: 'Delete' }).click()
+  await page.getByRole('alert').getByText('This file or folder is no longer available.').waitFor()
+  expect(readdirSync(folder)).toEqual(['.corvana', '1100.txt'])
+  expect(readdirSync(path.join(application.home, '.local/share/Trash/files'))).toHaveLength(199)
 })
 
 test('who has clicked a row in a list writes in what it shows', async () => {

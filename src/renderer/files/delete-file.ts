@@ -46,6 +46,9 @@ export async function deleteWorkspaceEntries(entries: readonly WorkspaceTreeEntr
   return true
 }
 
+/** One by one, hundreds would take a minute: after each the page has a long list to draw. */
+const DELETED_TOGETHER = 32
+
 async function deleteInHand(
   { projectId, rootPath }: OpenWorkspace,
   entries: readonly WorkspaceTreeEntry[],
@@ -53,7 +56,7 @@ async function deleteInHand(
   for (const { path } of entries) await settleEditors(path)
   const deleted: string[] = []
   const failures: unknown[] = []
-  for (const { kind, path: entryPath } of entries) {
+  const deleteEntry = async ({ kind, path: entryPath }: WorkspaceTreeEntry) => {
     try {
       // Said of a folder, its kind would keep one that isn't empty.
       const request = kind === 'file' ? { entryPath, kind, rootPath } : { entryPath, rootPath }
@@ -63,6 +66,8 @@ async function deleteInHand(
       failures.push(error)
     }
   }
+  for (let start = 0; start < entries.length; start += DELETED_TOGETHER)
+    await Promise.all(entries.slice(start, start + DELETED_TOGETHER).map(deleteEntry))
   sendWindowEvent('corvana:workspace-files-change', { rootPath })
   await Promise.all([leaveMissingFile(), followDeletedEntries(projectId, deleted)])
   if (failures.length > 0) throw failures[0]
