@@ -108,6 +108,8 @@ function ScheduledTasks({ projectId, workspacePath }: StartPageProps & { project
     .filter(task => shown.includes(scheduledTaskStatus(task)))
     .sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt.localeCompare(b.nextRunAt))
   const selected = visible.find(({ id }) => id === selectedId) ?? visible[0]
+  // It stays when another one comes first: the user may be writing in its chat.
+  if (selected && !tasks.some(({ id }) => id === selectedId)) select(selected.id)
 
   const heading = useRef<HTMLHeadingElement>(null)
   // Letters belong to the chat, if there is one.
