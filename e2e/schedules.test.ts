@@ -99,6 +99,32 @@ test('due work runs in a chat of its own, which goes on where it is shown', asyn
     .waitFor()
 })
 
+test('what is half written to a scheduled task stays there when it runs and another one comes first', async () => {
+  const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
+  await schedule(page)
+  await page.getByRole('button', { name: 'Scheduled' }).click()
+  await page.keyboard.type('And the ')
+  const box = scheduled(page).getByRole('textbox', { name: /^(Message this chat|Queue the next)/ })
+  await expect.poll(() => box.inputValue()).toBe('And the ')
+  await page.evaluate(() => {
+    const key = Object.keys(localStorage).find(name => name.startsWith('corvana:scheduled-tasks:'))!
+    const [task] = JSON.parse(localStorage.getItem(key)!)
+    const other = { ...task, id: crypto.randomUUID(), title: 'Another' }
+    other.nextRunAt = new Date(Date.now() + 600_000).toISOString()
+    task.nextRunAt = '2025-01-01T08:00:00.000Z'
+    localStorage.setItem(key, JSON.stringify([task, other]))
+    window.dispatchEvent(new CustomEvent('corvana:scheduled-tasks-change'))
+  })
+  shared.letGo()
+  await log(page)
+    .getByText(/^Done:/)
+    .waitFor()
+  await expect.poll(() => scheduled(page).getByRole('listitem').first().innerText()).toContain('Another')
+  await page.keyboard.type('pictures?')
+  await expect.poll(() => box.inputValue()).toBe('And the pictures?')
+  await scheduled(page).getByRole('heading', { name: 'Summary' }).waitFor()
+})
+
 test('what could not start is told in its chat, until it has worked', async () => {
   const home = makeHome()
   const env = { CODEX_BIN: path.join(home, 'codex'), CODEX_HOME: path.join(home, 'codex-home') }

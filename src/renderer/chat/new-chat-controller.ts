@@ -23,33 +23,23 @@ export class NewChatController implements ChatController {
   readonly #agent: ChatAgent
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
-  readonly #own: Pick<ChatSnapshot, 'conversationId' | 'placeholder'>
+  readonly #placeholder: string
   readonly #snapshot: ValueStore<ChatSnapshot>
 
   readonly #handingOver: () => () => void
 
-  /**
-   * `conversationId`: where its draft is kept. `handingOver` is called when a message leaves for its Task, and answers
-   * what to do if it stays.
-   */
+  /** `handingOver` is called when a message leaves for its Task, and answers what to do if it stays. */
   constructor(
     agents: AgentDirectory,
     create: (request: NewChatRequest) => void,
     {
       agent,
       handingOver = () => () => undefined,
-      ...own
-    }: Partial<Pick<ChatSnapshot, 'conversationId' | 'placeholder'>> & {
-      agent?: ChatAgentSetup
-      handingOver?: () => () => void
-    } = {},
+      placeholder = "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
+    }: { agent?: ChatAgentSetup; handingOver?: () => () => void; placeholder?: string } = {},
   ) {
     this.#handingOver = handingOver
-    this.#own = {
-      conversationId: 'new-task',
-      placeholder: "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
-      ...own,
-    }
+    this.#placeholder = placeholder
     this.#agents = agents
     this.#agent = new ChatAgent(agents, agent)
     this.#create = create
@@ -125,11 +115,12 @@ export class NewChatController implements ChatController {
     return {
       ...agent,
       canSteer: false,
-      ...this.#own,
+      conversationId: 'new-task',
       driverSelectionDisabled: this.#agent.isFixed,
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,
       messages: [],
+      placeholder: this.#placeholder,
       queuedMessages: [],
       status: 'idle',
       userInputs: NO_USER_INPUTS,

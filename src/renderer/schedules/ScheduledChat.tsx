@@ -52,7 +52,6 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
     () =>
       new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
         agent: agentOfSchedule(projectId, taskId),
-        conversationId: `scheduled:${taskId}`,
         handingOver: () => {
           holdKeyboard()
           return () => endHold(scheduledChatPlace(taskId))
