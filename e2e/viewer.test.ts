@@ -33,8 +33,11 @@ class Wire {
   port: number | undefined
   readonly #server = createServer(near => {
     const far = connect(this.port ?? Number(address.port), '127.0.0.1')
+    // Whoever breaks off at one end is gone at the other, too.
+    near.on('error', () => far.destroy())
+    far.on('error', () => near.destroy())
     for (const end of [near, far]) {
-      this.#ends.add(end.on('error', () => {}))
+      this.#ends.add(end)
       if (this.#isCut) end.destroy()
     }
     near.pipe(far).pipe(near)
@@ -155,10 +158,11 @@ test('a connection that is cut comes back by itself', async () => {
   await viewer.keyboard.type('!')
   await expect.poll(() => page.inputValue('#text')).toBe('meanwhile!')
 
-  // Also one that has said nonsense.
+  // Also one that has said nonsense, in place of a key.
   await viewer.evaluate(() => {
     const { stringify } = JSON
-    JSON.stringify = () => {
+    JSON.stringify = (event: { type: string }) => {
+      if (event.type !== 'key') return stringify(event)
       JSON.stringify = stringify
       return 'null'
     }
