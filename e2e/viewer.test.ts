@@ -71,6 +71,8 @@ beforeAll(async () => {
   const context = await browser.newContext({ viewport: { width: 700, height: 500 }, deviceScaleFactor: 2 })
   wire = await new Wire().open()
   await context.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: wire.origin })
+  // Browsers of last year don't have it.
+  await context.addInitScript(() => Reflect.deleteProperty(Uint8Array.prototype, 'toBase64'))
   viewer = await context.newPage()
   viewer.on('websocket', opened => {
     socket = opened

@@ -50,12 +50,11 @@ export function createConnection(
     socket?.send(JSON.stringify(event))
   }
 
-  type Bytes = Uint8Array & { toBase64(): string }
   const sign = async (text: string) => {
     const [secret, bytes] = [key, text].map(text => new TextEncoder().encode(text))
     const way = { name: 'HMAC', hash: 'SHA-256' }
     const signer = await crypto.subtle.importKey('raw', secret!, way, false, ['sign'])
-    return (new Uint8Array(await crypto.subtle.sign(way, signer, bytes!)) as Bytes).toBase64()
+    return btoa(String.fromCharCode(...new Uint8Array(await crypto.subtle.sign(way, signer, bytes!))))
   }
   const nextMessage = (opened: WebSocket) =>
     new Promise<string>((resolve, reject) => {

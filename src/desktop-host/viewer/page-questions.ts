@@ -240,6 +240,12 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
     }
   }
 
+  const inBase64 = async (content: Blob): Promise<string> => {
+    const reader = new FileReader()
+    reader.readAsDataURL(content)
+    await new Promise((resolve, reject) => Object.assign(reader, { onload: resolve, onerror: reject }))
+    return String(reader.result).replace(/^[^,]*,?/, '')
+  }
   /** The desktop's clipboard, as far as the application can read it. */
   const sendClipboard = async (source: DataTransfer | ClipboardItem[]) => {
     const found: [string, Blob][] = []
@@ -253,10 +259,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
       for (const item of source) for (const type of item.types) found.push([type, await item.getType(type)])
     }
     const parts: Record<string, string> = {}
-    for (const [type, content] of found) {
-      const bytes = new Uint8Array(await content.arrayBuffer())
-      parts[type] = (bytes as unknown as { toBase64(): string }).toBase64()
-    }
+    for (const [type, content] of found) parts[type] = await inBase64(content)
     send({ type: 'clipboard', parts })
   }
 
