@@ -562,9 +562,12 @@ test('the last tab that was opened shows the application, and the others can', a
   await other.locator('canvas').waitFor()
   const [isTaken, isTakenThere] = [viewer, other].map(tab => tab.getByText('open in another tab'))
   await isTaken!.waitFor()
-  await viewer.getByRole('button', { name: 'Use it here' }).click()
+  await viewer.getByRole('button', { name: 'Use it here' }).dblclick()
   await isTakenThere!.waitFor()
   await isTaken!.waitFor({ state: 'detached' })
+  const talking = socket
+  await viewer.waitForTimeout(1000)
+  expect(socket).toBe(talking)
   await other.reload()
   await isTaken!.waitFor()
   await other.close()

@@ -153,12 +153,16 @@ export function createConnection(
       await sleep(pause)
     }
   }
+  /** Once, also after a double click: two conversations would end each other for ever. */
+  const comeBack = (how: 'take' | 'return') => {
+    if (isTaken) void follow(how)
+  }
   const finish = (end: Exclude<End, 'cut'>) => {
     clearTimeout(noticing)
     // Nothing is left that the application would want to ask.
     window.onbeforeunload = null
     isTaken = end === 'taken'
-    if (end === 'taken') say('Corvana is open in another tab.', 'Use it here', () => follow('take'))
+    if (end === 'taken') say('Corvana is open in another tab.', 'Use it here', () => comeBack('take'))
     else say(end === 'ended' ? 'Corvana has ended.' : 'Open the address that Corvana printed last.')
   }
 
@@ -175,7 +179,7 @@ export function createConnection(
   // The one that took over was closed, or is just being loaded again.
   tabs.onmessage = async () => {
     await sleep(UNNOTICED_MS)
-    if (isTaken) void follow('return')
+    comeBack('return')
   }
 
   /** The address opens once. The key that it is traded for is known to all tabs of this browser. */
