@@ -140,6 +140,11 @@ test('what is typed, copied and pasted arrives', async () => {
   await viewer.evaluate(() => navigator.clipboard.writeText('from the desktop'))
   await viewer.keyboard.press('Control+v')
   await expect.poll(() => page.inputValue('#text')).toBe('from the desktop')
+  // What is typed after it comes after it, however long it is.
+  await page.locator('#text').fill('')
+  await viewer.evaluate(() => navigator.clipboard.writeText('x'.repeat(1_000_000)))
+  for (const key of ['Control+v', 'y']) await viewer.keyboard.press(key)
+  await expect.poll(async () => (await page.inputValue('#text')).indexOf('y')).toBe(1_000_000)
 })
 
 test('a connection that is cut comes back by itself', async () => {

@@ -1,5 +1,5 @@
 import { TITLE_BAR_HEIGHT } from '../screen.ts'
-import { FAREWELL, type Layer, type Told } from './messages.ts'
+import { type Done, FAREWELL, type Layer, type Told } from './messages.ts'
 import { createConnection } from './page-connection.ts'
 import { createDrawing } from './page-drawing.ts'
 import { createQuestions } from './page-questions.ts'
@@ -103,6 +103,11 @@ function showWindows(
   addEventListener('resize', tellSize)
   const { enter, send, upload } = openConnection(farewell, hear, draw, tellSize)
   const questions = openQuestions(send, () => keyboard.focus())
+  /** The clipboard is read in its own time, and what is done after a paste must not overtake it. */
+  let turn = Promise.resolve()
+  const act = (event: Done) => {
+    turn = turn.then(() => send(event))
+  }
 
   // A button that is held belongs to the page that it went down on.
   let held: Shown | undefined
@@ -129,10 +134,10 @@ function showWindows(
     const target = held ?? under(event)
     // What was lit up under the pointer must know that it has gone.
     if (entered && entered !== target) {
-      send({ type: 'pointer', kind: 'mouseMoved', ...at(entered, event), x: -1, y: -1 })
+      act({ type: 'pointer', kind: 'mouseMoved', ...at(entered, event), x: -1, y: -1 })
     }
     entered = target
-    if (target) send({ type: 'pointer', kind: 'mouseMoved', ...at(target, event) })
+    if (target) act({ type: 'pointer', kind: 'mouseMoved', ...at(target, event) })
   })
   addEventListener('mousedown', event => {
     held = under(event)
@@ -141,10 +146,10 @@ function showWindows(
     // An input method opens its list beside the field.
     keyboard.style.translate = `${event.clientX}px ${event.clientY}px`
     keyboard.focus()
-    send({ type: 'pointer', kind: 'mousePressed', ...at(held, event) })
+    act({ type: 'pointer', kind: 'mousePressed', ...at(held, event) })
   })
   addEventListener('mouseup', event => {
-    if (held) send({ type: 'pointer', kind: 'mouseReleased', ...at(held, event) })
+    if (held) act({ type: 'pointer', kind: 'mouseReleased', ...at(held, event) })
     held = undefined
   })
   addEventListener('contextmenu', event => event.preventDefault())
@@ -153,7 +158,7 @@ function showWindows(
     event => {
       event.preventDefault()
       const target = under(event)
-      if (target) send({ type: 'wheel', ...at(target, event), deltaX: event.deltaX, deltaY: event.deltaY })
+      if (target) act({ type: 'wheel', ...at(target, event), deltaX: event.deltaX, deltaY: event.deltaY })
     },
     { passive: false },
   )
@@ -168,12 +173,12 @@ function showWindows(
       return
     }
     event.preventDefault()
-    sendKey(event)
+    act(keyOf(event))
   }
-  const sendKey = (event: KeyboardEvent) => {
+  const keyOf = (event: KeyboardEvent): Done => {
     const { type, key, code, keyCode, location, repeat } = event
     const modifiers = modifiersOf(event)
-    send({
+    return {
       type: 'key',
       isDown: type === 'keydown',
       key,
@@ -182,27 +187,32 @@ function showWindows(
       modifiers,
       location,
       isRepeat: repeat,
-    })
+    }
   }
   keyboard.addEventListener('keydown', passKey)
   keyboard.addEventListener('keyup', passKey)
   keyboard.addEventListener('compositionupdate', ({ data }) =>
-    send({ type: 'composition', text: data, start: data.length, end: data.length }),
+    act({ type: 'composition', text: data, start: data.length, end: data.length }),
   )
   keyboard.addEventListener('compositionend', ({ data }) => {
-    send({ type: 'text', text: data })
+    act({ type: 'text', text: data })
     keyboard.value = ''
   })
   keyboard.addEventListener('input', event => {
     const { isComposing, data } = event as InputEvent
     if (isComposing) return
-    if (data && keyboard.value) send({ type: 'text', text: data })
+    if (data && keyboard.value) act({ type: 'text', text: data })
     keyboard.value = ''
   })
-  keyboard.addEventListener('paste', async event => {
+  keyboard.addEventListener('paste', event => {
     event.preventDefault()
-    await questions.sendClipboard(event.clipboardData!)
-    if (pasteKey) sendKey(pasteKey)
+    const told = questions.sendClipboard(event.clipboardData!)
+    const paste = async () => {
+      await told
+      if (pasteKey) send(keyOf(pasteKey))
+    }
+    // What can't be read is not pasted, and holds up nothing.
+    turn = turn.then(paste).catch(() => {})
   })
 
   addEventListener('dragover', event => event.preventDefault())
