@@ -147,6 +147,17 @@ test('what is typed, copied and pasted arrives', async () => {
   await expect.poll(async () => (await page.inputValue('#text')).indexOf('y')).toBe(1_000_000)
 })
 
+test('what is too large for the hidden browser doesn’t end it', async () => {
+  const run = (length: number) =>
+    application.main(
+      ({ BrowserWindow }, length) =>
+        BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript(' '.repeat(length) + 1),
+      length,
+    )
+  await expect(run(110_000_000)).rejects.toThrow('too large')
+  expect(await run(1)).toBe(1)
+})
+
 test('a connection that is cut comes back by itself', async () => {
   await page.locator('#text').fill('')
   await viewer.mouse.click(...(await placeOf('#text')))

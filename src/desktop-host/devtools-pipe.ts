@@ -5,6 +5,9 @@ import type { Readable, Writable } from 'node:stream'
 export type Fields = Record<string, any>
 type Listener = (params: Fields) => void
 
+/** The browser ends when it is sent more at once. */
+const MAX_MESSAGE_BYTES = 100 * 1024 * 1024 - 1
+
 /** One conversation with one target of the browser, or with the browser itself. */
 export class DevToolsSession {
   #listeners = new Map<string, Set<Listener>>()
@@ -95,7 +98,11 @@ export class DevToolsPipe {
   send(method: string, params: Fields, sessionId?: string): Promise<Fields> {
     if (this.#closed) return Promise.reject(new Error(`${method}: the browser ended`))
     const id = ++this.#lastId
-    this.#writer.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+    const message = `${JSON.stringify({ id, method, params, sessionId })}\0`
+    // A character is three bytes at most.
+    if (message.length * 3 > MAX_MESSAGE_BYTES && Buffer.byteLength(message) > MAX_MESSAGE_BYTES)
+      return Promise.reject(new Error(`${method}: too large for the browser`))
+    this.#writer.write(message)
     return new Promise((resolve, reject) => this.#replies.set(id, { method, resolve, reject, sessionId }))
   }
 

@@ -61,8 +61,10 @@ export class SharedClipboard {
     if (nameOf(parts) === this.#shared && this.#shared !== '') return
     this.#shared = nameOf(parts)
     await this.#writeText(textOf(parts))
+    // What the browser doesn't take, such as an enormous picture, isn't there to paste, nor is what was copied before.
+    const filled = this.#fill(parts).catch(() => this.#fill({ 'text/plain': '' }).catch(() => {}))
     // A page that hangs must not keep the user from everything else.
-    await Promise.race([this.#fill(parts).catch(() => {}), sleep(PATIENCE_MS, undefined, { ref: false })])
+    await Promise.race([filled, sleep(PATIENCE_MS, undefined, { ref: false })])
   }
 
   #fill = (parts: Parts): Promise<unknown> => this.#inPage(`(${fillClipboard})(${JSON.stringify(parts)})`)

@@ -56,7 +56,8 @@ export class ViewerServer {
   readonly #heard = new Map<string, number>()
   #leaving: NodeJS.Timeout | undefined
   #port = 0
-  readonly #sockets = new WebSocketServer({ noServer: true })
+  /** Whoever may come in pastes what he likes. Refused, it would be sent again and again. */
+  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: 0 })
   readonly #server = createServer((request, response) => this.#answer(request, response))
 
   constructor(
