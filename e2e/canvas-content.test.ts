@@ -130,6 +130,19 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   await expect.poll(cells).toEqual(['Apples', undefined, 'Plums'])
   expect(readShapes().length).toBe(1)
 
+  // A key that is held down takes the checked record, and not the table after it.
+  const record = page.locator('tr[data-multi-table-row-id]').last()
+  await record.hover()
+  await record.getByRole('checkbox', { name: 'Select record' }).click()
+  await page.keyboard.down('Delete')
+  await expect.poll(() => page.locator('tr[data-multi-table-row-id]').count()).toBe(2)
+  for (const _ of [1, 2, 3]) await page.keyboard.down('Delete')
+  await page.keyboard.up('Delete')
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => page.locator('tr[data-multi-table-row-id]').count()).toBe(3)
+  await page.getByRole('gridcell', { name: 'Plums' }).click()
+  await page.keyboard.press('Enter')
+
   // Left and entered again without the pointer, it has a cell for what is typed next.
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')

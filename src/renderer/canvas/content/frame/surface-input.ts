@@ -75,8 +75,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (!isDelete || state.expanded || !(event.target instanceof Element)) return
     // In a menu, too, nobody means the shape.
     if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
-    // It has the keyboard only because nothing in it has.
-    if (event.target === event.currentTarget) return
+    // The surface has the keyboard only because nothing in it has, as after the last Delete took that away.
+    if (!event.target.closest(options.interactive)) return
     if (options.ownsDelete?.(event.target)) return
     consumeCanvasEvent(editor, event)
     // Whoever takes it back wants all that was written. A save that fails has its own message.
