@@ -181,7 +181,7 @@ test('a paste follows what is shown, and is one step', async () => {
   const columns = async () => [await columnOf(page, 1), await columnOf(page, 2)]
   // Each line of a cell is a paragraph of its own.
   const pasted = [
-    ['Anna', 'Oneline', 'Two'],
+    ['Anna', 'One\nline', 'Two'],
     ['', '1234.5', '7'],
   ]
   await expect.poll(columns).toEqual(pasted)
@@ -202,7 +202,7 @@ test('a paste follows what is shown, and is one step', async () => {
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': '7' })
   await expect.poll(columns).toEqual([
-    ['7', 'Oneline', 'Two'],
+    ['7', 'One\nline', 'Two'],
     ['', '1234.5', '7'],
   ])
 })

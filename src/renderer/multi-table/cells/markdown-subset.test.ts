@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseInlineMarkdown, parseMarkdownSubset } from './markdown-subset.ts'
+import { joinParagraphs, parseInlineMarkdown, parseMarkdownSubset } from './markdown-subset.ts'
 
 test.each([
   [
@@ -22,6 +22,16 @@ test.each([
   [' \n', []],
 ])('%j is drawn as blocks', (text, blocks) => {
   expect(parseMarkdownSubset(text)).toEqual(blocks)
+})
+
+test('lines that are drawn as one stay lines', () => {
+  const blocks = joinParagraphs(parseMarkdownSubset('one [a\n\nb](c.md)\n- item\nthree'))
+  expect(blocks).toEqual([
+    { type: 'paragraph', text: 'one [a\nb](c.md)' },
+    { type: 'unordered-list', items: ['item'] },
+    { type: 'paragraph', text: 'three' },
+  ])
+  expect(parseInlineMarkdown('one [a\nb](c.md)')).toEqual([{ type: 'text', text: 'one [a\nb](c.md)' }])
 })
 
 test.each(['[', '![a](https://b', '[a]('])('a text full of %j is read without a pause', mark => {

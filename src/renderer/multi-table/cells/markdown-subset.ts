@@ -24,14 +24,25 @@ export function parseMarkdownSubset(text: string): MarkdownSubsetBlock[] {
   return blocks.filter(block => block.type !== 'paragraph' || block.text.trim() !== '')
 }
 
+/** Lines that follow each other are drawn as one: a hundred long texts would need as many elements as they have lines. */
+export function joinParagraphs(blocks: readonly MarkdownSubsetBlock[]): MarkdownSubsetBlock[] {
+  const joined: MarkdownSubsetBlock[] = []
+  for (const block of blocks) {
+    const last = joined.at(-1)
+    if (block.type === 'paragraph' && last?.type === 'paragraph') last.text += `\n${block.text}`
+    else joined.push({ ...block })
+  }
+  return joined
+}
+
 export type InlineMarkdownPart =
   | { type: 'text' | 'bold'; text: string }
   | { type: 'image'; alt: string; url: string }
   | { type: 'link'; text: string; target: string; source: string }
 
-// A text full of brackets must not be read to its end from each of them.
+// Within a line. A text full of brackets must not be read to its end from each of them.
 const INLINE_MARKDOWN_PATTERN =
-  /!\[([^[\]]*)\]\((https?:\/\/(?:(?!\]\()[^)\s])+)\)|\[([^[\]]+)\]\(((?:(?!\]\()[^)\s])+)\)|(\*\*|__)(.+?)\5/g
+  /!\[([^[\]\n]*)\]\((https?:\/\/(?:(?!\]\()[^)\s])+)\)|\[([^[\]\n]+)\]\(((?:(?!\]\()[^)\s])+)\)|(\*\*|__)(.+?)\5/g
 
 export function parseInlineMarkdown(text: string): InlineMarkdownPart[] {
   const parts: InlineMarkdownPart[] = []

@@ -5,7 +5,12 @@ import type { CellDisplayProps, CellEditorProps, CellKind } from '../editor-type
 import { takeKeyboardAtEnd } from '../take-keyboard.ts'
 import { isLinkOpenable, openCellLink } from './cell-links.ts'
 import { cellTextClass } from './cell-look.ts'
-import { type InlineMarkdownPart, parseInlineMarkdown, parseMarkdownSubset } from './markdown-subset.ts'
+import {
+  type InlineMarkdownPart,
+  joinParagraphs,
+  parseInlineMarkdown,
+  parseMarkdownSubset,
+} from './markdown-subset.ts'
 
 export const MARKDOWN_TEXT_CELL: CellKind = {
   display: MarkdownTextDisplay,
@@ -14,18 +19,15 @@ export const MARKDOWN_TEXT_CELL: CellKind = {
   isTypedOver: true,
 }
 
-/** Of fifty pages. A longer text takes the browser seconds to lay out; whoever opens its cell has all of it. */
-const MAX_SHOWN_LENGTH = 100_000
+/** Of ten pages. A hundred longer ones take the browser seconds to lay out; whoever opens a cell has all of it. */
+const MAX_SHOWN_LENGTH = 20_000
 
 function MarkdownTextDisplay({ value }: CellDisplayProps) {
   const text = typeof value === 'string' ? value : ''
-  const blocks = useMemo(
-    () =>
-      parseMarkdownSubset(
-        text.length > MAX_SHOWN_LENGTH ? truncateWithEllipsis(text, MAX_SHOWN_LENGTH) : text,
-      ),
-    [text],
-  )
+  const blocks = useMemo(() => {
+    const shown = text.length > MAX_SHOWN_LENGTH ? truncateWithEllipsis(text, MAX_SHOWN_LENGTH) : text
+    return joinParagraphs(parseMarkdownSubset(shown))
+  }, [text])
   return (
     <div className={cellTextClass} data-multi-table-cell-display="">
       <div className="wrap-anywhere">
