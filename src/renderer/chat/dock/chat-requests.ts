@@ -11,6 +11,7 @@ import { storeFile } from '../composer/attach-files.ts'
 import type { Conversation } from '../conversation.ts'
 import type { ComposedMessage } from '../messages/types.ts'
 import type { RunWatcher } from '../run/run-binding.ts'
+import { STOPPED_BEFORE_REPLY } from '../run/run-events.ts'
 import { type CanvasTask, CanvasTasks, canvasTaskProgress, failedCanvasTask } from './canvas-tasks.ts'
 import type { SideChats } from './side-chats.ts'
 
@@ -84,7 +85,7 @@ export class ChatRequests {
       changed: written => change({ ...task, ...canvasTaskProgress(written) }),
       ended: (outcome, failure) => {
         if (outcome === 'completed') change({ ...task, detail: 'Completed', status: 'success' })
-        else change(failedCanvasTask(task, failure ?? 'Run stopped before the Agent replied.'))
+        else change(failedCanvasTask(task, failure ?? STOPPED_BEFORE_REPLY))
       },
     })
     if (refusal) change(failedCanvasTask(task, refusal))
@@ -126,7 +127,7 @@ function inlineRewrite(requestId: string): RunWatcher {
       sendWindowEvent('corvana:inline-rewrite-result', { phase: 'streaming', replacement, requestId })
     },
     ended: (outcome, failure) => {
-      if (outcome !== 'completed') return fail(failure ?? 'Run stopped before the Agent replied.')
+      if (outcome !== 'completed') return fail(failure ?? STOPPED_BEFORE_REPLY)
       if (!replacement.trim()) return fail('AI 没有返回可用于改写的文字。')
       const result = { phase: 'result', replacement: replacement.trim(), requestId } as const
       sendWindowEvent('corvana:inline-rewrite-result', result)
