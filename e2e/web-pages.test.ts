@@ -573,9 +573,9 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   await field().fill(`${site.origin}/next`)
   await field().press('Enter')
   await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
-  expect(site.requests).not.toContain('/next')
   // A page that tries to go again and again is asked about once, until its user does something else in it.
-  expect(await asked()).toBe(1)
+  await expect.poll(asked).toBe(1)
+  expect(site.requests).not.toContain('/next')
   const attempts = await web.evaluate(() => Number(setInterval(() => location.assign('/elsewhere'), 50)))
   await page.waitForTimeout(500)
   expect(await asked()).toBe(0)
