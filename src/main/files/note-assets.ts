@@ -83,9 +83,10 @@ function assetNames(assets: readonly StoredAsset[], markdown: string): Map<strin
 function writtenNames(markdown: string): Map<string, string> {
   const names = new Map<string, string>()
   const add = (id: string, name: string) => {
-    if (!names.has(id) && name.trim() !== '') names.set(id, name)
+    if (!names.has(id) && name.trim() !== '') names.set(id, name.slice(0, 300))
   }
-  const links = /\[((?:\\.|[^[\]\\\n])*)\]\(<?asset:(sha256-[0-9a-f]{64})/g
+  // No file has a longer name, and who reads on from each bracket of a stranger's note may need minutes.
+  const links = /\[((?:\\.|[^[\]\\\n]){0,300})\]\(<?asset:(sha256-[0-9a-f]{64})/g
   for (const [, label = '', id = ''] of markdown.matchAll(links)) add(id, label.replace(/\\(.)/g, '$1'))
   for (const [, , code = ''] of markdown.matchAll(/^[ >]*(`{3,})[^`\n]*\n([\s\S]*?)\n[ >]*\1/gm))
     addStoredNames(code.replace(/^[ >]+/gm, ''), add)

@@ -141,6 +141,8 @@ it('names what a note takes along as the note does', async () => {
     `[a\\_b \\[1\\].rar](<${link!.url}>)`,
     fence('corvana-file', JSON.stringify(nameless)),
     fence('json', `{"${nameless!.url}":${'['.repeat(50_000)}${']'.repeat(50_000)}}`),
+    // Whoever reads on from each bracket needs a minute.
+    '[\\'.repeat(200_000),
   ].join('\n\n')
   await projectStore().saveTabData(projectId, 'note', text, { tabKind: 'document' })
   await saveSessionDraftTo(fixture.path('Trip.md'), { fileType: 'document', projectId, tabId: 'note' })
