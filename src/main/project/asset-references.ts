@@ -13,6 +13,7 @@ import {
   resolveWorkspaceEntryPath,
   WorkspacePathBoundaryError,
 } from '../base/workspace-paths.ts'
+import { conversationsFolderOf } from './project-directory.ts'
 import { readWorkspaceRecord } from './stored-workspace.ts'
 
 /** Documents keep the pictures of callouts and toggles inside an encoded value, where the colon is escaped. */
@@ -146,18 +147,14 @@ async function readTabSources(workspacePath: string): Promise<Map<string, Set<st
   return sources
 }
 
-function conversationsFolder(workspacePath: string): string {
-  return path.join(projectDataDirectoryOf(workspacePath), 'sessions', 'conversations')
-}
-
 export function conversationFile(workspacePath: string, id: string): string {
-  return path.join(conversationsFolder(workspacePath), `${id}.json`)
+  return path.join(conversationsFolderOf(workspacePath), `${id}.json`)
 }
 
 /** What the stored conversations cite, by source id. Files that hold no conversation are skipped. */
 export async function readConversationSources(workspacePath: string): Promise<Map<string, Set<string>>> {
   const sources = new Map<string, Set<string>>()
-  const folder = conversationsFolder(workspacePath)
+  const folder = conversationsFolderOf(workspacePath)
   const names = await readdir(folder).catch(error => {
     if (isNotFound(error) || fileErrorCode(error) === 'ENOTDIR') return []
     throw error
