@@ -354,6 +354,14 @@ test('the tree stays as it is while others change the folder or something fails'
   await page.keyboard.press('Control+v')
   await row('x copy.txt').waitFor()
   await expect.poll(() => visible('a')).toEqual(['b', 'new copy.txt', 'x copy.txt'])
+  // What was copied is pasted also under the name that it has got since.
+  await row('x.txt').press('F2')
+  await typeName('y.txt')
+  await page.keyboard.press('Enter')
+  await row('y.txt').waitFor()
+  await folderRow('a').focus()
+  await page.keyboard.press('Control+v')
+  await row('y copy.txt').waitFor()
 
   // Beside all rows the menu is about the project's own folder. A link that the tree doesn't list takes a name too.
   symlinkSync('nowhere', at('New Folder'))

@@ -13,6 +13,7 @@ import { onWindowEvent, sendWindowEvent, type WindowEvents } from '../base/windo
 import { FILE_MANAGER_NAME } from '../controls/file-manager-name.ts'
 import { deleteWorkspaceEntries } from '../files/delete-file.ts'
 import { changePinnedFiles, moveEntries, settleEditors } from '../files/project-files.ts'
+import { rebaseTreeEntries } from '../tasks/file-moves.ts'
 import { openFilePreview } from '../tasks/show-task.ts'
 import { clearTitleDraft } from '../workspace/title-drafts.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
@@ -388,13 +389,8 @@ export class FilesPanel {
       } else this.change({ renamingRow: undefined, revealedRow: { id: newPath } })
     }
     if (this.#current) this.#current = this.tree.entryOf(rebasePath(this.#current.path, oldPath, newPath))
-    // What has another place by now would not be found.
-    if (clipboard) {
-      clipboard = {
-        ...clipboard,
-        entries: clipboard.entries.filter(({ path }) => !isPathInsideRoot(oldPath, path)),
-      }
-    }
+    if (clipboard)
+      clipboard = { ...clipboard, entries: rebaseTreeEntries(clipboard.entries, oldPath, newPath) }
   }
 }
 
