@@ -266,6 +266,41 @@ test('of two projects chosen quickly only the second opens', async () => {
   expect(current.rootPath).toBe(folder)
 })
 
+test('nobody leaves a workspace with words that can’t be saved, unless he wants to', async () => {
+  const { folder, page } = await start({
+    files: { '.corvana/tabs/note.md': '# Note\n\nStored' },
+    tabs: [{ id: 'note', kind: 'document', title: 'Note' }],
+  })
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: /^切换工作区/ }).click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await openFolder(page, path.join(folder, '../borealis'))
+  await choose('atlas')
+  await row(page, 'Note').click()
+  const text = page.locator('section:not([inert]) .ProseMirror').first().getByText('Stored')
+  await text.click()
+  await page.keyboard.press('End')
+  const away = path.join(folder, '../away')
+  renameSync(folder, away)
+  // No editor has tried to save it yet.
+  await page.keyboard.type(' and new')
+  const asked: string[] = []
+  page.once('dialog', question => {
+    asked.push(question.message())
+    // The host may have done so already.
+    question.dismiss().catch(() => undefined)
+  })
+  await choose('borealis')
+  await expect.poll(() => asked).toEqual([expect.stringContaining('could not be saved')])
+  renameSync(away, folder)
+  const stored = () => readFileSync(path.join(folder, '.corvana/tabs/note.md'), 'utf8')
+  await expect.poll(stored, { timeout: 10_000 }).toContain('Stored and new')
+  await choose('borealis')
+  await page.getByRole('button', { name: '切换工作区：borealis' }).waitFor()
+  expect(asked).toHaveLength(1)
+})
+
 test('who turns to another application on the same folder finds what was begun in the first', async () => {
   const { folder, page } = await start()
   await create(page, 'New Canvas', 'Ours')

@@ -27,7 +27,10 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
   const { id: tabId, projectId } = resource.tab()
   const filePath = () => resource.tab().filePath
   const owns = (owner: { filePath?: string; tabId?: string }) =>
-    owner.tabId === tabId || (owner.filePath !== undefined && owner.filePath === filePath())
+    owner.tabId === tabId ||
+    (owner.filePath !== undefined && owner.filePath === filePath()) ||
+    // Everybody is asked.
+    (owner.filePath === undefined && owner.tabId === undefined)
   const askToStay = (event: BeforeUnloadEvent) => {
     resource.leave()
     if (!resource.hasUnsavableChanges()) return

@@ -1,5 +1,6 @@
 import { disposeAll } from '../../shared/disposers.ts'
 import { isUntouchedDocument } from '../../shared/document/index.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import { TASK_KINDS } from '../../shared/tasks/task-kinds.ts'
 import { isUnsavedDraftTask } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
@@ -53,6 +54,7 @@ export async function holdFileEditors(
   throw failure.reason
 }
 
+/** Whoever names none asks every open editor. */
 interface EditorOwner {
   filePath?: string
   tabId?: string
@@ -63,6 +65,17 @@ export function hasUnsavableChanges(owner: EditorOwner): boolean {
   const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner }
   sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
   return detail.blocked === true
+}
+
+/** A drive that has gone may never answer. */
+const LAST_SAVES_PATIENCE_MS = 3000
+
+/** Lets every open editor write before their project is left. False when something would go with it. */
+export async function isEverythingSaved(): Promise<boolean> {
+  const flushes: (() => Promise<unknown>)[] = []
+  sendWindowEvent('corvana:workspace-tab-flush-request', { flushes })
+  await settlesWithin(Promise.allSettled(flushes.map(flush => flush())), LAST_SAVES_PATIENCE_MS)
+  return !hasUnsavableChanges({})
 }
 
 /** The same before something is closed: the editor takes the focus and says so. */

@@ -11,6 +11,7 @@ import {
   isRouteOnProject,
   workspaceSidebarSectionOf,
 } from './canvas-search.ts'
+import { isEverythingSaved } from './editor-requests.ts'
 import {
   deleteProject,
   openProject,
@@ -109,6 +110,8 @@ function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {
   sendWindowEvent('corvana:workspace-change', { rootPath })
 }
 
+const LEAVE_QUESTION = 'Some of your latest changes could not be saved. Leave this workspace and lose them?'
+
 /** Opens a workspace and goes to it. Failures reach the caller; a later choice of the user's ends it silently. */
 export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promise<void> {
   choices += 1
@@ -117,6 +120,10 @@ export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promi
   holdKeyboard()
   try {
     const opened = await openProjectWorkspace(request)
+    if (isWanted() && !(await isEverythingSaved()) && !window.confirm(LEAVE_QUESTION)) {
+      endHold(undefined)
+      return
+    }
     if (!(await activateWorkspaceSession(opened, isWanted))) return
     await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
   } catch (error) {
