@@ -4,6 +4,7 @@ import { AgentDirectory } from '../../agents/agent-directory.ts'
 import { sendWindowEvent } from '../../base/window-events.ts'
 import { toast } from '../../controls/toast.tsx'
 import { showWorkspace, workspaceFromRecord } from '../../workspace/workspace-store.ts'
+import { draftOf } from '../composer/index.ts'
 import type { ChatClient } from '../messages/chat-client.ts'
 import { SideChats } from './side-chats.ts'
 
@@ -105,4 +106,26 @@ test('a Task that is closed takes its idle chat along, and has it back when it i
   expect(chat.conversation.isOpen).toBe(false)
   show('sketch')
   expect(chats.chatBeside(scope).id).toBe(chat.id)
+})
+
+test('what is half written beside a Task goes with it into a group', async () => {
+  const tabs = ['sketch', 'other'].map(id => ({ id, kind: 'canvas' as const, title: 'Sketch' }))
+  const show = (...groups: { id: string; tabIds: string[]; title: string }[]) =>
+    showWorkspace(
+      workspaceFromRecord('atlas', '/atlas', {
+        activeTabId: null,
+        groups,
+        layout: {},
+        schemaVersion: 1,
+        tabs,
+      }),
+    )
+  show()
+  const { id } = chats.chatBeside(JSON.stringify(['tab', 'atlas', 'sketch']))
+  await vi.advanceTimersByTimeAsync(0)
+  draftOf(id).setText('Half a')
+  show({ id: 'group', tabIds: ['other', 'sketch'], title: 'Group' })
+  const scope = JSON.stringify(['group', 'atlas', 'group'])
+  expect(chats.chatBeside(scope).id).toBe(id)
+  expect(chats.state.get().panels.get(scope)?.tabs).toEqual([id])
 })

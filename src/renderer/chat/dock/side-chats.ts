@@ -94,7 +94,10 @@ export class SideChats {
         const areGrouped = now.groups !== groups
         const areClosed = now.tabs.length < tabs.length
         ;({ groups, tabs } = now)
-        if (areGrouped) this.#tellStatuses()
+        if (areGrouped) {
+          this.#takeAlong()
+          this.#tellStatuses()
+        }
         if (areClosed) this.#letIdleGo()
       }),
       () => {
@@ -140,7 +143,7 @@ export class SideChats {
     const left = this.#chats.get(activeId)
     // An empty one that was only there because there has to be one gives its place away.
     const isBlank =
-      left?.isEmpty && isEmptyDraft(draftOf(activeId).content.get()) && !this.#isListed(activeId)
+      left?.isEmpty !== false && isEmptyDraft(draftOf(activeId).content.get()) && !this.#isListed(activeId)
     const kept = isBlank && id !== activeId ? tabs.filter(tab => tab !== activeId) : tabs
     this.#setPanel(scope, { activeId: id, tabs: kept.includes(id) ? kept : [...kept, id] })
     const chat = this.#live(id, scope)
@@ -281,6 +284,19 @@ export class SideChats {
         (latest, other) => (latest && latest.updatedAt >= other.updatedAt ? latest : other),
         undefined,
       )?.id
+  }
+
+  /** What is half written beside a Task that joins a group is in no list in which it could be found there. */
+  #takeAlong(): void {
+    const { panels } = this.state.get()
+    for (const chat of this.#chats.values()) {
+      const { id, scopeId } = chat
+      const scope = currentScope(scopeId, this.#records())
+      if (scope === scopeId || !panels.get(scopeId)?.tabs.includes(id)) continue
+      if (this.#isListed(id) || isEmptyDraft(draftOf(id).content.get())) continue
+      chat.moveTo(scope)
+      this.open(scope, id)
+    }
   }
 
   /** Pages that were shown before the conversations were known stand beside an empty one. */
