@@ -140,6 +140,12 @@ test('who takes a selection out of the chat beside a note types on in the chat, 
   await expect.poll(() => remove.count()).toBe(1)
   await page.keyboard.type('Why?')
   await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?')
+  // Its list of conversations takes no letters, and they are for nobody else.
+  await button(page, 'Conversation history').click()
+  await page.keyboard.type('pl')
+  await button(page, 'Back to current conversation').click()
+  await page.keyboard.type('!')
+  await expect.poll(() => chat.locator('textarea').inputValue()).toBe('Why?!')
   expect(await text.innerText()).toMatch(/Plan\s+My own words\s*$/)
 })
 

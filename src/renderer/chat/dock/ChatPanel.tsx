@@ -5,6 +5,7 @@ import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { giveKeyboard } from '../../base/keyboard.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
+import { useOffersFocus } from '../../surface/use-offers-focus.ts'
 import { AgentChatView } from '../AgentChatView.tsx'
 import { ChatCredits } from '../ChatCredits.tsx'
 import { ComposerContextProvider } from '../composer/composer-context.tsx'
@@ -37,6 +38,12 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
     chats.watch(scope)
     return () => chats.watch(undefined)
   }, [chats, isHistoryOpen, isShown, scope])
+  const header = useRef<HTMLElement>(null)
+  // The list takes no letters, and they aren't for the page beside it, where they would replace what is selected.
+  useOffersFocus(`history:${scope}`, isShown && isHistoryOpen, {
+    element: () => header.current?.parentElement,
+    focus: () => undefined,
+  })
   const panel = useStoreValue(chats.state, state => state.panels.get(scope))
   const title = useStoreValue(chats.state, state => panel && state.marks.get(panel.activeId)?.title)
   if (!panel) return null
@@ -44,7 +51,10 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
   const { conversation } = chats.chatBeside(scope)
   return (
     <>
-      <header className="draglayer @container/chat-header flex h-(--workspace-header-height) shrink-0 items-center gap-0.5 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-2">
+      <header
+        ref={header}
+        className="draglayer @container/chat-header flex h-(--workspace-header-height) shrink-0 items-center gap-0.5 border-b pr-[calc(var(--window-controls-width)+0.5rem)] pl-2"
+      >
         {isHistoryOpen ? (
           <>
             <Button
@@ -53,7 +63,10 @@ export const ChatPanel = memo(function ChatPanel(props: ChatPanelProps) {
               size="icon-sm"
               title="Back to current conversation"
               variant="ghost"
-              onClick={() => setHistoryOpen(false)}
+              onClick={() => {
+                setHistoryOpen(false)
+                giveKeyboard(conversation.id)
+              }}
             >
               <ArrowLeftIcon />
             </Button>
