@@ -37,6 +37,9 @@ import { tryChange } from './try-change.ts'
 /** Quiet after the last change, and the base of the times after which a failed save is tried again. */
 const SAVE_TIMES = { delay: 500, retries: 3 }
 
+/** Nothing is being drawn, dragged or cropped. */
+const AT_REST = /^\w+\.(idle|editing_shape)$/
+
 /** What makes up the drawing. Everything else in the kit's store belongs to the view. */
 const DOCUMENT_TYPES = ['asset', 'binding', 'document', 'page', 'shape'] as 'shape'[]
 
@@ -159,13 +162,21 @@ export class CanvasSession {
     }
     try {
       if (editor) {
-        const tool = editor.getCurrentToolId()
-        // Ends what the hand is doing, but leaves the tool in it.
-        editor.cancel()
-        editor.setCurrentTool(tool)
+        // Ends what the hand is doing, but leaves the tool in it. Who writes goes on: his next letters are no keys of tools.
+        if (!AT_REST.test(editor.getPath())) {
+          const tool = editor.getCurrentToolId()
+          editor.cancel()
+          editor.setCurrentTool(tool)
+        }
+        const written = editor.getEditingShapeId()
+        const loadBesideWriting = () => {
+          load()
+          if (written && editor.getShape(written)) editor.setEditingShape(written)
+          else if (written) editor.setCurrentTool('select.idle')
+        }
         // The kit keeps the view, but not the looks that were chosen for what is drawn next.
         const { stylesForNextShape } = editor.getInstanceState()
-        tryChange(editor, load, { history: 'ignore', ignoreShapeLock: true })
+        tryChange(editor, loadBesideWriting, { history: 'ignore', ignoreShapeLock: true })
         editor.updateInstanceState({ stylesForNextShape }, { history: 'ignore' })
         editor.clearHistory()
       } else load()
