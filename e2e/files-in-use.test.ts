@@ -184,6 +184,25 @@ test('a note whose file goes keeps its words, and makes no file again by itself'
   expect(existsSync(at('Note.md'))).toBe(false)
 })
 
+test('words that can’t be saved stay, however many other files are looked at', async () => {
+  const others = Array.from({ length: 31 }, (_, index) => `${100 + index}.txt`)
+  await open({ ...Object.fromEntries(others.map(name => [name, name])), 'Note.md': '# Note\n\nText' })
+  await row('Note.md').click()
+  await write(' one')
+  await expect.poll(() => textOf('Note.md')).toContain('Text one')
+  rmSync(at('Note.md'))
+  await page.keyboard.type(' two')
+  await page.getByRole('alert').filter({ hasText: 'This file was moved or deleted.' }).waitFor()
+  for (const name of others) {
+    await row(name).click()
+    await expect.poll(shownTitle).toBe(name)
+  }
+  writeFileSync(at('Note.md'), '# Note\n\nText one\n')
+  await row('Note.md').click()
+  await editor().getByText('Text one two').waitFor()
+  await expect.poll(() => textOf('Note.md')).toContain('Text one two')
+})
+
 test('what was opened while the project’s folder was away works as soon as it is back', async () => {
   const kinds = ['canvas', 'document', 'multi-table', 'design-system', 'agent'] as const
   ;({ application, folder, page } = await shared.open({

@@ -6,6 +6,7 @@ import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, type WindowEvents } from '../base/window-events.ts'
 import { cn } from '../controls/cn.ts'
 import type { CanvasSearch } from '../workspace/canvas-search.ts'
+import { hasUnsavableChanges } from '../workspace/editor-requests.ts'
 import { SurfaceSlot } from './SurfaceSlot.tsx'
 import { SURFACES } from './surfaces.ts'
 import { TabSurface } from './TabSurface.tsx'
@@ -49,6 +50,11 @@ function followRename(
     )
 }
 
+/** What can't be saved is on the screen alone. */
+function isKept({ tab }: MountedPreview, index: number, stack: readonly MountedPreview[]): boolean {
+  return stack.length - index <= STACK_LIMIT || hasUnsavableChanges({ filePath: tab.filePath })
+}
+
 /** The files that were looked at last stay mounted, so that going back to one is instant. */
 export function FilePreviewStack({
   projectId,
@@ -64,7 +70,7 @@ export function FilePreviewStack({
   )
   if (tab && !shown) {
     const others = stack.filter(mounted => mounted.tab.projectId === projectId)
-    setStack([...others, { key: crypto.randomUUID(), tab }].slice(-STACK_LIMIT))
+    setStack([...others, { key: crypto.randomUUID(), tab }].filter(isKept))
   } else if (tab && shown && !isSamePreview(shown.tab, tab)) {
     // In its place: an editor that moves on the page loses the focus and where it was scrolled to.
     setStack(stack.map(mounted => (mounted === shown ? { ...mounted, tab } : mounted)))
