@@ -248,3 +248,13 @@ test.each([
     : run('blocknote_update_document', { markdown: '# Plan\n\nWritten anew\n\nNext\n' }))
   expect(read()).toEqual(['Plan', ...expected, 'Next'])
 })
+
+test('an agent goes on where the user has divided the text of a cell', async () => {
+  const { editor, read, run } = await open('# Plan\n\nOne.\n\n| ab |\n|---|\n')
+  await run('blocknote_get_document')
+  const [, one, table] = editor.document
+  editor.setTextCursorPosition(table!, 'start')
+  editor.transact(transaction => transaction.split(transaction.selection.head + 1))
+  await run('blocknote_update_block', { blockId: one!.id, content: 'Two.' })
+  expect(read()).toEqual(['Plan', 'Two.', ''])
+})

@@ -54,11 +54,12 @@ export class TypedBlocks {
           const block = blocks.child(place)
           if (!wasCut || block.textContent === '') this.#times.set(block.attrs.id, now)
         }
-        const around = [$start, $end].flatMap(
-          ({ pos }) => blockAround(shown.resolve(Math.min(pos, shown.content.size)))?.attrs.id ?? [],
+        const [above, below] = [$start, $end].map(
+          ({ pos }) => blockAround(shown.resolve(Math.min(pos, shown.content.size)))?.attrs.id,
         )
-        if (wasCut) this.#cuts.set(around[1], { from: around[0], time: now })
-        else for (const id of around) this.#ownTimes.set(id, now)
+        // Two lines of one cell are in the same block.
+        if (wasCut && above !== below) this.#cuts.set(below, { from: above, time: now })
+        else for (const id of [above, below]) this.#ownTimes.set(id, now)
       })
     }
   }
