@@ -1,3 +1,4 @@
+import { TextSelection } from 'prosemirror-state'
 import { expect, onTestFinished, test } from 'vitest'
 import { type BlockRecord, type InlineItem, inlineText } from './blocks/block-record.ts'
 import { handleDocumentPaste } from './document-paste.ts'
@@ -81,6 +82,24 @@ test('a paste over the title and what is below it is taken back with one undo', 
   expect(texts()).toEqual(['Costs', 'Many', 'Two'])
   editor.undo()
   expect(editor.document).toEqual(before)
+})
+
+test.each([
+  ['the title on', 0, ['PlXs', 'More', 'Last']],
+  ['an item on', 1, ['Plan', 'OX', 'More', 'Last']],
+])('a paste takes the place of what was selected upwards, from %s', (_, first, expected) => {
+  const item = (content: string) => ({ type: 'bulletListItem', content }) as const
+  const editor = openEditor({ type: 'heading', content: 'Plan' }, item('One'), item('Twos'), item('Last'))
+  const placeIn = (index: number, offset: number) => {
+    editor.setTextCursorPosition(editor.document[index]!, 'start')
+    return editor.prosemirrorState.selection.head + offset
+  }
+  const [anchor, head] = [placeIn(2, first === 0 ? 3 : 4), placeIn(first, first === 0 ? 2 : 1)]
+  editor.transact(transaction =>
+    transaction.setSelection(TextSelection.create(transaction.doc, anchor, head)),
+  )
+  paste(editor, { 'text/plain': 'X\nMore' })
+  expect(editor.document.map(({ content }) => inlineText(content as InlineItem[]))).toEqual(expected)
 })
 
 const TABLE = '<table><tr><td>a</td><td>b</td></tr></table>'

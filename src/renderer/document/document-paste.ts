@@ -1,5 +1,6 @@
 import type { BlockNoteEditorOptions } from '@blocknote/core'
 import { Fragment, Slice } from 'prosemirror-model'
+import { TextSelection, type Transaction } from 'prosemirror-state'
 import { isInTable } from 'prosemirror-tables'
 import type { EditorProps } from 'prosemirror-view'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
@@ -28,6 +29,7 @@ export function handleDocumentPaste(
 ): boolean | undefined {
   const data = event.clipboardData
   editor.transact(deleteOverTable)
+  editor.transact(selectDownwards)
   const { selection, tr } = editor.prosemirrorState
   const isOverTitle = deleteFromTitle(tr) !== undefined
   const isTitle = isOverTitle || isInTitle(selection)
@@ -71,6 +73,13 @@ export function handleDocumentPaste(
   if (blocks.length > 0 && fits) pasteBlocks(editor, blocks)
   else pasteLines(editor, isLink ? text.trim() : text)
   return true
+}
+
+/** The kit's place of the cursor is where the selection began. What is pasted belongs to its upper end. */
+function selectDownwards(transaction: Transaction): void {
+  const { anchor, from, head, to } = transaction.selection
+  if (transaction.selection instanceof TextSelection && anchor > head)
+    transaction.setSelection(TextSelection.create(transaction.doc, from, to))
 }
 
 /** In an empty line, the address of a page is shown as that page. */
