@@ -1,4 +1,4 @@
-import { appendFile, mkdir, realpath, stat } from 'node:fs/promises'
+import { appendFile, mkdir, realpath, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { isNotFound } from '../base/file-errors.ts'
 import { readFileText } from '../base/read-file.ts'
@@ -8,7 +8,7 @@ import { PROJECT_DATA_DIRECTORY, resolveContainedPath } from '../base/workspace-
 export async function excludeDataDirectoryFromGit(workspacePath: string): Promise<void> {
   const realWorkspace = await realpath(workspacePath)
   const repository = await findRepository(realWorkspace)
-  if (!repository) return
+  if (!repository) return excludeFromLaterRepository(realWorkspace)
   const entry = excludePattern(path.relative(repository.workingTree, realWorkspace))
   const excludeFile = path.join(repository.gitDirectory, 'info', 'exclude')
   try {
@@ -24,6 +24,15 @@ export async function excludeDataDirectoryFromGit(workspacePath: string): Promis
   } catch (error) {
     console.warn(`[corvana] Could not add ${entry} to ${excludeFile}: ${error}`)
   }
+}
+
+/** Whoever begins one here adds all that he finds, and each checkout would then put older Tasks in the place of his own. */
+async function excludeFromLaterRepository(workspace: string): Promise<void> {
+  await writeFile(path.join(workspace, PROJECT_DATA_DIRECTORY, '.gitignore'), '*\n', { flag: 'wx' }).catch(
+    () => {
+      // It is there already, or the folder takes no files, which the next save tells.
+    },
+  )
 }
 
 /** Unescaped, a folder named "app[1]" would be read as a pattern that matches "app1" and not itself. */

@@ -515,6 +515,10 @@ it("keeps the data directory out of the repository's commits, whatever the folde
     expect(git(folder, 'status', '--porcelain', '--untracked-files=all')).toBe('')
   const exclude = await readFile(path.join(repository, '.git', 'info', 'exclude'), 'utf8')
   expect(exclude.match(/^\/\.corvana\/$/gm)).toHaveLength(1)
+
+  const { root } = await fixture.open('later a repository')
+  git(root, 'init', '--quiet')
+  expect(git(root, 'status', '--porcelain', '--untracked-files=all')).toBe('')
 })
 
 it('writes nowhere that a repository leads to', async () => {
