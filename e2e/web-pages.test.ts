@@ -194,8 +194,24 @@ test('links open Tasks, windows and programs, one for each click', async () => {
   await source.evaluate(() => void window.open('/late', 'late', 'width=300'))
   await source.click('h1')
   await source.evaluate(() => void window.open('/in-time', 'late', 'width=300'))
-  await webPage('/in-time')
+  const opened = await webPage('/in-time')
   expect(site.requests).not.toContain('/late')
+
+  // Its window asks before something written there is lost.
+  await opened.click('input')
+  await opened.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  const close = (answer: number) =>
+    application.main(({ BrowserWindow, dialog }, answer) => {
+      dialog.showMessageBoxSync = () => answer
+      BrowserWindow.getAllWindows()
+        .find(window => window.webContents.getURL().endsWith('/in-time'))!
+        .close()
+    }, answer)
+  await close(0)
+  await page.waitForTimeout(500)
+  expect(opened.isClosed()).toBe(false)
+  await close(1)
+  await expect.poll(() => opened.isClosed()).toBe(true)
 })
 
 test('a form is sent again only if the user agrees', async () => {

@@ -309,10 +309,12 @@ function installPreloadWorld(
    */
   const LONGEST_LOAD_MS = 60_000
   let leftAt = Number.NEGATIVE_INFINITY
-  window.addEventListener('beforeunload', ({ isTrusted }) => {
+  const leaves = ({ isTrusted }: Event) => {
     // The host asks a page by one of its own before it closes a window, which may stay.
     if (isTrusted) leftAt = performance.now()
-  })
+  }
+  // In the empty page that each popup begins with, it would keep the browser from asking the next one whether it may go.
+  if (location.href !== 'about:blank') window.addEventListener('beforeunload', leaves)
 
   const stroke = (event: KeyboardEvent): KeyStroke => ({
     type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
@@ -444,7 +446,7 @@ function installPreloadWorld(
   })
 
   // Whatever follows on the page waits until its last messages are here. To a port each takes a turn or two of its events.
-  window.addEventListener('beforeunload', async () => {
+  const tellLast = async () => {
     up(['leaving', true])
     for (let turn = 0; turn < 3; turn++) {
       await new Promise(resolve => {
@@ -454,7 +456,8 @@ function installPreloadWorld(
       })
     }
     up(['leaving', false])
-  })
+  }
+  if (setup.isOurs) window.addEventListener('beforeunload', tellLast)
 
   const ports = openPorts({
     takesShortWay: setup.isOurs,
