@@ -350,12 +350,15 @@ async function askToSendAgain(): Promise<boolean> {
   return response === 1
 }
 
+/** What a page does that doesn't hang. While it refuses to go we stand still for the user's answer, however long he takes. */
+const SIGNS_OF_LIFE = ['did-navigate', 'render-process-gone', 'will-prevent-unload']
+
 /** Whether the page does anything at all, be it that it goes. */
 async function givesWay(contents: WebContents): Promise<boolean> {
   const end = new AbortController()
   const answer = async () => contents.mainFrame.executeJavaScript('0')
-  const left = ['did-navigate', 'render-process-gone'].map(name => once(contents, name, end))
-  return settlesWithin(Promise.race([answer(), ...left]), ANSWER_LIMIT_MS).finally(() => end.abort())
+  const signs = SIGNS_OF_LIFE.map(name => once(contents, name, end))
+  return settlesWithin(Promise.race([answer(), ...signs]), ANSWER_LIMIT_MS).finally(() => end.abort())
 }
 
 function contentSize(): { width: number; height: number } {
