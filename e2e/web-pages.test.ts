@@ -473,6 +473,16 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
     await page.keyboard.press('Escape')
     await expect.poll(focused).toBe('/docs')
   }
+  // The percentage goes while the search is open, and has no keyboard to give back.
+  await web.keyboard.press('Control+Equal')
+  await page
+    .getByRole('button', { name: /^Search/ })
+    .first()
+    .click()
+  const search = await application.window('native-global-tab-search')
+  await page.waitForTimeout(3500)
+  await search.keyboard.press('Escape')
+  await expect.poll(focused).toBe('/docs')
 })
 
 test("a stranger's project loads nothing before its user says so", async () => {

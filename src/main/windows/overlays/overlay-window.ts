@@ -50,6 +50,7 @@ export class OverlayWindow {
   private loading: Promise<unknown> = Promise.resolve()
   /** The platform's own answer is no while another program's window covers this one. */
   private isShown = false
+  private hasFocus = false
 
   constructor(private readonly options: OverlayOptions) {
     overlays.push(this)
@@ -85,6 +86,7 @@ export class OverlayWindow {
   show({ takesFocus = true } = {}): void {
     if (!this.window) return
     this.isShown = true
+    this.hasFocus = takesFocus
     if (!takesFocus) {
       this.window.showInactive()
       return
@@ -107,7 +109,7 @@ export class OverlayWindow {
     if (!this.isShown) return
     this.isShown = false
     this.window?.hide()
-    pushToWindow(mainWindow(), IPC_CHANNELS.WINDOW_KEYBOARD_BACK)
+    if (this.hasFocus) pushToWindow(mainWindow(), IPC_CHANNELS.WINDOW_KEYBOARD_BACK)
   }
 
   /** Also closes a window that the user can't close. */
