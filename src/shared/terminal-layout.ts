@@ -1,6 +1,6 @@
-/** The panes and splits of a terminal Task. Session ids name the shells that run inside them. */
-
 import { isRecord } from './unknown-values.ts'
+
+/** The panes and splits of a terminal Task. Session ids name the shells that run inside them. */
 export interface TerminalLayout {
   version: 1
   activePaneId: string
