@@ -206,11 +206,17 @@ export class MindMap {
 
   #adaptKit(): void {
     const { bus, container } = this.kit
-    const { clearSelection, expandNode, layout, refresh } = this.kit
+    const { clearSelection, expandNode, layout, linkDiv, refresh } = this.kit
     this.kit.layout = () => {
       layout.call(this.kit)
       // Before the lines are drawn, for braces take room beside the topics.
       this.kit.nodes.toggleAttribute('data-braced', this.kit.summaries.length > 0)
+    }
+    this.kit.linkDiv = branch => {
+      // For its style. One that looks for topics below by itself holds up each of the lines in a map of many topics.
+      for (const wrapper of this.kit.nodes.querySelectorAll('me-wrapper'))
+        wrapper.toggleAttribute('data-leaf', wrapper.children[1]?.tagName !== 'ME-CHILDREN')
+      linkDiv.call(this.kit, branch)
     }
     this.kit.selectNode = (topic, isNew) => {
       // What a folded root hides can't be meant.
