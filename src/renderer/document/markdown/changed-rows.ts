@@ -1,5 +1,6 @@
 import { isEqual } from '../../../shared/merge-lists.ts'
 import type { BlockRecord, TableContentRecord } from '../blocks/block-record.ts'
+import { changedPart } from '../changed-blocks.ts'
 import { isSpanningTable } from '../table/table-content.ts'
 
 interface AnyBlock {
@@ -22,17 +23,9 @@ interface EditedTable {
 
 const gridOf = ({ content }: AnyBlock) => content as TableContentRecord
 
-/** The places of the rows that differ, where nothing else does. */
-function changedRows(before: AnyBlock, now: AnyBlock): number[] | undefined {
-  if (before.type !== 'table' || now.type !== 'table') return undefined
-  const [{ rows: oldRows, ...oldLook }, { rows, ...look }] = [gridOf(before), gridOf(now)]
-  const isAlike = rows.length === oldRows.length && isEqual(oldLook, look) && !isSpanningTable(gridOf(now))
-  return isAlike ? rows.flatMap((row, place) => (isEqual(row, oldRows[place]) ? [] : place)) : undefined
-}
-
 /**
- * Makes an edit in a table by its changed rows alone: `edit` is given a table of them and its head, since it would need
- * seconds for all of a large one. Answers that part, too, which says as much of the edit as the whole.
+ * Makes an edit in a table by its changed rows alone: `edit` is given a table of them and its head, since it would need a
+ * second for all of a large one. Answers that part, too, which says as much of the edit as the whole.
  */
 export function editRows<Shown extends AnyBlock>(
   { blocks, shown, text }: WrittenTable<Shown>,
@@ -40,35 +33,48 @@ export function editRows<Shown extends AnyBlock>(
   edit: (part: WrittenTable<Shown>, now: Shown[]) => EditedTable | undefined,
 ): (EditedTable & { part: EditedTable }) | undefined {
   const [stored] = blocks
-  const places = shown.length === 1 && now.length === 1 ? changedRows(shown[0]!, now[0]!) : undefined
-  if (!places || stored?.type !== 'table') return undefined
-  const { headerRows, rows } = gridOf(stored)
-  // The header is the first line, and empty where the table has none. Below it stands that of the columns.
-  const firstLine = headerRows ? 1 : 2
+  const [old, next] = [shown[0], now[0]]
+  if (blocks.length > 1 || now.length > 1) return undefined
+  if (stored?.type !== 'table' || old?.type !== 'table' || next?.type !== 'table') return undefined
+  const [{ rows: oldRows, ...oldLook }, { rows: newRows, ...look }] = [gridOf(old), gridOf(next)]
+  const isAlike = isEqual(oldLook, look) && ![old, next].some(table => isSpanningTable(gridOf(table)))
+  const { headerRows = 0, rows } = gridOf(stored)
+  // The first line is the header, and empty where the table has none. The second one tells of the columns.
   const lines = text.split('\n')
-  if (lines.length !== rows.length + firstLine) return undefined
-  const taken = headerRows ? [0, ...places.filter(place => place > 0)] : places
-  const takenLines = [0, 1, ...taken.flatMap(place => (headerRows && place === 0 ? [] : place + firstLine))]
-  const withTaken = <Block extends AnyBlock>(block: Block): Block => {
-    const grid = gridOf(block)
-    return { ...block, content: { ...grid, rows: taken.map(place => grid.rows[place]!) } }
-  }
+  if (!isAlike || lines.length !== 2 + rows.length - headerRows) return undefined
 
+  const { end, oldEnd, start } = changedPart(oldRows.slice(headerRows), newRows.slice(headerRows), isEqual)
+  const partOf = <Block extends AnyBlock>(table: Block, last: number): Block => {
+    const { rows, ...grid } = gridOf(table)
+    const taken = [...rows.slice(0, headerRows), ...rows.slice(headerRows + start, headerRows + last)]
+    return { ...table, content: { ...grid, rows: taken } }
+  }
   const part = edit(
     {
-      blocks: [withTaken(stored)],
-      shown: [withTaken(shown[0]!)],
-      text: takenLines.map(line => lines[line]).join('\n'),
+      blocks: [partOf(stored, oldEnd)],
+      shown: [partOf(old, oldEnd)],
+      text: [...lines.slice(0, 2), ...lines.slice(2 + start, 2 + oldEnd)].join('\n'),
     },
-    [withTaken(now[0]!)],
+    [partOf(next, end)],
   )
-  const newLines = part?.text.split('\n') ?? []
-  const isHeadKept = newLines[1] === lines[1] && (headerRows !== undefined || newLines[0] === lines[0])
-  if (!part || newLines.length !== takenLines.length || !isHeadKept) return undefined
-  for (const [index, line] of takenLines.entries()) lines[line] = newLines[index]!
-  const [edited] = part.blocks
-  const newRows = [...rows]
-  for (const [index, place] of taken.entries()) newRows[place] = gridOf(edited!).rows[index]!
-  const content = { ...gridOf(stored), rows: newRows }
-  return { blocks: [{ ...edited!, content }], part, text: lines.join('\n') }
+  if (!part) return undefined
+  const [header, columns, ...edited] = part.text.split('\n')
+  const isHeadKept = columns === lines[1] && (headerRows > 0 || header === lines[0])
+  if (!isHeadKept || edited.length !== end - start) return undefined
+  const [table] = part.blocks
+  const partRows = gridOf(table!).rows
+  const content = {
+    ...gridOf(stored),
+    rows: [
+      ...partRows.slice(0, headerRows),
+      ...rows.slice(headerRows, headerRows + start),
+      ...partRows.slice(headerRows),
+      ...rows.slice(headerRows + oldEnd),
+    ],
+  }
+  return {
+    blocks: [{ ...table!, content }],
+    part,
+    text: [header, columns, ...lines.slice(2, 2 + start), ...edited, ...lines.slice(2 + oldEnd)].join('\n'),
+  }
 }
