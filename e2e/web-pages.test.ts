@@ -207,9 +207,18 @@ test('links open Tasks, windows and programs, one for each click', async () => {
         .find(window => window.webContents.getURL().endsWith('/in-time'))!
         .close()
     }, answer)
+  // As when the application is to quit: it goes on.
+  await application.main(({ app }) => void app.emit('before-quit', { preventDefault: () => undefined }))
   await close(0)
   await page.waitForTimeout(500)
   expect(opened.isClosed()).toBe(false)
+  await page
+    .getByRole('button', { name: /^Search/ })
+    .first()
+    .click()
+  const search = await application.window('native-global-tab-search')
+  await expect.poll(() => search.evaluate(() => document.visibilityState)).toBe('visible')
+  await search.keyboard.press('Escape')
   await close(1)
   await expect.poll(() => opened.isClosed()).toBe(true)
 })

@@ -4,6 +4,7 @@ import { installEditContextMenu } from '../windows/edit-context-menu.ts'
 import { openExternalLink } from '../windows/external-links.ts'
 import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { askBeforeLeaving } from '../windows/leave-question.ts'
+import { refuseQuit } from '../windows/quit.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
 import { followGestures, noteLead, overrulesRefusal, spendGesture } from './user-gestures.ts'
@@ -39,7 +40,7 @@ export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): v
 }
 
 /** `stayed` hears that the user doesn't leave after all. */
-export function askBeforeLeavingWebPage(page: WebContents, stayed?: () => void): void {
+export function askBeforeLeavingWebPage(page: WebContents, stayed: () => void): void {
   page.on('will-prevent-unload', event => {
     const window = IPC_CONTEXT.mainWindow
     const words = {
@@ -48,7 +49,7 @@ export function askBeforeLeavingWebPage(page: WebContents, stayed?: () => void):
     }
     const leaves = !window || overrulesRefusal(page, () => askBeforeLeaving(window, words))
     if (leaves) event.preventDefault()
-    else stayed?.()
+    else stayed()
   })
 }
 
@@ -89,7 +90,8 @@ function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
   const page = window.webContents
   installEditContextMenu(window, page)
   guardPageLinks(page, openAsTask)
-  askBeforeLeavingWebPage(page)
+  // The platform asks it also when the application is to quit, which then goes on.
+  askBeforeLeavingWebPage(page, refuseQuit)
   const show = () => {
     if (window.isDestroyed() || window.isVisible()) return
     window.show()
