@@ -19,6 +19,20 @@ test('a name and the text after it are typed at once, and arrive in their order'
   await expect.poll(() => row(page, 'Plan').count()).toBe(1)
 })
 
+test('the keys of the workspace work within a previewed page as well', async () => {
+  const { folder, page } = await shared.open({ files: { 'page.html': '<h1>A page</h1>' } })
+  const file = { name: 'page.html', path: path.join(folder, 'page.html') }
+  await page.evaluate(
+    detail => {
+      window.dispatchEvent(new CustomEvent('corvana:workspace-open-file-in-new-task', { detail }))
+    },
+    { file },
+  )
+  await page.frameLocator('iframe').getByText('A page').click()
+  await page.keyboard.press('Control+t')
+  await page.getByRole('region', { exact: true, name: 'New task' }).locator('textarea:focus').waitFor()
+})
+
 async function showTwo(page: Page) {
   await page.keyboard.press('Control+2')
   await page.locator('section:not([inert]) .bn-editor:focus', { hasText: 'second' }).waitFor()

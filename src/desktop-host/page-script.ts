@@ -211,6 +211,7 @@ export interface KeyStroke {
   isAutoRepeat: boolean
   isComposing: boolean
   location: number
+  isInFrame: boolean
 }
 
 export interface ContextMenuRequest {
@@ -327,6 +328,7 @@ function installPreloadWorld(
     isAutoRepeat: event.repeat,
     isComposing: event.isComposing,
     location: event.location,
+    isInFrame: window !== window.top,
   })
   /** A frame without scripts may have a policy that forbids to ask. */
   let mayAsk = true

@@ -297,7 +297,10 @@ export class WebContents extends EventEmitter {
     })
   }
 
-  #keyPrevented(key: KeyStroke): boolean {
+  /** As far as keys tell that the main process hears of. */
+  focusedFrame: { readonly parent: WebFrameMain | null } = this.mainFrame
+  #keyPrevented({ isInFrame, ...key }: KeyStroke): boolean {
+    this.focusedFrame = isInFrame ? { parent: this.mainFrame } : this.mainFrame
     const event = new PreventableEvent()
     const modifiers = (['shift', 'control', 'alt', 'meta'] as const).filter(name => key[name])
     this.emit('before-input-event', event, { ...key, modifiers })

@@ -1,4 +1,5 @@
 import { app, BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { IPC_CHANNELS } from '../../shared/ipc-channels.ts'
 import { workspaceShortcutForInput } from '../../shared/workspace-shortcuts.ts'
 import { projectServices } from '../project/project-services.ts'
 import { appFiles, trustedRendererUrl } from './app-page.ts'
@@ -15,6 +16,7 @@ import { installNavigationGuard } from './navigation-guard.ts'
 import { currentVibrancyMaterial } from './vibrancy-setting.ts'
 import { windowControlsArgument } from './window-buttons.ts'
 import { ABORTED_LOAD, recordWindowDiagnostics } from './window-diagnostics.ts'
+import { pushToWindow } from './window-messages.ts'
 
 /** Test runs on a desktop in use must not take the focus from the person who sits there. */
 const staysInBackground = () => process.env.CORVANA_E2E_BACKGROUND === '1'
@@ -80,7 +82,7 @@ export function createMainWindow(): BrowserWindow {
 
 function installKeyboardShortcuts(window: BrowserWindow): void {
   const page = window.webContents
-  page.on('before-input-event', (_event, input) => {
+  page.on('before-input-event', (event, input) => {
     const shortcut = workspaceShortcutForInput(input, process.platform)
     // The page carries it out when its turn comes: what is typed right after it belongs to what it shows.
     page.setIgnoreMenuShortcuts(shortcut !== undefined)
@@ -88,6 +90,11 @@ function installKeyboardShortcuts(window: BrowserWindow): void {
       projectServices.analytics.track('Shortcut Used', { shortcut })
       // The address bar belongs to the page, which may have lost the keys to a browser view.
       if (shortcut === 'focus-browser-address') page.focus()
+      // It hears no key that is pressed in a frame, such as an HTML file's preview.
+      if (page.focusedFrame?.parent) {
+        event.preventDefault()
+        pushToWindow(window, IPC_CHANNELS.WORKSPACE_SHORTCUT, shortcut)
+      }
     } else if (input.type === 'keyDown' && input.key === 'F12') {
       page.toggleDevTools()
     }
