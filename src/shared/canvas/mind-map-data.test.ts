@@ -28,7 +28,15 @@ test('whoever wrote a map, the kit gets texts, an ID for each topic, and no mark
   expect(arrows).toEqual([{ from: 'a', id: 'w', label: '', to: 'b' }])
 })
 
-test.each([undefined, [], {}, { nodeData: 'root' }])('%o is no map', data => {
+const chain = (levels: number): object => ({ children: levels > 1 ? [chain(levels - 1)] : [], topic: 'a' })
+
+test.each([
+  ['nothing', undefined],
+  ['a list', []],
+  ['a map without a root', {}],
+  ['a root without topics', { nodeData: 'root' }],
+  ['a chain without an end', { nodeData: chain(300) }],
+])('%s is no map', (_name, data) => {
   expect(readableMindMap(data)).toBeUndefined()
 })
 

@@ -20,12 +20,18 @@ const labelOf = (value: unknown) =>
 
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
+/** Over topics that lie in each other 300 times the browser gives up the whole window, after each start again. */
+const MAX_LEVELS = 100
+
+const isTooDeep = ({ children }: PlainRecord, level = 1): boolean =>
+  level > MAX_LEVELS || recordsIn(children).some(child => isTooDeep(child, level + 1))
+
 /**
  * A copy that the kit can draw, whoever wrote the original: it needs texts, and an ID for every topic. Markup that it
- * would put into the page is left out. Undefined when there is no root.
+ * would put into the page is left out. Undefined when there is no root, or no end of levels.
  */
 export function readableMindMap(data: unknown): ReadableMindMap | undefined {
-  if (!isRecord(data) || !isRecord(data.nodeData)) return undefined
+  if (!isRecord(data) || !isRecord(data.nodeData) || isTooDeep(data.nodeData)) return undefined
   const ids = new Set<string>()
   const read = ({
     dangerouslySetInnerHTML: _markup,

@@ -1,6 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
-import { isRecord } from '../../../shared/unknown-values.ts'
+import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import { useCanvasTask } from '../canvas-task.tsx'
 import { getScaledContentStyle } from '../content/index.ts'
 import { ShapePicture } from '../ShapePicture.tsx'
@@ -17,7 +17,8 @@ export interface MindMapShapeViewProps {
 export function MindMapShapeView(props: MindMapShapeViewProps) {
   const isExported = useSvgExportContext() !== null
   const { data } = props.shape.props
-  if (!isRecord(data) || !isRecord(data.nodeData)) {
+  const isReadable = useMemo(() => readableMindMap(data) !== undefined, [data])
+  if (!isReadable) {
     return (
       <HTMLContainer className="canvas-mind-map">
         <div className="canvas-mind-map__empty" style={getScaledContentStyle(props.shape)}>
