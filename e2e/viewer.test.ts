@@ -166,6 +166,16 @@ test('a connection that is cut comes back by itself', async () => {
   wire.mend()
   await expect.poll(() => page.inputValue('#text'), { timeout: 5000 }).toBe('meanwhile')
 
+  // What is answered meanwhile isn't asked again.
+  const answer = application.main(({ dialog }) => dialog.showMessageBox({ message: 'Sure?' }))
+  await viewer.getByText('Sure?').waitFor()
+  wire.cut()
+  await viewer.keyboard.press('Enter')
+  wire.mend()
+  await answer
+  await viewer.waitForTimeout(500)
+  expect(await viewer.getByText('Sure?').count()).toBe(0)
+
   const before = lastAddress().href
   wire.cut()
   await viewer.getByText('The connection was lost').waitFor()

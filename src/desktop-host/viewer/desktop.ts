@@ -121,8 +121,12 @@ export class Desktop {
   }
 
   answer(id: number, answer: unknown): void {
-    this.#waiting.get(id)?.resolve(answer)
+    const waiting = this.#waiting.get(id)
+    if (!waiting) return
     this.#waiting.delete(id)
+    // Where it was told once more while its answer was on the way, too.
+    this.tell({ type: 'withdrawn', id })
+    waiting.resolve(answer)
   }
 
   /** The viewer's page was loaded again, and knows of nothing. */
@@ -159,10 +163,7 @@ export class Desktop {
     const id = ++this.#lastId
     const message = told(id)
     this.tell(message)
-    signal?.addEventListener('abort', () => {
-      if (this.#waiting.has(id)) this.tell({ type: 'withdrawn', id })
-      this.answer(id, undefined)
-    })
+    signal?.addEventListener('abort', () => this.answer(id, undefined))
     return new Promise(resolve => this.#waiting.set(id, { told: message, resolve }))
   }
 

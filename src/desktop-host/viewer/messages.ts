@@ -107,7 +107,7 @@ export type Told =
   | { type: 'link'; address: string }
   | { type: 'menu'; id: number; place?: { x: number; y: number }; entries: MenuEntry[]; isList?: boolean }
   | { type: 'question'; id: number; question: Question }
-  /** The application no longer wants an answer. */
+  /** The application has its answer, or no longer wants one. */
   | { type: 'withdrawn'; id: number }
   | { type: 'files'; id: number; question: FileQuestion }
   | { type: 'folder'; id: number; listing: FolderListing }

@@ -38,8 +38,7 @@ export function createQuestions(send: (event: Done) => void, giveKeyboardBack: (
   }
   const takeAway = (id: number) => {
     covers.get(id)?.remove()
-    covers.delete(id)
-    arrange()
+    if (covers.delete(id)) arrange()
   }
   const openBox = (id: number, title: string, content: Node[], onKey: (event: KeyboardEvent) => void) => {
     const box = create(

@@ -43,6 +43,7 @@ function answer(button: number): void {
   if (!asked) return
   Atomics.store(asked.answer, 0, button + 1)
   Atomics.notify(asked.answer, 0)
+  server.tell({ type: 'withdrawn', id: asked.id })
   asked = undefined
 }
 
