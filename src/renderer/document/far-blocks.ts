@@ -3,6 +3,7 @@ import { type EditorState, Plugin } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { changeInPlace } from './blocks/reading-place.ts'
 import { changedPart } from './changed-blocks.ts'
+import { readCursor } from './read-cursor.ts'
 
 /**
  * Most of a very long text is never looked at, and to draw it all takes longer than to read it. So an empty box stands for
@@ -75,6 +76,7 @@ export class FarBlocks {
     if (blocks.length === 0) return
     changeInPlace(view.dom, () => {
       if (view.isDestroyed) return
+      readCursor(view)
       this.#near = blocks
       for (const block of blocks) far.delete(block)
       view.updateState(view.state)

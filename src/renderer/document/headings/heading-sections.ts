@@ -5,6 +5,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { blockPosition } from '../block-index.ts'
 import { blocksIn, changedRange, isTextChange } from '../changed-blocks.ts'
 import type { DocumentEditor } from '../document-schema.ts'
+import { readCursor } from '../read-cursor.ts'
 import { titleOf } from './title-info.ts'
 
 /** What is folded is a matter of looking: it is neither stored nor undone. */
@@ -138,12 +139,7 @@ export function foldHeading(editor: DocumentEditor, headingId: string, collapsed
 
 export function hydrateHeadingSections(editor: DocumentEditor): void {
   if (key.getState(editor.prosemirrorState)?.hydrated !== false) return
-  // The user may be moving the cursor already. The kit hears of that a moment later, and would set it back.
-  const { domObserver } = editor.prosemirrorView as unknown as {
-    domObserver: { flush: () => void; forceFlush: () => void }
-  }
-  domObserver.forceFlush()
-  domObserver.flush()
+  readCursor(editor.prosemirrorView)
   editor.transact(transaction => {
     transaction.setMeta(key, { hydrate: true } satisfies SectionChange).setMeta('addToHistory', false)
   })
