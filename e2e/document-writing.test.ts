@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
+import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { shareApplication } from './support/shared-application.ts'
 
@@ -241,6 +242,38 @@ test('a very long note is drawn where one looks and writes, and what is read sta
   await page.keyboard.press('Control+z')
   await expect.poll(() => last.count()).toBe(0)
   await saved(file).toBe(text)
+})
+
+test('a large table is drawn where one looks and writes', async () => {
+  const row = (cell: (column: number) => string) =>
+    `| ${Array.from({ length: 90 }, (_, column) => cell(column)).join(' | ')} |`
+  const rows = Array.from({ length: 150 }, (_, index) => row(column => `cell ${index} ${column}`))
+  const text = `# Large\n\n${row(column => `Name ${column}`)}\n${row(() => '---')}\n${rows.join('\n')}\n`
+  const { editor, file, page } = await openFile('Large.md', text)
+  const cell = (name: string) => editor.getByText(name, { exact: true })
+  await cell('cell 0 0').click()
+  expect(await cell('cell 149 0').count()).toBe(0)
+  await page.locator('.workspace-document-editor:visible').evaluate(scroller => {
+    scroller.scrollTop = scroller.scrollHeight
+  })
+  await cell('cell 149 0').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(', the last')
+  await saved(file).toBe(text.replace('cell 149 0', 'cell 149 0, the last'))
+  // Once so few cells are left that the browser lays them out together, all rows are there.
+  await editor.evaluate(element => {
+    const { view } = (element as unknown as { editor: { view: EditorView } }).editor
+    view.state.doc.descendants((node, position) => {
+      if (node.type.name !== 'table') return true
+      const ends = node.children.map((_, index) =>
+        node.children.slice(0, index).reduce((size, { nodeSize }) => size + nodeSize, position + 1),
+      )
+      view.dispatch(view.state.tr.delete(ends[1]!, ends[60]!))
+      return false
+    })
+  })
+  await expect.poll(() => editor.locator('tr:not(:has(td, th))').count()).toBe(0)
+  await cell('cell 100 0').waitFor()
 })
 
 test('a long section that is folded leaves no gap', async () => {

@@ -6,6 +6,7 @@ import { TABLE_OUTLINE } from '../table/table-outline.ts'
 import { printBlocks } from './printed-blocks.ts'
 
 const MEDIA_TIME_MS = 15_000
+const FAR = '.document-far-block, .document-far-row'
 /** What waits until somebody is about to see it, and pictures that are on their way. */
 const WAITING = '[data-node-view-hydrated="false"], .document-image-preview[data-loading="true"]'
 /** Formulas and diagrams that aren't drawn yet. Those with faults say so. */
@@ -23,8 +24,7 @@ export async function prepareDocumentPrintView(editor: DocumentEditor): Promise<
   try {
     const hydrate = () => container.dispatchEvent(new Event(PRINT_HYDRATE))
     // Blocks come in turns, and what is in them waits, too.
-    for (hydrate(); source.isConnected && container.querySelector('.document-far-block'); hydrate())
-      await nextFrame()
+    for (hydrate(); source.isConnected && container.querySelector(FAR); hydrate()) await nextFrame()
     await loaded(container)
     const copy = copyOf(source, container)
     await printBlocks(copy, editor)

@@ -1,6 +1,7 @@
 import { createTableBlockSpec } from '@blocknote/core'
 import type { AnyExtension, Node, NodeViewRenderer } from '@tiptap/core'
 import type { NodeView } from 'prosemirror-view'
+import { farRows } from './far-rows.ts'
 import { withLargeTables } from './large-tables.ts'
 import { documentTableEditing } from './table-editing.ts'
 import { documentTableLinks } from './table-links.ts'
@@ -12,7 +13,12 @@ export function createDocumentTableBlockSpec() {
   const replaceEngine = (extension: AnyExtension): AnyExtension =>
     extension.name === 'BlockNoteTableExtension'
       ? extension.extend({
-          addProseMirrorPlugins: () => [documentTableResize(), documentTableLinks(), documentTableEditing()],
+          addProseMirrorPlugins: () => [
+            farRows(),
+            documentTableResize(),
+            documentTableLinks(),
+            documentTableEditing(),
+          ],
         })
       : extension
   const extensions = kit.extensions?.map((create): typeof create => context => {
