@@ -108,9 +108,13 @@ test('what the user has left, or deselected, is not offered any more', async () 
   await expect.poll(selection).toBeNull()
   // The text around it comes along, as far as the user sees it and hasn't written it.
   await web.click('#quote', { clickCount: 3 })
-  const readSelected = async () => JSON.stringify(await selection())
+  let selected = ''
+  // It is told once.
+  const readSelected = async () => {
+    selected = JSON.stringify(await selection())
+    return selected
+  }
   await expect.poll(readSelected).toContain('Ships of /docs')
-  const selected = await readSelected()
   expect(selected).toContain('next')
   expect(selected).not.toMatch(/hidden|unseen|drafted|typed/)
   await web.click('#quote', { clickCount: 3 })
