@@ -611,7 +611,8 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
   // A page that tries to go again and again is asked about once, until its user does something else in it.
   await expect.poll(asked).toBe(1)
   expect(site.requests).not.toContain('/next')
-  const attempts = await web.evaluate(() => Number(setInterval(() => location.assign('/elsewhere'), 50)))
+  // After about ten attempts Chromium itself lets some pages go unasked.
+  const attempts = await web.evaluate(() => Number(setInterval(() => location.assign('/elsewhere'), 150)))
   await page.waitForTimeout(500)
   expect(await asked()).toBe(0)
   await web.mouse.click(5, 5)
