@@ -266,10 +266,13 @@ test('of two projects chosen quickly only the second opens', async () => {
   expect(current.rootPath).toBe(folder)
 })
 
-test('nobody leaves a workspace with words that can’t be saved, unless he wants to', async () => {
+test('words that can’t be saved hold their workspace until they are saved or discarded', async () => {
   const { folder, page } = await start({
     files: { '.corvana/tabs/note.md': '# Note\n\nStored' },
-    tabs: [{ id: 'note', kind: 'document', title: 'Note' }],
+    tabs: [
+      { id: 'note', kind: 'document', title: 'Note' },
+      { id: 'other', kind: 'document', title: 'Other' },
+    ],
   })
   const choose = async (name: string) => {
     await page.getByRole('button', { name: /^切换工作区/ }).click()
@@ -285,20 +288,25 @@ test('nobody leaves a workspace with words that can’t be saved, unless he want
   renameSync(folder, away)
   // No editor has tried to save it yet.
   await page.keyboard.type(' and new')
-  const asked: string[] = []
-  page.once('dialog', question => {
-    asked.push(question.message())
-    // The host may have done so already.
-    question.dismiss().catch(() => undefined)
-  })
+  // Nor is it the one that is shown.
+  await page.getByRole('treeitem', { name: 'Other' }).click()
   await choose('borealis')
-  await expect.poll(() => asked).toEqual([expect.stringContaining('could not be saved')])
+  await page.getByText('Some changes are not saved yet').waitFor()
+  await text.waitFor()
   renameSync(away, folder)
   const stored = () => readFileSync(path.join(folder, '.corvana/tabs/note.md'), 'utf8')
-  await expect.poll(stored, { timeout: 10_000 }).toContain('Stored and new')
+  await expect.poll(stored, { timeout: 20_000 }).toContain('Stored and new')
+
+  const line = page.getByRole('alert').filter({ hasText: 'Your latest changes are not saved.' })
+  await line.waitFor({ state: 'detached' })
+  await text.click()
+  renameSync(folder, away)
+  await page.keyboard.type('gone ')
+  await line.getByRole('button', { name: 'Discard my changes' }).click()
   await choose('borealis')
   await page.getByRole('button', { name: '切换工作区：borealis' }).waitFor()
-  expect(asked).toHaveLength(1)
+  renameSync(away, folder)
+  expect(stored()).toContain('Stored and new')
 })
 
 test('who turns to another application on the same folder finds what was begun in the first', async () => {

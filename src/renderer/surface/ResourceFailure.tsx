@@ -2,7 +2,7 @@ import { ORPCError } from '@orpc/client'
 import { useStoreValue } from '../base/value-store.ts'
 import { Button } from '../controls/button.tsx'
 import { leaveMissingFile } from '../files/shown-files.ts'
-import { isMissingFileError, OverwriteDeclined, type ResourceSession } from './resource-session.ts'
+import { isMissingFileError, type ResourceSession } from './resource-session.ts'
 
 /** Stands above the content as long as its last save has failed. */
 export function SaveFailure({ session }: { session: ResourceSession }) {
@@ -29,11 +29,9 @@ export function SaveFailure({ session }: { session: ResourceSession }) {
           ? 'Your latest changes are kept here.'
           : `${error instanceof ORPCError ? `${error.message} ` : ''}They are kept here and saved with your next edit.`}
       </p>
-      {(isMissing || error instanceof OverwriteDeclined) && (
-        <Button size="sm" variant="ghost" onClick={() => void discard()}>
-          Discard my changes
-        </Button>
-      )}
+      <Button size="sm" variant="ghost" onClick={() => void discard()}>
+        Discard my changes
+      </Button>
       {isMissing ? (
         <Button size="sm" variant="outline" onClick={() => session.makeAnew()}>
           Save

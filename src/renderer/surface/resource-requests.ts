@@ -65,7 +65,7 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
       if (owns(request) && resource.hasUnsavableChanges()) request.blocked = true
     }),
     onWindowEvent('corvana:workspace-document-conflict-focus', request => {
-      if (owns(request)) requestAnimationFrame(resource.focus)
+      if (owns(request) && resource.hasUnsavableChanges()) requestAnimationFrame(resource.focus)
     }),
   ]
   return () => disposeAll(stops)

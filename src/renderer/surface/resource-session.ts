@@ -58,7 +58,7 @@ export interface ResourceState {
 }
 
 /** The user has kept what somebody else has written, and the own changes unsaved. */
-export class OverwriteDeclined extends Error {
+class OverwriteDeclined extends Error {
   override name = 'OverwriteDeclined'
 }
 

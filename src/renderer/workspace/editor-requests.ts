@@ -70,12 +70,12 @@ export function hasUnsavableChanges(owner: EditorOwner): boolean {
 /** A drive that has gone may never answer. */
 const LAST_SAVES_PATIENCE_MS = 3000
 
-/** Lets every open editor write before their project is left. False when something would go with it. */
-export async function isEverythingSaved(): Promise<boolean> {
+/** Before their project is left, all open editors write. True when one can't, which then stands in the way. */
+export async function requestFocusUnsaved(): Promise<boolean> {
   const flushes: (() => Promise<unknown>)[] = []
   sendWindowEvent('corvana:workspace-tab-flush-request', { flushes })
   await settlesWithin(Promise.allSettled(flushes.map(flush => flush())), LAST_SAVES_PATIENCE_MS)
-  return !hasUnsavableChanges({})
+  return requestFocusFileTask({})
 }
 
 /** The same before something is closed: the editor takes the focus and says so. */

@@ -2,16 +2,17 @@ import { lastPathSegment } from '../../shared/file-paths.ts'
 import { SerialQueue } from '../../shared/queue.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { endHold, holdKeyboard } from '../base/keyboard.ts'
+import { endHold, giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { toast } from '../controls/toast.tsx'
 import {
   type CanvasSearch,
+  canvasSearchForTask,
   canvasSearchForWorkspace,
   isRouteOnProject,
   workspaceSidebarSectionOf,
 } from './canvas-search.ts'
-import { isEverythingSaved } from './editor-requests.ts'
+import { hasUnsavableChanges, requestFocusUnsaved } from './editor-requests.ts'
 import {
   deleteProject,
   openProject,
@@ -110,7 +111,14 @@ function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {
   sendWindowEvent('corvana:workspace-change', { rootPath })
 }
 
-const LEAVE_QUESTION = 'Some of your latest changes could not be saved. Leave this workspace and lose them?'
+/** What can't be saved may not be what is shown. A file that is only looked at has no Task to lead to. */
+async function showUnsavedTask(): Promise<void> {
+  const { projectId = '', tabs = [] } = getWorkspace() ?? {}
+  const unsaved = tabs.find(({ filePath, id }) => hasUnsavableChanges({ filePath, tabId: id }))
+  if (!unsaved) return endHold(undefined)
+  giveKeyboard(unsaved.id)
+  await showCanvas(canvasSearchForTask(projectId, tabs, unsaved.id), 'Failed to show the unsaved task.')
+}
 
 /** Opens a workspace and goes to it. Failures reach the caller; a later choice of the user's ends it silently. */
 export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promise<void> {
@@ -120,8 +128,8 @@ export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promi
   holdKeyboard()
   try {
     const opened = await openProjectWorkspace(request)
-    if (isWanted() && !(await isEverythingSaved()) && !window.confirm(LEAVE_QUESTION)) {
-      endHold(undefined)
+    if (isWanted() && (await requestFocusUnsaved())) {
+      await showUnsavedTask()
       return
     }
     if (!(await activateWorkspaceSession(opened, isWanted))) return
