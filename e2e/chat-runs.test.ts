@@ -136,6 +136,8 @@ test('what is written during a turn waits, is arranged, comes back, or goes into
   await expect
     .poll(() => queued(page).allInnerTexts())
     .toEqual(['Three', 'One', 'Two'].map(text => expect.stringContaining(text)))
+  // For 50 ms a click counts as the end of the drag. No hand is that quick.
+  await page.waitForTimeout(100)
 
   await queued(page)
     .filter({ hasText: 'One' })
