@@ -217,8 +217,17 @@ test('calendars, galleries and lists show the same records', async () => {
   }
   await show('Gallery')
   await expect.poll(() => page.getByRole('article').count()).toBe(7)
+  // Behind a full line the button stands on the next one, and is still there to be pressed.
+  const add = page.getByRole('button', { name: 'New record' })
+  await add.focus()
+  for (let count = 8; count <= 20; count++) {
+    await page.keyboard.press('Enter')
+    await expect.poll(() => stored().rows.length).toBe(count)
+  }
+  const end = () => add.evaluate(button => button.getBoundingClientRect().bottom - innerHeight)
+  await expect.poll(end).toBeLessThanOrEqual(0)
   await show('List')
   await page.getByText('No records in this view').waitFor()
   await page.getByRole('button', { name: 'New record' }).click()
-  await expect.poll(() => stored().rows).toHaveLength(8)
+  await expect.poll(() => stored().rows).toHaveLength(21)
 })
