@@ -151,6 +151,9 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   await closeByEscape('dialog')
   await page.getByRole('button', { name: 'Row actions' }).first().click({ button: 'right' })
   await closeByEscape('menu')
+  // By keyboard alone, which is at the panel's button then.
+  await page.getByRole('button', { exact: true, name: 'Sort' }).press('Enter')
+  await closeByEscape('dialog')
   expect(readShapes().length).toBe(1)
 
   // A key that is held down takes the checked record, and not the table after it.
