@@ -74,6 +74,15 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
   // Beside the topics one selects the whole map.
   await again.page.locator('.canvas-mind-map__frame').click({ position: { x: 12, y: 12 } })
+  await again.page.keyboard.press('Control+c')
+  const copied = () =>
+    again.page.evaluate(async () => (await navigator.clipboard.read()).flatMap(({ types }) => types))
+  await expect.poll(copied).toContain('text/html')
+  await again.page.keyboard.press('Control+v')
+  await expect.poll(() => topics(again.page)).toHaveLength(4)
+  await again.page.keyboard.press('Control+z')
+  await expect.poll(() => topics(again.page)).toHaveLength(2)
+  await again.page.locator('.canvas-mind-map__frame').click({ position: { x: 12, y: 12 } })
   await again.page.keyboard.press('Delete')
   await expect.poll(() => topics(again.page)).toEqual([])
   await again.page.keyboard.press('Control+z')
