@@ -45,7 +45,15 @@ function followRename(
     .filter(({ tab }) => tab.filePath !== newPath || newPath === oldPath) // what had this name before has gone
     .map(mounted =>
       mounted.tab.filePath === oldPath
-        ? { ...mounted, tab: { ...mounted.tab, filePath: newPath, title: title || mounted.tab.title } }
+        ? {
+            ...mounted,
+            tab: {
+              ...mounted.tab,
+              filePath: newPath,
+              id: `preview:${newPath}`,
+              title: title || mounted.tab.title,
+            },
+          }
         : mounted,
     )
 }
