@@ -67,6 +67,20 @@ test.each([
   expect(content.filter(({ type }) => type === 'inlineMath')).toHaveLength(count)
 })
 
+test.each([
+  ['Map<string, number>', ['paragraph: OMap<string, number>ne']],
+  ['if (a<b) {\n  run()\n}\n', ['paragraph: O', 'codeBlock: if (a<b) {\n  run()\n}', 'paragraph: ne']],
+])('code from a code editor keeps what is in angle brackets: %j', (code, expected) => {
+  const editor = openEditor({ type: 'heading' }, { type: 'paragraph', content: 'One' })
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  editor._tiptapEditor.commands.setTextSelection(editor.prosemirrorState.selection.head + 1)
+  paste(editor, { 'text/plain': code, 'vscode-editor-data': '{"mode":"typescript"}' })
+  const shown = editor.document.slice(1)
+  expect(shown.map(({ content, type }) => `${type}: ${inlineText(content as InlineItem[])}`)).toEqual(
+    expected,
+  )
+})
+
 test('a paste over the title and what is below it is taken back with one undo', () => {
   const editor = openEditor(
     { type: 'heading', props: { level: 1 }, content: 'Plan' },

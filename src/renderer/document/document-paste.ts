@@ -5,7 +5,14 @@ import { isInTable } from 'prosemirror-tables'
 import type { EditorProps } from 'prosemirror-view'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
 import { blockPopoverOf } from './blocks/block-popover.ts'
-import { type BlockRecord, type InlineItem, inlineText, textItem } from './blocks/block-record.ts'
+import {
+  type BlockRecord,
+  createBlockMaker,
+  type InlineItem,
+  inlineText,
+  textItem,
+} from './blocks/block-record.ts'
+import { canonicalCodeLanguage } from './blocks/code-languages.ts'
 import { isListItemType } from './blocks/document-defaults.ts'
 import { isFileName } from './blocks/link-address.ts'
 import { pastedLinkPreviewProps } from './blocks/link-preview.ts'
@@ -42,16 +49,15 @@ export function handleDocumentPaste(
     return true
   }
   const isCode = editor.transact(({ selection }) => selection.$from.parent.type.spec.code === true)
-  // The kit knows its own copies, and those of code editors. It would put the first block in place of the title.
-  if (
-    !data ||
-    isCode ||
-    (!isTitle && data.types.some(type => ['blocknote/html', 'vscode-editor-data'].includes(type)))
-  ) {
-    return defaultPasteHandler()
-  }
+  // The kit knows its own copies. It would put the first block in place of the title.
+  if (!data || isCode || (!isTitle && data.types.includes('blocknote/html'))) return defaultPasteHandler()
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
+  const fromCodeEditor = data.getData('vscode-editor-data')
+  if (fromCodeEditor && !isTitle) {
+    pasteCode(editor, text, fromCodeEditor)
+    return true
+  }
   const html = data.getData('text/html')
   if (!isTitle && pasteLinkPreview(editor, text, html)) return true
   const { empty } = selection
@@ -192,6 +198,18 @@ function replaceSelected(editor: DocumentEditor, blocks: readonly { type: string
     transaction.scrollIntoView().setMeta('paste', true)
   })
   return slice.content.lastChild?.lastChild?.attrs.id
+}
+
+/** Lines of code become a block of it, and what is part of a line becomes words. None of it is a mark. */
+function pasteCode(editor: DocumentEditor, text: string, source: string): void {
+  const isLine = !text.trim().includes('\n')
+  if (isLine || isInTable(editor.prosemirrorState)) {
+    pasteLines(editor, text)
+    return
+  }
+  const { mode: language = 'text' } = JSON.parse(source) as { mode?: string }
+  const props = { language: canonicalCodeLanguage(language) }
+  pasteBlocks(editor, [createBlockMaker(editor)('codeBlock', props, [textItem(text.replace(/\n$/, ''))])])
 }
 
 /** Browsers and Markdown keep the blanks at either end of a text by making them non-breaking. */
