@@ -1,4 +1,3 @@
-import type { BlockRecord } from '../blocks/block-record.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
@@ -13,17 +12,25 @@ export function withoutUnusedLabels<Piece extends ReadPiece>(
   const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
   if (!gone.includes('[')) return pieces
   const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
-  const kept: Piece[] = []
-  let emptyParagraphs: BlockRecord[] = []
-  for (const piece of pieces) {
-    emptyParagraphs = [...emptyParagraphs, ...piece.emptyParagraphs]
+  const isUnused = (piece: Piece) => {
     const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
-    if (label && gone.includes(label) && !named.includes(label)) continue
-    kept.push({ ...piece, emptyParagraphs })
-    emptyParagraphs = []
+    return label !== '' && gone.includes(label) && !named.includes(label)
   }
+  const kept: Piece[] = []
+  let gap = ''
+  for (const piece of pieces) {
+    if (isUnused(piece)) {
+      gap = widest(gap, piece.gap)
+    } else {
+      kept.push({ ...piece, gap: piece.text ? widest(gap, piece.gap) : piece.gap })
+      gap = ''
+    }
+  }
+  if (kept[0] && isUnused(pieces[0]!)) kept[0] = { ...kept[0], gap: '' }
   return kept
 }
+
+const widest = (one: string, other: string) => (one.length > other.length ? one : other)
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */
 function withLabelsAlike(pieces: readonly ReadPiece[]): string {
@@ -32,6 +39,6 @@ function withLabelsAlike(pieces: readonly ReadPiece[]): string {
 }
 
 /** An address that links use by its label. It shows nowhere itself. */
-function isLabel({ blocks, text }: ReadPiece): boolean {
+export function isLabel({ blocks, text }: ReadPiece): boolean {
   return blocks.length === 0 && LABEL.test(text)
 }

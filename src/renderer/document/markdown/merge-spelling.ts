@@ -1,0 +1,193 @@
+import { findParts } from './merge-changes.ts'
+
+/**
+ * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. How their text differs
+ * from ours and what was edited are two changes of one text: ours, as it was before the edit. Both are made in it.
+ */
+
+/** A stretch of our old text, and what stands in its place. */
+interface Change {
+  start: number
+  end: number
+  text: string
+}
+
+/** What no block shows stands between these. Markdown's readers know neither. */
+const UNSEEN_START = '\ufdee'
+const UNSEEN_END = '\ufdef'
+const UNSEEN_MARKS = /[\ufdee\ufdef]/g
+
+export const asUnseen = (text: string) => UNSEEN_START + text + UNSEEN_END
+
+const UNSEEN = /\ufdee[^\ufdef]*\ufdef/g
+const HIDDEN = new RegExp(`${UNSEEN.source}|<!--[\\s\\S]*?-->|<a [^<>]*></a>`, 'g')
+const TOKEN = new RegExp(`${HIDDEN.source}|[\\p{L}\\p{N}]+|[\\s\\S]`, 'gu')
+const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
+
+function changesBetween(old: string, changed: string): Change[] {
+  const shorter = Math.min(old.length, changed.length)
+  let start = 0
+  while (start < shorter && old[start] === changed[start]) start++
+  while (start > 0 && WORD_CHARACTER.test(old[start - 1]!)) start--
+  let end = 0
+  while (end < shorter - start && old.at(-1 - end) === changed.at(-1 - end)) end++
+  while (end > 0 && WORD_CHARACTER.test(old.at(-end)!)) end--
+  const tokensOf = (text: string) =>
+    (text.slice(start, text.length - end).match(TOKEN) ?? []).map(key => ({ key }))
+  const [before, after] = [tokensOf(old), tokensOf(changed)]
+  const changes: Change[] = []
+  let [offset, from, next] = [start, start, 0]
+  for (const [index, place] of [...findParts(before, after), after.length].entries()) {
+    const length = before[index]?.key.length ?? 0
+    if (place !== undefined) {
+      const text = after
+        .slice(next, place)
+        .map(({ key }) => key)
+        .join('')
+      if (offset > from || text) changes.push(smallest(old, { end: offset, start: from, text }))
+      from = offset + length
+      next = place + 1
+    }
+    offset += length
+  }
+  return changes
+}
+
+/** Of a word that has changed only the letters that did. */
+function smallest(old: string, { end, start, text }: Change): Change {
+  const shorter = Math.min(end - start, text.length)
+  let first = 0
+  while (first < shorter && old[start + first] === text[first]) first++
+  let last = 0
+  while (last < shorter - first && old[end - 1 - last] === text.at(-1 - last)) last++
+  return { end: end - last, start: start + first, text: text.slice(first, text.length - last) }
+}
+
+const MOST_PLACES = 8
+
+/** "a b" becomes "a x b": the blank may be the one before the new word or the one after it. */
+function placesOf(old: string, { end, start, text }: Change): Change[] {
+  const places = [{ end, start, text }]
+  if (start < end && text) return places
+  const isFull = () => places.length >= MOST_PLACES
+  const isDeleted = start < end
+  let [from, to, added] = [start, end, text]
+  while (!isFull() && from > 0 && old[from - 1] === (isDeleted ? old[to - 1] : added.at(-1))) {
+    if (!isDeleted) added = added.at(-1) + added.slice(0, -1)
+    places.unshift({ end: --to, start: --from, text: added })
+  }
+  ;[from, to, added] = [start, end, text]
+  while (!isFull() && to < old.length && old[to] === (isDeleted ? old[from] : added[0])) {
+    if (!isDeleted) added = added.slice(1) + added[0]
+    places.push({ end: ++to, start: ++from, text: added })
+  }
+  return places
+}
+
+const isWithin = (inner: Change, outer: Change) =>
+  outer.start < outer.end &&
+  outer.start <= inner.start &&
+  inner.end <= outer.end &&
+  !(inner.start === inner.end && (inner.start === outer.start || inner.start === outer.end))
+
+const isOver = (one: Change, other: Change) =>
+  (one.start < other.end &&
+    other.start < one.end &&
+    Math.max(one.start, other.start) < Math.min(one.end, other.end)) ||
+  isWithin(one, other) ||
+  isWithin(other, one)
+
+const isNever = () => false
+const isAbove = (one: Change, other: Change) => one.start <= other.start
+const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
+
+/** Both add it: a blank, the marker of an item. */
+const isPartOf = (their: Change, edit: Change) =>
+  their.start === their.end &&
+  edit.start === edit.end &&
+  their.start === edit.start &&
+  (edit.text.startsWith(their.text) || edit.text.endsWith(their.text))
+
+/** Of what was deleted as a whole, comments within the text go along. */
+const hiddenIn = (text: string, isDeleted: boolean) =>
+  (text.match(isDeleted ? UNSEEN : HIDDEN) ?? []).join('')
+
+const lineOf = (old: string, { end, start }: Change): Change => ({
+  end: (old.indexOf('\n', end) + 1 || old.length + 1) - 1,
+  start: old.lastIndexOf('\n', start - 1) + 1,
+  text: '',
+})
+
+/** What is left of their way of writing, where not all of it can stay. */
+type Keeping = (their: Change, edits: readonly Change[], old: string) => boolean
+
+/** A text may need backslashes where it has come to stand. */
+const isPlain: Keeping = ({ end, start, text }, _, old) => text !== '' || old.slice(start, end) !== '\\'
+/** Underscores are no marks beside a letter. */
+const isNoMark: Keeping = ({ end, start, text }, _, old) => !/^[*_]+$/.test(text + old.slice(start, end))
+
+const KEEPINGS: Keeping[] = [
+  () => true,
+  isPlain,
+  (their, edits, old) => isPlain(their, edits, old) && isNoMark(their, edits, old),
+  (their, edits) => !edits.some(edit => isBeside(their, edit)),
+  (their, edits, old) => !edits.some(edit => isBeside(their, lineOf(old, edit))),
+  () => false,
+]
+
+/**
+ * The edited text as they would have written it, in ways of which each keeps less of theirs. The last is our own. With each
+ * comes whether all of theirs is kept.
+ */
+export function* mergeSpelling(
+  old: string,
+  written: string,
+  edited: string,
+): Generator<{ isKept: boolean; text: string }> {
+  const theirs = changesBetween(old, written)
+  const edits = changesBetween(old, edited)
+  const places = edits.map(edit => placesOf(old, edit))
+  const ways =
+    edits.length === 1
+      ? places[0]!.map(edit => [edit])
+      : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+  for (const [level, keeps] of KEEPINGS.entries()) {
+    for (const moves of level < KEEPINGS.length - 1 ? [isNever, isBeside] : [isNever, isBeside, isAbove]) {
+      const tries = ways.map(edits => {
+        const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
+        let count = 0
+        const kept = theirs.flatMap(their => {
+          if (edits.some(edit => isPartOf(their, edit))) return []
+          const isWithinEdit = edits.some(edit => isWithin(their, edit))
+          if (keeps(their, edits, old) && !isWithinEdit && !edits.some(edit => isOver(their, edit))) {
+            count++
+            return [their]
+          }
+          const text = hiddenIn(their.text, isWithinEdit)
+          // Where it can't stand between what was joined, it stands behind that.
+          const place = edits.some(edit => moves(their, edit)) ? lineEnd : their.end
+          return text ? [{ end: place, start: place, text }] : []
+        })
+        return { count, edits, kept }
+      })
+      for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
+        const isKept = count === theirs.length
+        yield { isKept, text: applied(old, edits, kept) }
+        yield { isKept, text: applied(old, kept, edits) }
+      }
+    }
+  }
+  yield { isKept: false, text: edited }
+}
+
+/** Where both add something, the first stand first. */
+function applied(old: string, first: readonly Change[], second: readonly Change[]): string {
+  const changes = [...first, ...second].toSorted((a, b) => a.start - b.start || a.end - b.end)
+  let text = ''
+  let position = 0
+  for (const change of changes) {
+    text += old.slice(position, change.start) + change.text
+    position = Math.max(position, change.end)
+  }
+  return (text + old.slice(position)).replace(UNSEEN_MARKS, '')
+}
