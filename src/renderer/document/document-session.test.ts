@@ -178,6 +178,43 @@ test('what another program writes while the user types is neither overwritten no
   )
 })
 
+test.each([
+  ['the words before it', 'one two\n', 'zero one two\n', 'zero one two typed\n'],
+  ['the words behind it', 'one two\n\nsix\n', 'one two more\n\nsix\n', 'one two typed more\n\nsix\n'],
+  [
+    'other rows',
+    '| one | two |\n| --- | --- |\n| six | ten |\n',
+    '| one | two |\n| --- | --- |\n| new | row |\n| six | more |\n',
+    '| one | two typed |\n| --- | --- |\n| new | row |\n| six | more |\n',
+  ],
+  [
+    'other lines of the code',
+    '```js\none\ntwo\n\nsix\n```\n',
+    '```js\nnew\none\ntwo\n\nmore\n```\n',
+    '```js\nnew\none\ntwo typed\n\nmore\n```\n',
+  ],
+  [
+    'other items',
+    '- one\n- two\n  - six\n',
+    '- new\n- one\n- two\n  - six\n  - ten\n',
+    '- new\n- one\n- two typed\n  - six\n  - ten\n',
+  ],
+  ['what kind of block it is', 'one\n\ntwo six\n', 'one\n\n1. two six\n', 'one\n\n1. two typed six\n'],
+])('who is typing goes on in his word when others change %s', async (_, text, theirs, expected) => {
+  const { session, store } = await open(`# Plan\n\n${text}`, '/p/Plan.md')
+  const { _tiptapEditor: editor } = session.editor
+  editor.state.doc.descendants((node, position) => {
+    const place = node.text?.indexOf('two') ?? -1
+    if (place !== -1) editor.commands.setTextSelection(position + place + 3)
+  })
+  editor.commands.insertContent(' ty')
+  store.writes.push(`# Plan\n\n${theirs}`)
+  await session.resource.refresh()
+  editor.commands.insertContent('ped')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
+})
+
 test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
   store.writes.push('# Plan\n\nchanged\n')
