@@ -134,6 +134,25 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   await expect.poll(cells).toEqual(['Apples', undefined, 'Plums'])
   expect(readShapes().length).toBe(1)
 
+  // Escape closes what has been opened, and the table is still in use.
+  const closeByEscape = async (role: 'dialog' | 'menu') => {
+    await page.getByRole(role).waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole(role).waitFor({ state: 'detached' })
+    await page.keyboard.press('Delete')
+    await page.getByRole('button', { name: 'Editing' }).waitFor()
+  }
+  await page.getByRole('columnheader').nth(1).hover()
+  const columnMenu = page.getByRole('button', { name: /property menu$/ }).first()
+  await columnMenu.click()
+  await closeByEscape('menu')
+  await columnMenu.click()
+  await page.getByRole('menuitem', { name: 'Edit property' }).click()
+  await closeByEscape('dialog')
+  await page.getByRole('button', { name: 'Row actions' }).first().click({ button: 'right' })
+  await closeByEscape('menu')
+  expect(readShapes().length).toBe(1)
+
   // A key that is held down takes the checked record, and not the table after it.
   const record = page.locator('tr[data-multi-table-row-id]').last()
   await record.hover()

@@ -61,25 +61,18 @@ const choose = async (page: Page, label: string, option: string) => {
 test('records are searched and narrowed, also by fields that are hidden', async () => {
   const { page, stored } = await openTable([{ hiddenFieldIds: ['stage'] }])
   const { keyboard } = page
-  const search = page.getByRole('textbox', { name: 'Search records' })
+  await page.getByRole('gridcell', { name: 'Ben' }).click()
   await page.getByRole('button', { name: 'Search records' }).click()
   await keyboard.type('don')
   await expect.poll(() => names(page)).toEqual(['Anna'])
-  await keyboard.press('Escape')
-  await expect.poll(() => names(page)).toHaveLength(4)
-
-  // By keyboard alone: to the record that is found, and on from there among all of them.
-  const focused = page.locator('[data-multi-table-cell]:focus')
-  await focused.waitFor()
-  await search.focus()
-  await keyboard.type('cleo')
-  await expect.poll(() => names(page)).toEqual(['Cleo'])
+  // All of this is meant for the search, and what comes behind it for no cell.
   await keyboard.press('Enter')
-  await focused.getByText('Cleo').waitFor()
-  await search.focus()
+  await keyboard.type('e')
+  await expect.poll(() => stored().views[0]!.search).toBe('done')
   await keyboard.press('Escape')
-  await expect.poll(() => names(page)).toHaveLength(4)
-  await focused.getByText('Cleo').waitFor()
+  for (const key of ['Backspace', 'Enter', 'x']) await keyboard.press(key)
+  await expect.poll(() => names(page)).toEqual(['Anna', 'Ben', 'Cleo', 'Dora'])
+  await page.getByRole('gridcell', { selected: true }).waitFor({ state: 'detached' })
 
   const filterByCount = async () => {
     await page.getByRole('button', { name: 'Select the Count column' }).hover()
@@ -224,8 +217,17 @@ test('calendars, galleries and lists show the same records', async () => {
   }
   await show('Gallery')
   await expect.poll(() => page.getByRole('article').count()).toBe(7)
+  // Behind a full line the button stands on the next one, and is still there to be pressed.
+  const add = page.getByRole('button', { name: 'New record' })
+  await add.focus()
+  for (let count = 8; count <= 20; count++) {
+    await page.keyboard.press('Enter')
+    await expect.poll(() => stored().rows.length).toBe(count)
+  }
+  const end = () => add.evaluate(button => button.getBoundingClientRect().bottom - innerHeight)
+  await expect.poll(end).toBeLessThanOrEqual(0)
   await show('List')
   await page.getByText('No records in this view').waitFor()
   await page.getByRole('button', { name: 'New record' }).click()
-  await expect.poll(() => stored().rows).toHaveLength(8)
+  await expect.poll(() => stored().rows).toHaveLength(21)
 })

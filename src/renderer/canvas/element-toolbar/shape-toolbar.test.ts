@@ -136,6 +136,9 @@ test('a note keeps colours of the palette in its props, and all others in its me
   applyNoteColor(editor, id, 'color', 'blue')
   expect(editor.getShape(id)).toMatchObject({ meta: {}, props: { color: 'blue' } })
   expect(editor.getShape(id)!.meta).not.toHaveProperty('corvana:note-background-color')
+  // What the kit calls a black note is yellow.
+  applyNoteColor(editor, id, 'color', 'black')
+  expect(editor.getShape(id)!.meta).toMatchObject({ 'corvana:note-background-color': 'black' })
   applyShapeTextProperty(editor, id, { fontSize: 40 }, 'font-size')
   applyShapeTextProperty(editor, id, { fontWeight: '700' }, 'font-weight')
   expect(shown()?.text).toMatchObject({ fontSize: 40, fontWeight: '700', textAlign: 'middle' })

@@ -82,6 +82,10 @@ function applyPaletteColor(editor: Editor, kind: ColorKind, color: string): void
   applyStyle(editor, DefaultColorStyle, nearestColor(palette, color, paletteColorNames(palette)))
 }
 
+/** The kit draws a note that it calls black in yellow, and white is none of its colours for shapes. */
+const isColorOfNotes = (prop: 'color' | 'labelColor', color: string) =>
+  color !== 'white' && !(prop === 'color' && color === 'black')
+
 /** A note keeps a colour of the palette where the kit looks for it, and any other in its meta. */
 export function applyNoteColor(
   editor: Editor,
@@ -92,7 +96,7 @@ export function applyNoteColor(
   const note = shapeOf(editor, id, 'note')
   if (!note || editor.isShapeOrAncestorLocked(note)) return
   const key = prop === 'color' ? NOTE_BACKGROUND_COLOR_KEY : NOTE_TEXT_COLOR_KEY
-  const isInPalette = color !== 'white' && paletteColorNames(paletteOf(editor)).includes(color)
+  const isInPalette = isColorOfNotes(prop, color) && paletteColorNames(paletteOf(editor)).includes(color)
   markStyleStep(editor, `${MARK}:${prop === 'color' ? 'note-background' : 'note-text-color'}`)
   const { [key]: _before, ...meta } = note.meta
   // The kit's own update can add to the meta, but takes nothing out.

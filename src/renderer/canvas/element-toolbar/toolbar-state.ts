@@ -8,6 +8,7 @@ import {
   type SharedStyle,
   type StyleProp,
   type TLShape,
+  type TLThemeColors,
 } from 'tldraw'
 import {
   frameFillColor,
@@ -18,6 +19,7 @@ import {
   type StrokeJoin,
 } from '../../../shared/canvas/shape-style.ts'
 import { isCanvasInteractionBusy } from '../interaction.ts'
+import { shadeOf } from '../style/color-values.ts'
 import { paletteOf } from '../style/editor-palette.ts'
 import {
   type Arrowhead,
@@ -83,15 +85,16 @@ export function shapeStyleToolbarState(editor: Editor): ShapeStyleToolbarState |
   const color = entry(DefaultColorStyle)
   const size = entry(DefaultSizeStyle)
   const theme = editor.getCurrentTheme()
+  const palette = paletteOf(editor)
   return {
     ...geoBoundsOf(editor, shape),
-    ...shapeColorsForToolbar(shape, sharedStyleValue(color)),
+    ...shapeColorsForToolbar(shape, sharedStyleValue(color), palette),
     ...shapeStrokeForToolbar(shape, sharedStyleValue(size), theme.strokeWidth),
     ...lineStyleForToolbar(shape),
     dash: entry(DefaultDashStyle),
     fill: entry(DefaultFillStyle),
     hasColor: color !== undefined,
-    palette: paletteOf(editor),
+    palette,
     shape,
     size,
     text: shapeTextStyleForToolbar(shape, sharedStyleValue(entry(DefaultFontStyle)), theme),
@@ -105,7 +108,7 @@ function geoBoundsOf(editor: Editor, { props }: TLShape): { height: number; widt
   return { height, width }
 }
 
-function shapeColorsForToolbar(shape: TLShape, shared: string | null): ShownColors {
+function shapeColorsForToolbar(shape: TLShape, shared: string | null, palette: TLThemeColors): ShownColors {
   const plain = { supportsIndependentColors: false, textColor: null }
   if (shape.type === 'frame') {
     const color = frameFillColor(shape)
@@ -117,7 +120,8 @@ function shapeColorsForToolbar(shape: TLShape, shared: string | null): ShownColo
   }
   if (shape.type === 'note') {
     const { meta, props } = shape
-    const color = readText(meta, NOTE_BACKGROUND_COLOR_KEY) ?? props.color
+    // As it looks: the kit draws notes in a paler tone than their colour has elsewhere, and black ones in yellow.
+    const color = readText(meta, NOTE_BACKGROUND_COLOR_KEY) ?? shadeOf(palette, props.color, 'noteFill')
     const textColor = readText(meta, NOTE_TEXT_COLOR_KEY) ?? props.labelColor
     return { ...plain, fillColor: color, strokeColor: color, textColor }
   }

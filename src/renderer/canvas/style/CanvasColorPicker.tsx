@@ -189,14 +189,8 @@ function ColorMode({
       </div>
       {extraContent}
       <div className="canvas-color-picker__value">
-        {shown === 'transparent' ? (
-          'Transparent'
-        ) : (
-          <>
-            <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
-            <span>{Math.round(picker.state.alpha * 100)}%</span>
-          </>
-        )}
+        <span># {hsvToOpaqueHex(picker.state).slice(1).toUpperCase()}</span>
+        <span>{Math.round(picker.state.alpha * 100)}%</span>
       </div>
     </>
   )

@@ -77,7 +77,7 @@ export interface PickerState {
 export function colorToHsv(resolved: string): PickerState {
   const color = parseCssColor(resolved)
   // What has no colour yet begins in the middle of the reds.
-  if (!color) return { alpha: 1, hue: 0, saturationX: 1, saturationY: 0.5 }
+  if (!color) return { alpha: resolved === 'transparent' ? 0 : 1, hue: 0, saturationX: 1, saturationY: 0.5 }
   const { brightness, hue, saturation } = hexToHsv(rgbToHex(color.rgb))
   return {
     alpha: color.alpha,

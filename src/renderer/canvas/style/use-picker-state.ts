@@ -40,7 +40,8 @@ export function usePickerState(palette: CanvasPalette, shownColor: string): Pick
   return {
     end: () => setHeld(last => ({ ...last, isMoving: false })),
     mix(change) {
-      const state = { ...current.state, ...change }
+      // Whoever mixes a colour where there was none wants to see it.
+      const state = { ...current.state, ...(shown === 'transparent' && { alpha: 1 }), ...change }
       const given = hsvToCssColor(state)
       setHeld(last => ({ ...last, given, isMoving: true, state }))
       return given

@@ -8,16 +8,6 @@ export interface SearchBoxProps {
   onSearch: (search: string) => void
 }
 
-/** As soon as the records are there that the search leaves. */
-function takeKeyboardToRecords(from: Element): void {
-  const table = from.closest<HTMLElement>('[data-multi-table-editor]')
-  requestAnimationFrame(() => {
-    const cell = table?.querySelector<HTMLElement>('[data-multi-table-cell][tabindex="0"]')
-    const place = cell ?? table
-    place?.focus({ preventScroll: place === table })
-  })
-}
-
 /** A button that unfolds into an input, and stays unfolded while something is searched for. */
 export function SearchBox({ onSearch, search }: SearchBoxProps) {
   const [isOpen, setIsOpen] = useState(false)
@@ -67,11 +57,15 @@ export function SearchBox({ onSearch, search }: SearchBoxProps) {
         onKeyDown={event => {
           const isEscape = event.key === 'Escape'
           if ((!isEscape && event.key !== 'Enter') || event.nativeEvent.isComposing) return
+          // Neither is meant for the records, nor for what the table stands in.
           event.preventDefault()
           event.stopPropagation()
-          if (isEscape) onSearch('')
-          event.currentTarget.blur()
-          takeKeyboardToRecords(event.currentTarget)
+          if (!isEscape) return
+          onSearch('')
+          // To the table as a whole: nobody has chosen a cell.
+          event.currentTarget
+            .closest<HTMLElement>('[data-multi-table-editor]')
+            ?.focus({ preventScroll: true })
         }}
       />
       {search !== '' && (

@@ -3,6 +3,7 @@ import { memo, useLayoutEffect, useRef, useState } from 'react'
 import type { AttachmentItem, MultiTableField, MultiTableRow } from '../../../shared/multi-table/index.ts'
 import { AttachmentImage } from '../cells/AttachmentImage.tsx'
 import type { ViewLayoutProps } from '../editor-types.ts'
+import { whileRowsAreMeasured } from '../use-grid-focus.ts'
 import { coverOf, galleryCoverField } from './gallery-cover.ts'
 import { RecordValues } from './RecordValues.tsx'
 import { recordTitle, summaryFieldsOf, titleFieldOf } from './record-summary.ts'
@@ -18,6 +19,18 @@ export function GalleryView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
   const titleField = titleFieldOf(fields, view.titleFieldId)
   const summary = summaryFieldsOf(fields, titleField)
   const lineStyle = { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
+  const button = useRef<HTMLButtonElement>(null)
+
+  function addRecord() {
+    const hasKeyboard = button.current === document.activeElement
+    onAddRow()
+    // Behind a full line it is another button, on the next one, and the table has kept the keyboard for it.
+    whileRowsAreMeasured(() => {
+      if (hasKeyboard && document.activeElement?.contains(button.current))
+        button.current?.focus({ preventScroll: true })
+      button.current?.scrollIntoView({ block: 'nearest' })
+    })
+  }
 
   return (
     <div ref={frame} className="h-full min-h-0">
@@ -46,9 +59,10 @@ export function GalleryView({ fields, onAddRow, rows, view }: ViewLayoutProps) {
               ))}
               {shown.length < columns && (
                 <button
+                  ref={button}
                   className="focus-ring flex h-32 items-center justify-center gap-1.5 rounded-lg border border-dashed text-muted-foreground hover:bg-accent"
                   type="button"
-                  onClick={() => onAddRow()}
+                  onClick={addRecord}
                 >
                   <PlusIcon aria-hidden className="size-4" />
                   New record

@@ -12,14 +12,11 @@ import type { DocumentShape } from './shape-document.ts'
 const INTERACTIVE =
   'a, button, input, select, textarea, [contenteditable="true"], [role="button"], [role="textbox"], .bn-block-content'
 
-/** The bar beside selected words comes back with them, so it may stay. */
-const MENUS = '[role="menu"], [data-corvana-slash-menu], .bn-panel, .bn-form-popover, .bn-suggestion-menu'
-
 export function DocumentShapeEditor({ editor, shape }: { editor: Editor; shape: DocumentShape }) {
   const state = useEmbeddedShape(editor, shape)
   const { activate, expanded, isActive, isEditing, select, setExpanded } = state
   const isDrawn = useTurnInView(editor, shape) || isActive
-  const input = useSurfaceInput({ editor, interactive: INTERACTIVE, menus: MENUS, shape, state })
+  const input = useSurfaceInput({ editor, interactive: INTERACTIVE, shape, state, takesEscape: true })
   return (
     <EmbeddedSurface
       editor={editor}

@@ -18,14 +18,18 @@ import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable="true"], [role="textbox"]'
 
+/** What lies over a surface until Escape closes it. The bar beside selected words comes back with them, so it may stay. */
+const MENUS =
+  ':is([role="menu"], [role="listbox"], [role="dialog"], .bn-panel, .bn-form-popover, .bn-suggestion-menu)'
+
 export interface SurfaceInputOptions {
   editor: Editor
   shape: Pick<TLShape, 'id'>
   state: Pick<EmbeddedShapeState, 'activate' | 'expanded' | 'isActive' | 'stopEditing'>
   /** What has presses of its own. The rest of the surface is a handle that the shape is moved by. */
   interactive: string
-  /** What Escape closes first, where the surface takes that key in any case. */
-  menus?: string
+  /** The surface takes Escape in any case, and not only for something that it closes. */
+  takesEscape?: boolean
   /** Something in the surface is selected that Delete would remove there. */
   ownsDelete?: (target: Element) => boolean
 }
@@ -45,16 +49,15 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     if (isActive && document.activeElement === document.body) box.current?.focus()
   }, [expanded, isActive])
 
-  const { menus } = options
   // A menu that Escape closes may be gone before React tells of the key, which the canvas would then take for itself.
   useEffect(() => {
-    if (!isActive || !menus) return
+    if (!isActive) return
     const keep = (event: Event) => {
-      if (event.target instanceof Element && event.target.closest(menus)) editor.markEventAsHandled(event)
+      if (event.target instanceof Element && event.target.closest(MENUS)) editor.markEventAsHandled(event)
     }
     window.addEventListener('keydown', keep, true)
     return () => window.removeEventListener('keydown', keep, true)
-  }, [editor, isActive, menus])
+  }, [editor, isActive])
 
   const mark = (event: SyntheticEvent) => editor.markEventAsHandled(event)
   const stop = (event: ClipboardEvent | KeyboardEvent) => {
@@ -89,8 +92,8 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
   const leaveByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || state.expanded) return
     if (!event.currentTarget.contains(event.target as Node)) return
-    const isTaken = options.menus
-      ? editor.getContainer().querySelector(options.menus) !== null
+    const isTaken = options.takesEscape
+      ? editor.getContainer().querySelector(MENUS) !== null
       : event.defaultPrevented
     if (isTaken) return
     event.preventDefault()
