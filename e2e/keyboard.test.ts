@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Opened, shareApplication } from './support/shared-application.ts'
 import { Site } from './support/site.ts'
 
-const shared = shareApplication()
+const shared = shareApplication({ scriptedAgent: true })
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name })
 const row = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })

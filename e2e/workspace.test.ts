@@ -8,7 +8,7 @@ import { type Application, startApplication } from './support/application.ts'
 import type { ProjectContent } from './support/project.ts'
 import { shareApplication } from './support/shared-application.ts'
 
-const shared = shareApplication()
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
 
 const row = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
