@@ -494,6 +494,33 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
   await expect.poll(focused).toBe('/docs')
 })
 
+test('whatever takes a web page away gives the keyboard back before the next key', async () => {
+  await open()
+  const hasIt = () =>
+    application.main(
+      ({ BrowserWindow, webContents }) =>
+        webContents.getFocusedWebContents() === BrowserWindow.getAllWindows()[0]!.webContents,
+    )
+  const ends: Record<string, (web: Page) => Promise<unknown>> = {
+    '/key': web => web.keyboard.press('Control+t'),
+    '/closed-by-key': web => web.keyboard.press('Control+w'),
+    '/closed-by-itself': web => web.close(),
+  }
+  for (const [pathname, end] of Object.entries(ends)) {
+    const web = await openTask(pathname)
+    await web.click('input')
+    expect(await hasIt(), pathname).toBe(false)
+    // The page may have gone before the key is up again.
+    await end(web).catch(() => undefined)
+    expect(await hasIt(), pathname).toBe(true)
+  }
+  // A small window that closes as fast takes no letters either.
+  const returned = page.evaluate(
+    () => new Promise(resolve => window.browser.onKeysPassed(resolve) && window.browser.passKeys(['a', 'b'])),
+  )
+  expect(await returned).toEqual(['a', 'b'])
+})
+
 test("a stranger's project loads nothing before its user says so", async () => {
   const tab = {
     faviconUrl: `${site.origin}/icon.svg`,
