@@ -521,6 +521,55 @@ test('whatever takes a web page away gives the keyboard back before the next key
   expect(await returned).toEqual(['a', 'b'])
 })
 
+test('a page that its user has left interrupts him with nothing', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await web.click('input')
+  await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  // Electron asks with the system's own dialogs, which no test can answer.
+  await application.main(({ dialog, recorded }) => {
+    const note = (name: string) => recorded.opened.push(name)
+    dialog.showMessageBox = async () => ({ checkboxChecked: false, response: note('question') - 1 }) as never
+    dialog.showMessageBoxSync = () => note('leaving') * 0
+    dialog.showSaveDialog = async () => ({ canceled: note('file') > 0, filePath: '' }) as never
+  })
+  const asked = () => application.main(({ recorded }) => recorded.opened)
+  const windows = () => application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows().length)
+  const before = await windows()
+  /** Everything that a page may do for a moment after a click in it. */
+  const grab = () =>
+    web.evaluate(async () => {
+      window.open('/popup', 'popup', 'width=300')
+      window.open('/spam')
+      Object.assign(document.createElement('a'), { download: 'spam.txt', href: 'data:,spam' }).click()
+      await document.documentElement.requestFullscreen().catch(() => undefined)
+      location.assign('/next')
+    })
+
+  // He writes beside it.
+  await field().click()
+  const place = await shownViews()
+  await grab()
+  await page.getByText('A page wanted to save another file').waitFor()
+  await expect.poll(() => web.evaluate(() => document.fullscreenElement)).toBe(null)
+  expect((await shownViews())[0]?.width).toBe(place[0]?.width)
+
+  // He looks at something else.
+  await web.mouse.click(5, 5)
+  await web.keyboard.press('Control+t')
+  await expect.poll(shownViews).toEqual([])
+  await grab()
+  const answer = web.evaluate(() => confirm('Sure?'))
+  await page.waitForTimeout(1500)
+  expect(await asked()).toEqual([])
+  expect(await windows()).toBe(before)
+  expect(site.requests.filter(url => /popup|spam|next/.test(url))).toEqual([])
+
+  await row('Page /docs').click()
+  expect(await answer).toBe(true)
+  expect(await asked()).toEqual(['question'])
+})
+
 test("a stranger's project loads nothing before its user says so", async () => {
   const tab = {
     faviconUrl: `${site.origin}/icon.svg`,
@@ -587,12 +636,14 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
       dialog.showSaveDialog = (async () => ({ canceled: false, filePath })) as never
     }, saved)
     expect(await web.evaluate(() => confirm('Sure?'))).toBe(true)
+    await web.click('h1')
     await web.evaluate(() => location.assign('/report'))
     await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toContain('Page /report')
     await page.getByText('Download finished').waitFor()
     await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
 
-    // Without a click it doesn't go on asking, in whatever way.
+    // Once its user has gone on to something else it doesn't go on asking, in whatever way.
+    await field().click()
     await application.main(({ dialog, recorded }) => {
       dialog.showSaveDialog = (async () => {
         recorded.opened.push('asked')
@@ -615,6 +666,7 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
     await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${site.origin}/report`)
     await page.keyboard.press('Enter')
     await page.getByText('There is no page to show').waitFor()
+    expect(await application.main(({ recorded }) => recorded.opened)).toEqual(['asked'])
     await row('Page /docs').click()
   }
   await web.click('input')

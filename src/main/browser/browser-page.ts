@@ -10,12 +10,13 @@ import { IPC_CONTEXT } from '../windows/ipc-context.ts'
 import { mainWindow } from '../windows/overlays/overlay-window.ts'
 import { pushToWindow } from '../windows/window-messages.ts'
 import { PageFavicon } from './favicons.ts'
+import { refuseHeldDialogs } from './page-dialogs.ts'
 import { failedPage, type LoadFailure, loadedPage, loadingPage, type PageLoad } from './page-load.ts'
 import { pageMoments } from './page-moments.ts'
 import { isEmpty, type PagePlace, placeInWindow } from './page-place.ts'
 import { PageReadIdentity } from './page-read-identity.ts'
 import { TypedLogin } from './typed-login.ts'
-import { noteLead } from './user-gestures.ts'
+import { endGesture, noteLead } from './user-gestures.ts'
 
 /** Another load took this one's place, or the page became a download; nothing went wrong. */
 export const ABORTED = -3
@@ -48,6 +49,8 @@ export class BrowserPage {
   /** Until when the last updates last, each for its pause. */
   #toldUntil = 0
   #nextUpdate: NodeJS.Timeout | undefined
+  /** What waits until the page is shown. */
+  readonly #awaiting: (() => void)[] = []
 
   constructor(
     readonly tabId: string,
@@ -159,6 +162,8 @@ export class BrowserPage {
     end.abort()
     const stands = () => !this.isGone && !contents.isLoading() && this.load.isLoading && !this.isLeaving
     if (isBegun || !stands()) return
+    await this.shown
+    if (!stands()) return
     const sendsAgain = await askToSendAgain()
     if (!stands()) return
     if (sendsAgain) contents.mainFrame.reload()
@@ -171,6 +176,7 @@ export class BrowserPage {
     const own = Symbol()
     this.#leaving = own
     noteLead(contents)
+    refuseHeldDialogs(contents)
     // What is on its way isn't wanted any more, and may never come.
     if (contents.isLoading()) contents.stop()
     const hasPage = pageAddress(contents.getURL()) !== null && !contents.isCrashed()
@@ -193,6 +199,7 @@ export class BrowserPage {
   /** Ends the page as its user does. False when it holds something unsaved, and he stays with it. */
   async close(): Promise<boolean> {
     const { contents } = this
+    refuseHeldDialogs(contents)
     // One that hangs can't ask. It ends with its Task.
     if (contents.isCrashed() || !(await givesWay(contents))) return true
     this.#closing?.abort()
@@ -298,6 +305,12 @@ export class BrowserPage {
   show(): void {
     this.layOut()
     this.view.setVisible(true)
+    for (const go of this.#awaiting.splice(0)) go()
+  }
+
+  /** Resolves when somebody sees the page, be it now. */
+  get shown(): Promise<void> {
+    return this.isShown ? Promise.resolve() : new Promise(resolve => this.#awaiting.push(resolve))
   }
 
   /** The main window's page lends it the keyboard. `text` is what was typed for it already. */
@@ -311,6 +324,7 @@ export class BrowserPage {
 
   /** Letters would go on to a page that nobody sees, or to nobody. */
   returnKeyboard(): void {
+    endGesture(this.contents)
     const window = mainWindow()
     if (!window?.isFocused()) return
     const focused = webContents.getFocusedWebContents()
