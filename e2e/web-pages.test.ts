@@ -570,6 +570,35 @@ test('a page that its user has left interrupts him with nothing', async () => {
   expect(await asked()).toEqual(['question'])
 })
 
+test('what a click has opened takes no keyboard from a user who has gone on', async () => {
+  await open()
+  const web = await openTask('/docs')
+  const isInFront = () =>
+    application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.isFocused())
+  const windows = () =>
+    application.main(
+      ({ BrowserWindow }) => BrowserWindow.getAllWindows().filter(one => one.isVisible()).length,
+    )
+  // The site lets its window wait.
+  await web.click('h1')
+  await web.evaluate(() => void window.open('/never', 'slow', 'width=300'))
+  await field().click()
+  await expect.poll(windows).toBe(2)
+  expect(await isInFront()).toBe(true)
+
+  // The application is busy, and hears of the link after the click beside the page.
+  const { x, y } = (await field().boundingBox())!
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    })
+  })
+  await web.click('#tab')
+  await page.mouse.click(x + 20, y + 10)
+  await row('Page /tab').waitFor()
+  expect(await shownViews()).toMatchObject([{ pathname: '/docs' }])
+})
+
 test("a stranger's project loads nothing before its user says so", async () => {
   const tab = {
     faviconUrl: `${site.origin}/icon.svg`,
