@@ -539,6 +539,7 @@ test('a page that its user has left interrupts him with nothing', async () => {
   /** Everything that a page may do for a moment after a click in it. */
   const grab = () =>
     web.evaluate(async () => {
+      document.querySelector('input')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
       window.open('/popup', 'popup', 'width=300')
       window.open('/spam')
       Object.assign(document.createElement('a'), { download: 'spam.txt', href: 'data:,spam' }).click()
@@ -562,6 +563,7 @@ test('a page that its user has left interrupts him with nothing', async () => {
   const answer = web.evaluate(() => confirm('Sure?'))
   await page.waitForTimeout(1500)
   expect(await asked()).toEqual([])
+  expect(await application.main(({ recorded }) => recorded.popups.length)).toBe(0)
   expect(await windows()).toBe(before)
   expect(site.requests.filter(url => /popup|spam|next/.test(url))).toEqual([])
 

@@ -387,7 +387,7 @@ function installPreloadWorld(
   window.addEventListener('pointerdown', event => event.isTrusted && up(['pointer']), true)
   window.addEventListener('keydown', event => event.isTrusted && up(['typed', event.key]), true)
   window.addEventListener('contextmenu', event => {
-    if (event.defaultPrevented) return
+    if (event.defaultPrevented || !event.isTrusted) return
     const path = event.composedPath().filter(part => part instanceof HTMLElement)
     // What lies there after the page's own listeners counts, too: terminals put a field under the pointer.
     const uppermost = document.elementFromPoint(event.clientX, event.clientY)

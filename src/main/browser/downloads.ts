@@ -12,9 +12,11 @@ export function followDownloads(pages: Session, isShown: (page: WebContents) => 
     pushToWindow(IPC_CONTEXT.mainWindow, IPC_CHANNELS.BROWSER_DOWNLOAD, download)
   pages.on('will-download', (event, item, page) => {
     const name = item.getFilename()
-    if (!spendDownload(page, item.getInitiatorOrigin(), isShown(page))) {
+    const isSeen = isShown(page)
+    if (!spendDownload(page, item.getInitiatorOrigin(), isSeen)) {
       event.preventDefault()
-      tell({ name, state: 'refused' })
+      // He can only click in a page that he sees.
+      if (isSeen) tell({ name, state: 'refused' })
       return
     }
     item.once('done', (_event, state) => {
