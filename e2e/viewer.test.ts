@@ -168,7 +168,10 @@ test('a connection that is cut comes back by itself', async () => {
 
   // What is answered meanwhile isn't asked again.
   const answer = application.main(({ dialog }) => dialog.showMessageBox({ message: 'Sure?' }))
+  // The next letter of what is being written is no answer.
   await viewer.getByText('Sure?').waitFor()
+  await viewer.keyboard.press('Space')
+  await viewer.locator('button:focus').waitFor()
   wire.cut()
   await viewer.keyboard.press('Enter')
   wire.mend()
@@ -332,12 +335,12 @@ test('menus, questions and the choice of files are the desktop’s part', async 
     return [first, ...[second, ...answers].map(answer => answer.response)]
   })
   await viewer.getByRole('button', { name: 'Later' }).click()
-  const now = viewer.getByRole('button', { name: 'Now' })
+  const now = viewer.getByRole('button', { name: 'Now' }).and(viewer.locator(':focus'))
   await now.press('Shift+Tab')
   await viewer.keyboard.press('Space')
   await viewer.getByText('Too late?').waitFor()
   await viewer.getByText('Too late?').waitFor({ state: 'detached' })
-  await viewer.keyboard.press('Enter')
+  await now.press('Enter')
   expect(await answers).toEqual([1, 1, 0, 1])
 
   const { home } = application
