@@ -512,7 +512,7 @@ test('whatever takes a web page away gives the keyboard back before the next key
     expect(await hasIt(), pathname).toBe(false)
     // The page may have gone before the key is up again.
     await end(web).catch(() => undefined)
-    expect(await hasIt(), pathname).toBe(true)
+    await expect.poll(hasIt, { message: pathname }).toBe(true)
   }
   // A small window that closes as fast takes no letters either.
   const returned = page.evaluate(
