@@ -226,8 +226,10 @@ export interface TitleCommit {
 interface DocumentCloseGuard {
   tabId?: string
   filePath?: string
-  /** Set by the surface that holds unsaved changes. */
-  blocked?: boolean
+  /** A save that hasn't ended by now counts as one that has failed. */
+  isOverdue?: boolean
+  /** Set by the surface that holds unsaved changes: its Task or file. */
+  blocked?: WorkspaceTab
 }
 
 export type AgentSessionStatus = 'completed' | 'failed' | 'running' | 'stopped'

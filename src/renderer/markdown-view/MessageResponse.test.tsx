@@ -38,6 +38,7 @@ test('HTML does nothing but look, and unknown elements are text', () => {
   expect(page.querySelector('b')?.textContent).toBe('bold')
   expect(page.textContent).toContain('a Promise<User>')
   expect(draw('Keep <b>this</b>', { hasHtml: false }).textContent).toBe('Keep <b>this</b>')
+  expect(draw('Only if x <y, or so.\n\nThe end.').textContent).toBe('Only if x <y, or so.The end.')
 })
 
 test('what is nested too deep to be drawn is there as it was written', () => {
@@ -130,6 +131,10 @@ test.each([
     'lists in each other',
     Array.from({ length: 2000 }, (_, depth) => `${'  '.repeat(depth)}- item`).join('\n'),
   ],
+  ['emphasis that never ends', '*a_ '.repeat(25_000)],
+  ['links that never end', '[a]('.repeat(30_000)],
+  ['a table of a hundred thousand cells', `${'|a'.repeat(300)}\n${'|-'.repeat(300)}\n`.repeat(300)],
+  ['many small tables', '|a|a|\n|-|-|\n|b|b|\n\n'.repeat(10_000)],
   ['a long piece of code', `\`\`\`ts\n${'const a = 1\n'.repeat(30_000)}\`\`\``],
 ])('a long answer is there at once: %s', (_, text) => {
   // The processor's time: others may have the machine meanwhile.

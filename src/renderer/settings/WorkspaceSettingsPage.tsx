@@ -97,6 +97,7 @@ function useRemoval(project: ProjectRecord | undefined, replacements: readonly P
         replacements,
         rootPath: project.workspacePath,
       })
+      if (removal.kind === 'unsaved') return
       if (removal.kind === 'create-workspace') {
         await navigate({ to: '/onboarding', search: { entry: 'create-workspace' } })
         return

@@ -107,7 +107,8 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
           ))}
         </div>
       </div>
-      <FilePreviewStack projectId={projectId} search={preview ? search : undefined} />
+      {/* One for each project: what is no longer open holds nothing. */}
+      <FilePreviewStack key={projectId} projectId={projectId} search={preview ? search : undefined} />
     </>
   )
 }

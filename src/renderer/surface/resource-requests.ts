@@ -14,7 +14,8 @@ export interface ResourceAnswers {
   flush: () => Promise<unknown>
   focus: () => void
   followRename: (rename: FileRename) => void
-  hasUnsavableChanges: () => boolean
+  /** `isOverdue`: a save that hasn't ended by now counts as one that has failed. */
+  hasUnsavableChanges: (isOverdue?: boolean) => boolean
   /** Undefined when it can't tell. */
   isEmpty: () => boolean | undefined
   /** The page goes, or asks whether it may. */
@@ -62,7 +63,7 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
       request.isEmpty = isEmpty
     }),
     onWindowEvent('corvana:workspace-document-close-guard-request', request => {
-      if (owns(request) && resource.hasUnsavableChanges()) request.blocked = true
+      if (owns(request) && resource.hasUnsavableChanges(request.isOverdue)) request.blocked ??= resource.tab()
     }),
     onWindowEvent('corvana:workspace-document-conflict-focus', request => {
       if (owns(request) && resource.hasUnsavableChanges()) requestAnimationFrame(resource.focus)

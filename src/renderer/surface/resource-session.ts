@@ -68,6 +68,7 @@ export function isMissingFileError(error: unknown): boolean {
 }
 
 const RETRY_MS = 15_000
+const OVERDUE = 'The disk has not answered yet.'
 const OVERWRITE_QUESTION =
   'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
 
@@ -157,9 +158,7 @@ export class ResourceSession {
       flush: () => this.save(),
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
-      hasUnsavableChanges: () =>
-        this.content.holdsClosing?.() === true ||
-        (this.state.get().saveError !== undefined && this.#isEdited),
+      hasUnsavableChanges: isOverdue => this.#hasUnsavableChanges(isOverdue),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: () => this.#readLive(),
@@ -291,6 +290,17 @@ export class ResourceSession {
   /** Something of the user's is on screen alone, also while it is being saved. */
   get #isEdited(): boolean {
     return this.#editCount !== this.#savedEditCount
+  }
+
+  #hasUnsavableChanges(isOverdue = false): boolean {
+    if (this.content.holdsClosing?.()) return true
+    // What is being read again was discarded.
+    if (!this.#isReady || !this.#isEdited) return false
+    const state = this.state.get()
+    if (state.saveError !== undefined) return true
+    // The user has to see what holds him. The save's own end tells more, or that all is well.
+    if (isOverdue) this.state.set({ ...state, saveError: new ORPCError('TIMEOUT', { message: OVERDUE }) })
+    return isOverdue
   }
 
   #inTurn<Result>(access: () => Promise<Result>): Promise<Result> {

@@ -1,5 +1,6 @@
 import { lastPathSegment } from '../../shared/file-paths.ts'
 import { SerialQueue } from '../../shared/queue.ts'
+import { findTask } from '../../shared/tasks/task-model.ts'
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
 import { endHold, giveKeyboard, holdKeyboard } from '../base/keyboard.ts'
@@ -12,7 +13,7 @@ import {
   isRouteOnProject,
   workspaceSidebarSectionOf,
 } from './canvas-search.ts'
-import { hasUnsavableChanges, requestFocusUnsaved } from './editor-requests.ts'
+import { requestFocusUnsaved } from './editor-requests.ts'
 import {
   deleteProject,
   openProject,
@@ -27,6 +28,7 @@ import {
   getWorkspace,
   type OpenWorkspace,
   showWorkspace,
+  updateWorkspace,
   wakeTasks,
   workspaceFromRecord,
 } from './workspace-store.ts'
@@ -111,13 +113,25 @@ function showOpened({ rootPath, search, workspace }: OpenedWorkspace): void {
   sendWindowEvent('corvana:workspace-change', { rootPath })
 }
 
-/** What can't be saved may not be what is shown. A file that is only looked at has no Task to lead to. */
-async function showUnsavedTask(): Promise<void> {
+/**
+ * Before the open workspace is left: what can't be saved holds it, and is shown, wherever the user is, so that he can try
+ * again or discard it.
+ */
+export async function isHeldByUnsaved(): Promise<boolean> {
+  const unsaved = await requestFocusUnsaved()
+  if (!unsaved) return false
   const { projectId = '', tabs = [] } = getWorkspace() ?? {}
-  const unsaved = tabs.find(({ filePath, id }) => hasUnsavableChanges({ filePath, tabId: id }))
-  if (!unsaved) return endHold(undefined)
+  const search = canvasSearchForTask(projectId, tabs, unsaved.id)
+  if (!findTask(tabs, unsaved.id)) {
+    // A file that is only looked at.
+    updateWorkspace(projectId, () => ({ activeGroupId: undefined, activeTabId: null }))
+    search.previewFilePath = unsaved.filePath
+    search.previewKind = unsaved.kind
+    search.previewTitle = unsaved.title
+  }
   giveKeyboard(unsaved.id)
-  await showCanvas(canvasSearchForTask(projectId, tabs, unsaved.id), 'Failed to show the unsaved task.')
+  await showCanvas(search, 'Failed to show what is unsaved.', { leaveCover: true })
+  return true
 }
 
 /** Opens a workspace and goes to it. Failures reach the caller; a later choice of the user's ends it silently. */
@@ -128,10 +142,7 @@ export async function openAndShowWorkspace(request: WorkspaceOpenRequest): Promi
   holdKeyboard()
   try {
     const opened = await openProjectWorkspace(request)
-    if (isWanted() && (await requestFocusUnsaved())) {
-      await showUnsavedTask()
-      return
-    }
+    if (isWanted() && (await isHeldByUnsaved())) return
     if (!(await activateWorkspaceSession(opened, isWanted))) return
     await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
   } catch (error) {
