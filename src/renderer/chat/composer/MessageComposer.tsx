@@ -43,7 +43,7 @@ export const MessageComposer = memo(function MessageComposer({
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
-  const draft = ownDraft ?? draftOf(chat.conversationId)
+  const draft = ownDraft ?? draftOf(chat.draftPlace)
   const bridge = useOwnBridge(chat, draft, field)
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
