@@ -6,14 +6,34 @@ const CLOSING =
 const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
 const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
-/** Longer than any system lets the second press of a double click take. */
-const DOUBLE_CLICK_MS = 1000
+/** What systems take for a double click, unless they are told otherwise. */
+const DOUBLE_CLICK_MS = 500
+const DOUBLE_CLICK_PX = 10
 
 interface Press {
-  /** Where the first press of a double click was. */
-  begunOn: Element | null
-  control: Element | null
+  control: number
+  /** What the first press met, where this one follows it at the same place. */
+  begunOn: number
+  /** It may be a second one. Else the first one was in a small window that lay here. */
+  isNear: boolean
+  sendsForm: boolean
   time: number
+  x: number
+  y: number
+}
+
+/** An element that is remembered itself would keep the whole page in memory that it stood in. */
+const numbers = new WeakMap<EventTarget, number>()
+let lastNumber = 0
+const NOTHING = 0
+
+function numberOf(target: EventTarget | null | undefined): number {
+  if (!target) return NOTHING
+  const known = numbers.get(target)
+  if (known !== undefined) return known
+  lastNumber += 1
+  numbers.set(target, lastNumber)
+  return lastNumber
 }
 
 const elementOf = ({ target }: Event) => (target instanceof Element ? target : undefined)
@@ -32,38 +52,46 @@ function drop(event: Event): void {
  */
 export function dropStrayPresses(page: Window): void {
   let press: Press | undefined
-  let before: Press | undefined
-  const heldKeys = new Map<string, EventTarget | null>()
+  const heldKeys = new Map<string, number>()
 
-  // A press that opens a menu may never come to be a `mousedown`.
   page.addEventListener(
     'pointerdown',
     event => {
-      const control = elementOf(event)?.closest(CONTROLS) ?? null
-      before = press
-      press = { begunOn: control, control, time: event.timeStamp }
+      const { clientX: x, clientY: y, timeStamp: time } = event
+      const element = elementOf(event)?.closest(CONTROLS)
+      const control = numberOf(element)
+      const sendsForm = element instanceof HTMLButtonElement && element.type === 'submit'
+      const before = press
+      const isNear = before !== undefined && Math.hypot(x - before.x, y - before.y) < DOUBLE_CLICK_PX
+      const begunOn = isNear && time - before.time < DOUBLE_CLICK_MS ? before.begunOn : control
+      press = { begunOn, control, isNear, sendsForm, time, x, y }
+      // A dialog that the first one has opened would close again: this is beside it.
+      if (begunOn !== NOTHING && control === NOTHING) drop(event)
     },
     true,
   )
-  const isStray = (count: number) => {
+
+  /** The system knows best which press is a second one. */
+  const isStrayClick = ({ detail: count }: MouseEvent) => {
+    if (press && count === 1) press.begunOn = press.control
     // A key's click, and a script's, has no press before it.
     if (!press || count < 2) return false
-    // The first press may have been in a small window that lay here.
-    press.begunOn = before && press.time - before.time < DOUBLE_CLICK_MS ? before.begunOn : null
+    const { begunOn, control, isNear, sendsForm } = press
     // A form is sent once, also while that takes a moment.
-    const isSent = press.control instanceof HTMLButtonElement && press.control.type === 'submit'
-    return isSent || press.control !== press.begunOn
+    return sendsForm || control !== begunOn || (control !== NOTHING && !isNear)
   }
-  for (const type of ['mousedown', 'mouseup', 'click', 'dblclick'] as const) {
-    page.addEventListener(type, event => (isClosing(event) || isStray(event.detail)) && drop(event), true)
-  }
+  for (const type of ['mousedown', 'mouseup', 'click', 'dblclick'] as const)
+    page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
+
   page.addEventListener(
     'keydown',
     event => {
       const { code, key, repeat, target } = event
       if (!DECIDING_KEYS.includes(key)) return
-      if (!repeat) heldKeys.set(code, target)
-      else if (heldKeys.get(code) !== target || !elementOf(event)?.matches(TEXT)) drop(event)
+      const element = elementOf(event)
+      const isPressed = element && !element.matches(TEXT) && element.closest(CONTROLS)
+      if (!repeat) heldKeys.set(code, numberOf(target))
+      else if (isPressed || heldKeys.get(code) !== numberOf(target)) drop(event)
     },
     true,
   )
