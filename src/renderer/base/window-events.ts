@@ -166,6 +166,8 @@ export interface WindowEvents {
   'corvana:chat-open-change': { open: boolean }
   'corvana:file-access': { file: WorkspaceFileRef & { mimeType?: string } }
   'corvana:open-chat': undefined
+  /** For each message box that is there. */
+  'corvana:add-chat-screenshot': { file: File }
   'corvana:submit-chat': {
     text: string
     files?: unknown[]

@@ -21,6 +21,7 @@ const NO_USER_INPUTS: ChatSnapshot['userInputs'] = []
 export class NewChatController implements ChatController {
   readonly #agents: AgentDirectory
   readonly #agent: ChatAgent
+  readonly #draftPlace: string
   readonly #create: (request: NewChatRequest) => void
   #isAgentReady: (driverId: AgentDriverId) => Promise<boolean> = async () => true
   readonly #placeholder: string
@@ -34,10 +35,17 @@ export class NewChatController implements ChatController {
     create: (request: NewChatRequest) => void,
     {
       agent,
+      draftPlace = 'new-task',
       handingOver = () => () => undefined,
       placeholder = "Tell the Agent what you'd like to accomplish, or / to use a Skill…",
-    }: { agent?: ChatAgentSetup; handingOver?: () => () => void; placeholder?: string } = {},
+    }: {
+      agent?: ChatAgentSetup
+      draftPlace?: string
+      handingOver?: () => () => void
+      placeholder?: string
+    } = {},
   ) {
+    this.#draftPlace = draftPlace
     this.#handingOver = handingOver
     this.#placeholder = placeholder
     this.#agents = agents
@@ -116,6 +124,7 @@ export class NewChatController implements ChatController {
       ...agent,
       canSteer: false,
       conversationId: 'new-task',
+      draftPlace: this.#draftPlace,
       driverSelectionDisabled: this.#agent.isFixed,
       effectiveDriverId: agent.selectedDriverId,
       loaded: true,

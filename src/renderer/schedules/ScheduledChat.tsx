@@ -8,6 +8,7 @@ import { sendWindowEvent } from '../base/window-events.ts'
 import {
   agentOfSchedule,
   type ChatMessage,
+  draftPlaceOfSchedule,
   EmbeddedChat,
   findCreationExchange,
   NewChatController,
@@ -52,6 +53,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
     () =>
       new NewChatController(agentDirectory, ({ prompt }) => void beginChat(projectId, taskId, prompt), {
         agent: agentOfSchedule(projectId, taskId),
+        draftPlace: draftPlaceOfSchedule(taskId),
         handingOver: () => {
           holdKeyboard()
           return () => endHold(scheduledChatPlace(taskId))
@@ -62,7 +64,7 @@ export function ScheduledChat({ projectId, task }: { projectId: string; task: Sc
   useEffect(() => first.connect(), [first])
 
   const requested = schedulingRequest?.instructions ?? task.instructions
-  const times = `${describeSchedule(task)} (${task.timezone})`
+  const times = describeSchedule(task)
   const exchange = useCreationExchange(task)
   const before = useMemo(() => {
     const [first = said('user', `schedule-${taskId}`, requested), ...answer] = exchange
@@ -129,7 +131,14 @@ async function beginChat(projectId: string, taskId: string, text: string): Promi
   }
   try {
     const tab = await createScheduledChat(projectId, task, text)
-    await changeScheduledTask(projectId, taskId, current => ({ ...current, lastTabId: tab.id }))
+    await changeScheduledTask(projectId, taskId, current => ({
+      ...current,
+      lastTabId: tab.id,
+      // Its timing is talked about there, and not once more in a run of its own.
+      ...(current.timingReviewPending && {
+        timingReviewStartedAt: current.timingReviewStartedAt ?? new Date().toISOString(),
+      }),
+    }))
   } catch (error) {
     console.warn('A message to a scheduled task could not be sent.', error)
     toast.error('Could not send message')

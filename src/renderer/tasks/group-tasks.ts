@@ -92,9 +92,12 @@ export async function createTaskGroup({
   return group
 }
 
-/** Its name is typed at once, also while its row isn't there yet. */
+/** It is chosen, and its name typed at once, also while its row isn't there yet. */
 function nameGroup(projectId: string, id: string): void {
-  updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id } }))
+  updateWorkspace(projectId, ({ activeTabId }) => ({
+    renameRequest: { kind: 'group', id },
+    selection: { besideTabId: activeTabId, nodeIds: [groupOrderNodeId(id)] },
+  }))
   giveKeyboard(id)
 }
 

@@ -1,6 +1,7 @@
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { AgentReadinessDialog } from '../../agents/AgentReadinessDialog.tsx'
 import { useAgentRuntimeReadiness } from '../../agents/agent-readiness.ts'
+import { onWindowEvent } from '../../base/window-events.ts'
 import { toast } from '../../controls/toast.tsx'
 import { useOffersFocus } from '../../surface/use-offers-focus.ts'
 import { MAX_ATTACHMENTS, TOO_MANY_ATTACHMENTS } from '../messages/attachments.ts'
@@ -43,8 +44,9 @@ export const MessageComposer = memo(function MessageComposer({
 }: MessageComposerProps) {
   const chat = useChatControls(controller)
   const field = useRef<HTMLTextAreaElement>(null)
-  const draft = ownDraft ?? draftOf(chat.conversationId)
+  const draft = ownDraft ?? draftOf(chat.draftPlace)
   const bridge = useOwnBridge(chat, draft, field)
+  useEffect(() => onWindowEvent('corvana:add-chat-screenshot', ({ file }) => addOnce(draft, file)), [draft])
   const { refreshAgents } = controller
   const readiness = useAgentRuntimeReadiness(chat.selectedDriverId, active, refreshAgents, opensSetUp)
   const { cancel, dialogOpen, ensure, login, refresh, result, setDialogOpen } = readiness
@@ -102,6 +104,16 @@ export const MessageComposer = memo(function MessageComposer({
     </div>
   )
 })
+
+const taking = new Set<ComposerDraft>()
+
+/** Two message boxes may have one draft: the page of a scheduled task, and its chat. */
+function addOnce(draft: ComposerDraft, file: File): void {
+  if (taking.has(draft)) return
+  taking.add(draft)
+  queueMicrotask(() => taking.delete(draft))
+  attachFiles(draft, [file])
+}
 
 /** Offers this box to the rest of its chat. */
 function useOwnBridge(

@@ -8,6 +8,9 @@ const SAVE_TIMES = { quietMs: 300, longestMs: 900 }
 const drafts = new Map<string, ComposerDraft>()
 const timers: QuietTimer[] = []
 
+/** One for all chats that a scheduled task has, and for the page that shows it: a run may begin another one meanwhile. */
+export const draftPlaceOfSchedule = (taskId: string) => `scheduled:${taskId}`
+
 /** The one draft of a conversation, or of another place to write at. It outlives its message box, and the page. */
 export function draftOf(place: string): ComposerDraft {
   const known = drafts.get(place)

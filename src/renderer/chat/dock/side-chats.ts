@@ -20,7 +20,13 @@ import type { RunBinding } from '../run/run-binding.ts'
 import { reportConversationSaveError } from '../save-error.ts'
 import { bindPage } from './bind-page.ts'
 import { readLastOpenedConversation, writeLastOpenedConversation } from './last-opened.ts'
-import { conversationHistoryOwner, currentScope, rebaseScope, standsBeside } from './page-scopes.ts'
+import {
+  conversationHistoryOwner,
+  currentScope,
+  rebaseScope,
+  standsBeside,
+  type TaskRecords,
+} from './page-scopes.ts'
 import { SideChat } from './side-chat.ts'
 
 /** The conversations that stand as tabs beside one page. */
@@ -91,11 +97,12 @@ export class SideChats {
       subscribeWorkspace(() => {
         const now = getWorkspaceOf(projectId)
         if (now === undefined) return
+        const before = { groups, tabs }
         const areGrouped = now.groups !== groups
         const areClosed = now.tabs.length < tabs.length
         ;({ groups, tabs } = now)
         if (areGrouped) {
-          this.#takeAlong()
+          this.#takeAlong(before)
           this.#tellStatuses()
         }
         if (areClosed) this.#letIdleGo()
@@ -286,15 +293,14 @@ export class SideChats {
       )?.id
   }
 
-  /** What is half written beside a Task that joins a group is in no list in which it could be found there. */
-  #takeAlong(): void {
+  /** What is half written beside a Task that joins or leaves a group is in no list in which it could be found there. */
+  #takeAlong(before: TaskRecords): void {
     const { panels } = this.state.get()
-    for (const chat of this.#chats.values()) {
-      const { id, scopeId } = chat
+    for (const { id, scopeId } of this.#chats.values()) {
+      const left = currentScope(scopeId, before)
       const scope = currentScope(scopeId, this.#records())
-      if (scope === scopeId || !panels.get(scopeId)?.tabs.includes(id)) continue
+      if (scope === left || !panels.get(left)?.tabs.includes(id)) continue
       if (this.#isListed(id) || isEmptyDraft(draftOf(id).content.get())) continue
-      chat.moveTo(scope)
       this.open(scope, id)
     }
   }
