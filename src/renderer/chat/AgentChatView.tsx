@@ -14,8 +14,6 @@ export interface AgentChatViewProps {
   draft?: ComposerDraft
   /** It comes along with a page: until the user turns to it, it opens no window. */
   isBeside?: boolean
-  /** What the user turns to when he wants to write in it. */
-  place: string
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
@@ -34,7 +32,6 @@ export function AgentChatView({
   controller,
   draft,
   isBeside = false,
-  place,
   request,
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
@@ -71,13 +68,7 @@ export function AgentChatView({
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer
-          active={active}
-          controller={controller}
-          draft={draft}
-          isBeside={isBeside}
-          place={place}
-        />
+        <MessageComposer active={active} controller={controller} draft={draft} isBeside={isBeside} />
       </div>
     </div>
   )
