@@ -21,7 +21,8 @@ function selectNeighbour(workspace: OpenWorkspace, by: 1 | -1): void {
   const index = visible.findIndex(tab => tab.id === workspace.activeTabId)
   // With no Task shown, "next" is the first and "previous" the last.
   const from = index === -1 && by === -1 ? visible.length : index
-  const tab = visible[from + by]
+  // At the end of the list he goes on in the last one.
+  const tab = visible[from + by] ?? visible[index]
   if (tab) selectTask(tab.id)
 }
 
