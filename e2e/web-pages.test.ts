@@ -469,8 +469,8 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
   await web.click('input')
   await web.keyboard.press('Control+t')
   await prompt.waitFor()
-  // Whoever has chosen it in the list stays there until he writes.
-  await row('Page /docs').click()
+  // Whoever has chosen it in the list by keyboard stays there until he writes.
+  await row('Page /docs').press('Enter')
   await expect.poll(shownViews).toMatchObject([{ pathname: '/docs' }])
   expect(await focused()).not.toBe('/docs')
   await page.keyboard.type('x')

@@ -11,8 +11,6 @@ export interface AgentChatViewProps {
   controller: ChatController
   /** It comes along with a page: until the user turns to it, it opens no window. */
   isBeside?: boolean
-  /** What the user turns to when he wants to write in it. */
-  place: string
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
@@ -30,7 +28,6 @@ export function AgentChatView({
   children,
   controller,
   isBeside = false,
-  place,
   request,
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
@@ -67,7 +64,7 @@ export function AgentChatView({
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer active={active} controller={controller} isBeside={isBeside} place={place} />
+        <MessageComposer active={active} controller={controller} isBeside={isBeside} />
       </div>
     </div>
   )
