@@ -141,8 +141,9 @@ export class InlineWriter {
       return first.text
     }
     // Beside a letter it has to be told where the address ends.
-    if (this.way === 'sparing' && isBare && /^https?:[^\s<>]+$/.test(href) && first.text === href)
-      return `<${href}>`
+    const isAddress = isBare && /^(?:https?:|[^\s<>:]+@)[^\s<>]+$/.test(first.text)
+    if (this.way === 'sparing' && isAddress && [first.text, `mailto:${first.text}`].includes(href))
+      return `<${first.text}>`
     let label = content.map(writeText).join('')
     if (escapes && !hasBalancedBrackets(label)) label = escapeBare(label, /[[\]]/)
     return `[${label}](${writeAddress(href)})`
@@ -298,7 +299,7 @@ const BLOCK_START = new RegExp(
     '([-*_])(?:[ \\t]*\\1){2,}[ \\t]*$', // divider
     '(?:=+|-+)[ \\t]*$', // underline of a heading
     '[|:-][|: \\t-]*$', // second row of a table
-    '<[a-z/!?]', // HTML
+    '<(?!https?://|[^\\s<>]+@)[a-z/!?]', // HTML
     '\\[(?:\\\\.|[^\\]\\\\])*(?:\\]:|\\\\?$)', // address of a label, which may end on a later line
     ':(?=[ \\t])', // definition of a term
     '\\$\\$', // formula

@@ -20,6 +20,7 @@ const UNSEEN_MARKS = /[\ufdee\ufdef]/g
 export const asUnseen = (text: string) => UNSEEN_START + text + UNSEEN_END
 
 const UNSEEN = /\ufdee[^\ufdef]*\ufdef/g
+const UNSEEN_PARTS = new RegExp(`(${UNSEEN.source})`)
 const HIDDEN = new RegExp(`${UNSEEN.source}|<!--[\\s\\S]*?-->|<a [^<>]*></a>`, 'g')
 const TOKEN = new RegExp(`${HIDDEN.source}|[\\p{L}\\p{N}]+|[\\s\\S]`, 'gu')
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
@@ -97,8 +98,6 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
-const isNever = () => false
-const isAbove = (one: Change, other: Change) => one.start <= other.start
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
 
 /** Both add it: a blank, the marker of an item. */
@@ -133,7 +132,16 @@ const KEEPINGS: Keeping[] = [
   (their, edits) => !edits.some(edit => isBeside(their, edit)),
   (their, edits, old) => !edits.some(edit => isBeside(their, lineOf(old, edit))),
   () => false,
+  // Code has no comments.
+  () => false,
 ]
+
+/** What no block shows, apart from what stands around it. */
+function* apart({ end, start, text }: Change): Generator<Change> {
+  const [words = '', ...others] = text.split(UNSEEN_PARTS)
+  if (words || start < end) yield { end, start, text: words }
+  for (const text of others) if (text) yield { end, start: end, text }
+}
 
 /**
  * The edited text as they would have written it, in ways of which each keeps less of theirs. The last is our own. With each
@@ -145,27 +153,37 @@ export function* mergeSpelling(
   edited: string,
 ): Generator<{ isKept: boolean; text: string }> {
   const theirs = changesBetween(old, written)
+    .map(change => (hiddenIn(change.text, false) ? placesOf(old, change)[0]! : change))
+    .flatMap(change => [...apart(change)])
   const edits = changesBetween(old, edited)
   const places = edits.map(edit => placesOf(old, edit))
   const ways =
     edits.length === 1
       ? places[0]!.map(edit => [edit])
       : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
+  const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, edit))
+  const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
+  // What can't stand between two lines that were joined stands behind them.
+  const goals = theirs.some(their => hiddenIn(their.text, false) && isBesideEdit(their))
+    ? [undefined, lineEnd, old.trimEnd().length]
+    : [undefined]
   for (const [level, keeps] of KEEPINGS.entries()) {
-    for (const moves of level < KEEPINGS.length - 1 ? [isNever, isBeside] : [isNever, isBeside, isAbove]) {
+    for (const goal of goals) {
       const tries = ways.map(edits => {
-        const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
         let count = 0
         const kept = theirs.flatMap(their => {
           if (edits.some(edit => isPartOf(their, edit))) return []
+          const isUnseen = their.text.startsWith(UNSEEN_START)
           const isWithinEdit = edits.some(edit => isWithin(their, edit))
-          if (keeps(their, edits, old) && !isWithinEdit && !edits.some(edit => isOver(their, edit))) {
+          const isFree = !isWithinEdit && !edits.some(edit => isOver(their, edit))
+          // A comment within a line stays with that.
+          const near = isUnseen ? goal : goal && lineEnd
+          const place = (isBesideEdit(their) ? near : undefined) ?? their.end
+          if (isFree && (isUnseen ? place === their.end : keeps(their, edits, old))) {
             count++
             return [their]
           }
-          const text = hiddenIn(their.text, isWithinEdit)
-          // Where it can't stand between what was joined, it stands behind that.
-          const place = edits.some(edit => moves(their, edit)) ? lineEnd : their.end
+          const text = hiddenIn(their.text, isWithinEdit || level === KEEPINGS.length - 1)
           return text ? [{ end: place, start: place, text }] : []
         })
         return { count, edits, kept }

@@ -2,8 +2,12 @@ import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
 
+interface ShownPiece extends ReadPiece {
+  shown: readonly unknown[]
+}
+
 /** The address of a label goes with the last link that names it: without one it would show as text. */
-export function withoutUnusedLabels<Piece extends ReadPiece>(
+export function withoutUnusedLabels<Piece extends ShownPiece>(
   pieces: Piece[],
   old: readonly ReadPiece[],
 ): Piece[] {
@@ -17,20 +21,28 @@ export function withoutUnusedLabels<Piece extends ReadPiece>(
     return label !== '' && gone.includes(label) && !named.includes(label)
   }
   const kept: Piece[] = []
-  let gap = ''
+  let unused: Piece | undefined
   for (const piece of pieces) {
-    if (isUnused(piece)) {
-      gap = widest(gap, piece.gap)
-    } else {
-      kept.push({ ...piece, gap: piece.text ? widest(gap, piece.gap) : piece.gap })
-      gap = ''
-    }
+    const own: Piece = unused ? below(unused, piece, kept.length === 0) : piece
+    unused = isUnused(piece) ? own : undefined
+    if (!unused) kept.push(own)
   }
-  if (kept[0] && isUnused(pieces[0]!)) kept[0] = { ...kept[0], gap: '' }
   return kept
 }
 
-const widest = (one: string, other: string) => (one.length > other.length ? one : other)
+/** The second in place of both, with the empty paragraphs above either. */
+function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boolean): Piece {
+  const count = gone.emptyParagraphs.length
+  const emptyParagraphs = [...gone.emptyParagraphs, ...piece.emptyParagraphs]
+  const lineEnds = '\n'.repeat(emptyParagraphs.length + (isFirst ? 0 : 2))
+  const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
+  return {
+    ...piece,
+    emptyParagraphs,
+    gap: isFirst || count > 0 ? lineEnds : widest,
+    shown: [...gone.shown.slice(0, count), ...piece.shown],
+  }
+}
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */
 function withLabelsAlike(pieces: readonly ReadPiece[]): string {

@@ -351,15 +351,14 @@ export class WrittenText {
     )
     const shown = old.flatMap(piece => piece.shown)
     const written = old.map(({ blocks, gap, text }) => {
+      if (blocks.length > 0 || !text) return gap + text
       // Blank lines above the last one are paragraphs, which are shown.
-      const own = blocks.length > 0 || !text ? gap.length : gap.search(/(?:\n[^\n]*){0,2}$/)
-      return own === gap.length && (blocks.length > 0 || !text)
-        ? gap + text
-        : gap.slice(0, own) + asUnseen(gap.slice(own) + text)
+      const end = gap.search(/(?:\n[^\n]*){0,2}$/)
+      return gap.slice(0, end) + asUnseen(gap.slice(end) + text)
     })
     for (let round = 0; round < MAX_ROUNDS; round++) {
       // Markdown's marks are none in a block of HTML.
-      const isHtml = [...spelled].some(({ text }) => text.startsWith('<'))
+      const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
       for (const writer of isHtml ? [this.#html, this.#sparing] : [this.#sparing]) {
         for (const isApart of [false, true]) {
           const [before, after] = [shown, now].map(list =>
@@ -383,9 +382,10 @@ export class WrittenText {
         return count > (this.#difference ?? 0)
       })
       const place = index === -1 ? now.length - 1 : index
-      const suspect = [place, place - 1, place + 1]
-        .map(place => old.find(piece => piece.shown.some(({ id }) => id === now[place]?.id)))
-        .find(piece => piece && !spelled.has(piece))
+      const at = old.findIndex(({ shown }) => shown.some(({ id }) => id === now[place]?.id))
+      const suspect = [at, at + 1, at - 1, at + 2]
+        .map(place => old[place])
+        .find(piece => piece && piece.blocks.length > 0 && !spelled.has(piece))
       if (!suspect) break
       spelled.add(suspect)
     }
@@ -446,6 +446,11 @@ export class WrittenText {
     const { place } = part
     const isSame = ({ blocks, place }: Part, at: 0 | -1) =>
       blocks.length === 0 || blocks.at(at)!.type === old[place!]!.blocks.at(at)?.type
+    // It stands below what no block shows, whatever stands above that.
+    const piece = place === undefined ? undefined : old[place]
+    const isBelowUnseen = place && old[place - 1]!.blocks.length === 0
+    if (piece && isBelowUnseen && isSame(part, 0) && piece.emptyParagraphs.length === emptyCount)
+      return piece.gap
     const isKept =
       place !== undefined &&
       !(isApart && (part.isNew || above?.isNew)) &&
@@ -618,12 +623,15 @@ function withShown(
   return result
 }
 
-const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))(?= )/
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +)/
 
-/** An item belongs to the list above it only with the same kind of marker. */
+/** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
-  const [, indent, bullet, , delimiter] = MARKER.exec(model ?? '') ?? []
-  const [marker, ownIndent, ownBullet, number] = MARKER.exec(text) ?? []
-  if (marker === undefined || indent !== ownIndent || !bullet !== !ownBullet) return text
-  return ownIndent + (bullet ?? `${number}${delimiter}`) + text.slice(marker.length)
+  const [, indent = '', bullet, , delimiter, blanks = ''] = MARKER.exec(model ?? '') ?? []
+  const [marker, ownIndent, ownBullet, number, , ownBlanks] = MARKER.exec(text) ?? []
+  if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
+  const isLine = !text.includes('\n')
+  if (!isLine && indent !== ownIndent) return text
+  const [above, behind] = isLine ? [indent, blanks] : [ownIndent, ownBlanks]
+  return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
 }
