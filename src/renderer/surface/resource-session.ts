@@ -9,6 +9,7 @@ import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { EditedText, type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
+import { ReplacedTexts, readAtRest } from './written-files.ts'
 
 /** What a surface knows of its own content. None of these changes counts as an edit. */
 export interface ResourceContent {
@@ -107,6 +108,7 @@ export class ResourceSession {
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
+  readonly #replaced = new ReplacedTexts()
   /** How often what others wrote has changed the content: a text that was taken before lacks that. */
   #takeOverCount = 0
   #editCount = 0
@@ -400,6 +402,7 @@ export class ResourceSession {
       try {
         const written = await this.#send(tab, text)
         const mark = typeof written === 'string' ? { version: written } : { revision: written }
+        if (tab.filePath) this.#replaced.add(this.#stored)
         this.#stored = Object.assign(text, mark)
         this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
@@ -425,10 +428,7 @@ export class ResourceSession {
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
-    const theirs = await this.#store.read(tab, this.#stored).catch(error => {
-      if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
-      throw error
-    })
+    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#replaced)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false
@@ -441,8 +441,11 @@ export class ResourceSession {
       return true
     }
     if (theirs.text === undefined) return true
+    const known = this.#replaced.baseOf(theirs.text, base)
+    // Who hadn't read what was just saved here hasn't taken it out.
+    if (known !== base) this.#isUnsavedAgain()
     if (this.content.merge) {
-      this.content.merge(theirs.text, base.text, { isEdited: this.#isEdited, tab })
+      this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)
@@ -454,6 +457,11 @@ export class ResourceSession {
     }
     this.#stored = theirs
     return true
+  }
+
+  #isUnsavedAgain(): void {
+    this.#editCount++
+    this.#saves.schedule()
   }
 
   #askToOverwrite(): void {
