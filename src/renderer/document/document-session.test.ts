@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
+import { beginAgentWrite, readFromLiveEditor } from '../surface/live-readers.ts'
 import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { DocumentSession } from './document-session.ts'
 
@@ -245,6 +246,19 @@ test('who writes a file again and again from an older text takes nothing out of 
   type('last')
   await vi.advanceTimersByTimeAsync(1000)
   expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
+})
+
+test('an agent that writes the file anew has changed what it read', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  await readFromLiveEditor('p', ['note'], undefined)
+  type('mine')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const show = beginAgentWrite('/p/Plan.md', '# Plan\n\nchanged\n')
+  store.writes.push('# Plan\n\nchanged\n')
+  await show()
+  expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
 })
 
 test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {

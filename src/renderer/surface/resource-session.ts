@@ -109,6 +109,9 @@ export class ResourceSession {
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
   readonly #replaced = new ReplacedTexts()
+  /** What an agent last read of it, and what one has made of that in the file. */
+  #readByAgent: string | undefined
+  #writtenByAgent: string | undefined
   /** How often what others wrote has changed the content: a text that was taken before lacks that. */
   #takeOverCount = 0
   #editCount = 0
@@ -153,6 +156,10 @@ export class ResourceSession {
     this.#isConnected = true
     void this.load()
     const stopAnswering = answerResourceRequests({
+      awaitWrite: text => {
+        this.#writtenByAgent = text
+        return () => this.refresh()
+      },
       beginRename: () => this.#saves.beginRename(),
       // The scheduler reports what it couldn't save.
       endRename: () => void this.#saves.resume().catch(() => undefined),
@@ -320,7 +327,14 @@ export class ResourceSession {
     await this.takeInEdits()
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
-    return { content: this.content.writeLive?.() ?? this.content.write(this.#tab), format }
+    const content = this.content.writeLive?.() ?? this.content.write(this.#tab)
+    this.noteAgentRead(content)
+    return { content, format }
+  }
+
+  /** What an agent writes next is a change of this text. */
+  noteAgentRead(text: string): void {
+    if (this.content.merge) this.#readByAgent = text
   }
 
   #followRename(rename: FileRename): void {
@@ -428,7 +442,8 @@ export class ResourceSession {
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
-    const theirs = await readAtRest(this.#store, tab, this.#stored, this.#replaced)
+    const expected = [...this.#replaced.texts, { text: this.#writtenByAgent }]
+    const theirs = await readAtRest(this.#store, tab, this.#stored, expected)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false
@@ -441,9 +456,11 @@ export class ResourceSession {
       return true
     }
     if (theirs.text === undefined) return true
-    const known = this.#replaced.baseOf(theirs.text, base)
-    // Who hadn't read what was just saved here hasn't taken it out.
-    if (known !== base) this.#isUnsavedAgain()
+    const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
+    const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
+    this.#writtenByAgent = undefined
+    // Who hadn't read what was saved here hasn't taken it out.
+    if (known !== base && known.text !== base.text) this.#isUnsavedAgain()
     if (this.content.merge) {
       this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++

@@ -13,14 +13,14 @@ const MISSING_MS = 500
 const MAX_WAIT_MS = 5000
 
 /**
- * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `replaced` are those
- * that they may not know to be replaced.
+ * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` are other
+ * texts than the known one that may stand there again.
  */
 export async function readAtRest(
   store: TextStore,
   tab: WorkspaceTab,
   known: StoredText | undefined,
-  replaced: ReplacedTexts,
+  expected: readonly StoredText[],
 ): Promise<StoredText | undefined> {
   const read = (last: StoredText | undefined) =>
     store.read(tab, last).catch(error => {
@@ -31,7 +31,7 @@ export async function readAtRest(
   if (!tab.filePath || !known) return stored
   const started = performance.now()
   let changedAt = started
-  while (stored !== known && ![known, ...replaced.texts].some(text => isWhole(stored?.text, text.text))) {
+  while (stored !== known && ![known, ...expected].some(text => isWhole(stored?.text, text.text))) {
     const now = performance.now()
     if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
@@ -43,8 +43,8 @@ export async function readAtRest(
 }
 
 /** What ends as it did before has been written to its end, but for a word that is another one now. */
-function isWhole(text: string | undefined, known = ''): boolean {
-  if (text === undefined) return false
+function isWhole(text: string | undefined, known: string | undefined): boolean {
+  if (text === undefined || known === undefined) return false
   if (!text.trim() || !known.trim()) return text.trim() === known.trim() || !known.trim()
   if (/^[[{]/.test(known)) return isJson(text)
   const last = lastLineOf(known)

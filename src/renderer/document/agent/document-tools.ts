@@ -54,7 +54,9 @@ export function documentBridge(session: DocumentSession): AgentBridge {
         })
         if (READING_TOOLS.has(toolName) && result.success) {
           readAt = performance.now()
-          known.learn(session.toMarkdown())
+          const text = session.toMarkdown()
+          known.learn(text)
+          session.resource.noteAgentRead(text)
         }
         hasFailed ||= !result.success
         return result
