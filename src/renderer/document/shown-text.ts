@@ -102,29 +102,44 @@ export class ShownText {
 
   /**
    * Puts another text in place of everything but some blocks, as an edit. Taking it back brings back the old one as it was
-   * written, with what no block shows.
+   * written, with what no block shows. What was edited since `before`, when the text was made, is newer than that.
    */
-  rewrite(written: WrittenText, fileTitle = '', keptBlocks: readonly Block[] = []): void {
+  rewrite(
+    written: WrittenText,
+    fileTitle = '',
+    { before, keptBlocks }: { before: readonly Block[]; keptBlocks: readonly Block[] },
+  ): void {
     const editor = this.#editor
     // A title that was part of the text stays one.
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? fileTitle : '')
-    const before = this.#now
-    const known = new Set((blocks as Block[]).map(textWithoutIds))
+    const version = this.#now
+    const old = editor.document
+    const now = new Map(old.map(block => [block.id, block]))
+    const newer = new Map(
+      before.flatMap(block => {
+        const edited = now.get(block.id)
+        return edited && edited !== block ? [[textWithoutIds(block), edited] as const] : []
+      }),
+    )
+    const wanted = (blocks as Block[]).map(block => newer.get(textWithoutIds(block)) ?? block)
+    const known = new Set(wanted.map(textWithoutIds))
     const kept = new Set(keptBlocks.filter(block => !known.has(textWithoutIds(block))))
     editor.transact(() => {
-      const old = editor.document
-      const wanted = matchBlocks(
+      const matched = matchBlocks(
         old.filter(block => !kept.has(block)),
-        blocks as Block[],
+        wanted,
       )
-      replaceBlocks(editor, withKeptBlocks(old, wanted, [...kept]) as PartialDocumentBlock[])
-      this.#versions.set(textVersionOf(editor), before)
+      replaceBlocks(editor, withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
+      this.#versions.set(textVersionOf(editor), version)
       this.#versions.set(beginTextVersion(editor), { addedTitle, written })
       const keptIds = new Set([...kept].map(({ id }) => id))
+      const shown = editor.document.filter(({ id }) => !keptIds.has(id))
       this.#showAs(
         written,
         blocks,
-        editor.document.filter(({ id }) => !keptIds.has(id)),
+        (blocks as Block[]).map((block, place) =>
+          wanted[place] === block ? shown[place] : { ...block, id: shown[place]!.id },
+        ) as Block[],
       )
     })
     const [oldest] = this.#versions.keys()

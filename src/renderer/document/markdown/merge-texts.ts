@@ -94,6 +94,9 @@ function mergeLines(versions: Versions<Line>): readonly Line[] {
   if (lines.length === 3 && lines.every(({ fence }) => fence))
     return mergeFences(versions) ?? bothVersions(versions)
   if (lines.some(({ fence, key }) => fence || key === END)) return bothVersions(versions)
+  // Who has only divided or joined lines has written nothing that could be lost.
+  if (hasSameWords(base, mine)) return theirs
+  if (hasSameWords(base, theirs)) return mine
   const [own, others] = [mine, theirs].map(changed => findAlike(base, changed, wordsOf, isStill))
   const named = (changed: readonly Line[], places: readonly (number | undefined)[]): NamedLine[] => {
     const shared = places.map((place, index) =>
@@ -136,7 +139,10 @@ function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | 
 }
 
 const partsOf = ({ key }: Line): Keyed[] => (key.match(/[\p{L}\p{N}]+|\s+|./gu) ?? []).map(key => ({ key }))
-const wordsOf = ({ key }: Line): string[] => key.match(/[\p{L}\p{N}]+/gu) ?? []
+const wordsOf = ({ key }: Line): string[] => key.replace(/&#?\w+;/g, ' ').match(/[\p{L}\p{N}]+/gu) ?? []
+
+const hasSameWords = (some: readonly Line[], others: readonly Line[]) =>
+  some.flatMap(wordsOf).join(' ') === others.flatMap(wordsOf).join(' ')
 
 /** Most words stand there still. Else it is another text, in which nothing of the old one has its place. */
 function isStill(old: Line, changed: Line): boolean {
