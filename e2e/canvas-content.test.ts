@@ -151,6 +151,9 @@ test('Delete empties a cell of a table in use, and what is copied there stays th
   await closeByEscape('dialog')
   await page.getByRole('button', { name: 'Row actions' }).first().click({ button: 'right' })
   await closeByEscape('menu')
+  // By keyboard alone, which is at the panel's button then.
+  await page.getByRole('button', { exact: true, name: 'Sort' }).press('Enter')
+  await closeByEscape('dialog')
   expect(readShapes().length).toBe(1)
 
   // A key that is held down takes the checked record, and not the table after it.
@@ -417,4 +420,31 @@ test.each([
 ])('what nobody can draw holds up no window: %s', async (_, notice, make) => {
   const { page } = await openCanvas(...make())
   await page.getByText(notice).waitFor({ timeout: 15_000 })
+
+test('a picture of a canvas shows what nobody has looked at yet, and a canvas that has just been left', async () => {
+  const leaf = { children: [], id: 'leaf', topic: 'Leaf' }
+  const data = { nodeData: { children: [leaf], id: 'root', topic: 'Idea' } }
+  const { page } = await openCanvas(
+    shape('card', 'todo', 60, { checked: false, h: 124, text: 'Beside', w: 260 }),
+    shape('map', 'mind-elixir', 9000, { data, h: 420, scaleX: 1, scaleY: 1, w: 640 }),
+  )
+  await page.getByRole('textbox', { name: 'Todo text' }).waitFor()
+  await page.evaluate(() => {
+    const write = XMLSerializer.prototype.serializeToString
+    XMLSerializer.prototype.serializeToString = function (node) {
+      Object.assign(window, { picture: node.cloneNode(true) })
+      return write.call(this, node)
+    }
+  })
+  await page.getByRole('button', { exact: true, name: 'New task' }).click()
+  const drawn = () =>
+    page.evaluate(() => {
+      const { picture } = window as unknown as { picture?: Element }
+      const cards = picture?.querySelectorAll('.canvas-todo').length
+      const hidden = picture?.querySelectorAll('[style*="visibility: hidden"] .canvas-todo').length
+      const texts = [...(picture?.querySelectorAll('text') ?? [])].map(({ textContent }) => textContent)
+      const branches = picture?.querySelectorAll('path[fill="none"]').length
+      return { branches, cards, hidden, texts }
+    })
+  await expect.poll(drawn).toEqual({ branches: 1, cards: 1, hidden: 0, texts: ['Idea', '–', 'Leaf'] })
 })

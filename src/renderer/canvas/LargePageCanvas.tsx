@@ -18,6 +18,7 @@ import {
   unsafe__withoutCapture as withoutCapture,
 } from 'tldraw'
 import { keepOrder } from './page-order.ts'
+import { shapesInPictures } from './pictures.ts'
 
 /**
  * The kit's canvas, on which neither a line drawn by hand nor a new shape waits for thousands of others. By itself the kit
@@ -123,12 +124,14 @@ export function leaveOthersAlone(editor: Editor): void {
 
 /** As the kit finds them, but without reading each from the store whenever one has changed. */
 function followUnseen(editor: Editor) {
+  const pictured = shapesInPictures(editor)
   let ids: ReadonlySet<TLShapeId> | undefined
   let seen: ReadonlySet<TLShapeId> = new Set()
   return computed<Set<TLShapeId>>('shapes out of view', last => {
     const known = { ids, seen }
     ids = editor.getCurrentPageShapeIds()
     seen = editor.getShapeIdsInsideBounds(editor.getViewportPageBounds())
+    if (pictured.get().size > 0) seen = new Set([...seen, ...pictured.get()])
     if (!isUninitialized(last) && ids === known.ids && isSameSet(seen, known.seen)) return last
     return new Set([...ids].filter(id => !seen.has(id)))
   })

@@ -7,9 +7,9 @@ import type { CanvasSession } from './canvas-session.ts'
 import { registerCanvasSession } from './canvas-task.tsx'
 import { deselectBeforeDeletion } from './delete-at-once.ts'
 import { keepEnterFromOtherShapes } from './enter-in-tools.ts'
-import { exportFramesWhole } from './fills/frame-export.ts'
 import { copyShapesAsTheyAre } from './fills/GeoFillShapeUtil.tsx'
 import { followKeyboardFocus, followWheel } from './keyboard-focus.ts'
+import { drawWholePictures } from './pictures.ts'
 import { restWhileNothingHappens } from './resting-canvas.ts'
 import { installLockAwareSelection } from './selection-guard.ts'
 
@@ -17,7 +17,7 @@ import { installLockAwareSelection } from './selection-guard.ts'
 export function mountCanvas(editor: Editor, session: CanvasSession): () => void {
   session.editor = editor
   registerCanvasSession(editor, session)
-  exportFramesWhole(editor)
+  drawWholePictures(editor)
   copyShapesAsTheyAre(editor)
   deselectBeforeDeletion(editor)
   keepEnterFromOtherShapes(editor)

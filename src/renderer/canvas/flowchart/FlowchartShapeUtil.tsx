@@ -1,9 +1,10 @@
 import { Suspense } from 'react'
-import { BaseBoxShapeUtil, type TLShape } from 'tldraw'
+import { BaseBoxShapeUtil, type SvgExportContext, type TLShape } from 'tldraw'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS } from '../../../shared/canvas/shape-props.ts'
 import { isRecord } from '../../../shared/unknown-values.ts'
 import { onDemand } from '../../base/on-demand.ts'
+import { shapePicture } from '../content/index.ts'
 
 type FlowchartShape = TLShape<'react-flow'>
 
@@ -38,5 +39,9 @@ export class FlowchartShapeUtil extends BaseBoxShapeUtil<FlowchartShape> {
         <FlowchartView editor={this.editor} shape={shape} />
       </Suspense>
     )
+  }
+
+  override toSvg(shape: FlowchartShape, context: SvgExportContext) {
+    return shapePicture(this.editor, shape, this.getText(shape).split('\n'), context)
   }
 }

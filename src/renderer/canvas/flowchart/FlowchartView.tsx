@@ -9,10 +9,9 @@ import {
 } from '@xyflow/react'
 import '@xyflow/react/dist/style.css'
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
-import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
+import { type Editor, HTMLContainer, type TLShape, useValue } from 'tldraw'
 import type { CanvasShapeProps } from '../../../shared/canvas/shape-props.ts'
 import { keepWheel, keptFromCanvas } from '../content/index.ts'
-import { ShapePicture } from '../ShapePicture.tsx'
 import { useShapeInUse } from '../use-shape-in-use.ts'
 import { FlowchartNodeView } from './FlowchartNodeView.tsx'
 import {
@@ -39,22 +38,11 @@ interface FlowchartViewProps {
 
 type FlowchartChange = Partial<Pick<CanvasShapeProps['react-flow'], 'edges' | 'nodes'>>
 
-export function FlowchartView({ editor, shape }: FlowchartViewProps) {
-  const isExported = useSvgExportContext() !== null
-  const { h, w } = shape.props
-  const isInUse = useShapeInUse(editor, shape.id)
+export function FlowchartView(props: FlowchartViewProps) {
+  const isInUse = useShapeInUse(props.editor, props.shape.id)
   return (
     <HTMLContainer inert={!isInUse} style={{ pointerEvents: isInUse ? 'all' : 'none' }}>
-      {isExported ? (
-        <ShapePicture
-          className="canvas-flowchart"
-          editor={editor}
-          id={shape.id}
-          style={{ height: h, width: w }}
-        />
-      ) : (
-        <LiveFlowchart editor={editor} shape={shape} />
-      )}
+      <LiveFlowchart {...props} />
     </HTMLContainer>
   )
 }

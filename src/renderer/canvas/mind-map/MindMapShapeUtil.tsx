@@ -1,10 +1,11 @@
 import { Suspense } from 'react'
-import type { TLShape } from 'tldraw'
+import type { SvgExportContext, TLShape } from 'tldraw'
 import { mindMapTopics } from '../../../shared/canvas/mind-map-data.ts'
 import { defaultShapeProps } from '../../../shared/canvas/shape-defaults.ts'
 import { CANVAS_SHAPE_PROPS } from '../../../shared/canvas/shape-props.ts'
 import { onDemand } from '../../base/on-demand.ts'
-import { EmbeddedShapeUtil } from '../content/index.ts'
+import { EmbeddedShapeUtil, surfaceOf } from '../content/index.ts'
+import { mapPicture } from './map-picture.tsx'
 
 type MindMapShape = TLShape<'mind-elixir'>
 
@@ -60,5 +61,10 @@ export class MindMapShapeUtil extends EmbeddedShapeUtil<MindMapShape> {
         <MindMapShapeView editor={this.editor} shape={shape} />
       </Suspense>
     )
+  }
+
+  override toSvg(shape: MindMapShape, context: SvgExportContext) {
+    const surface = surfaceOf(this.editor, shape)
+    return surface?.querySelector('me-root') ? mapPicture(this.editor, surface) : super.toSvg(shape, context)
   }
 }

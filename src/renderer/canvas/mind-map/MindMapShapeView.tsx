@@ -1,9 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { type Editor, HTMLContainer, type TLShape, useSvgExportContext, useValue } from 'tldraw'
+import { type Editor, HTMLContainer, type TLShape, useValue } from 'tldraw'
 import { readableMindMap } from '../../../shared/canvas/mind-map-data.ts'
 import { useCanvasTask } from '../canvas-task.tsx'
 import { getScaledContentStyle } from '../content/index.ts'
-import { ShapePicture } from '../ShapePicture.tsx'
 import { useShapeInUse } from '../use-shape-in-use.ts'
 import { MindMapNodeToolbar } from './MindMapNodeToolbar.tsx'
 import { MindMap } from './mind-map.ts'
@@ -15,7 +14,6 @@ export interface MindMapShapeViewProps {
 }
 
 export function MindMapShapeView(props: MindMapShapeViewProps) {
-  const isExported = useSvgExportContext() !== null
   const { data } = props.shape.props
   const isReadable = useMemo(() => readableMindMap(data) !== undefined, [data])
   if (!isReadable) {
@@ -27,17 +25,7 @@ export function MindMapShapeView(props: MindMapShapeViewProps) {
       </HTMLContainer>
     )
   }
-  if (!isExported) return <LiveMindMap {...props} />
-  return (
-    <HTMLContainer className="canvas-mind-map canvas-mind-map--picture">
-      <ShapePicture
-        className="canvas-mind-map__frame"
-        editor={props.editor}
-        id={props.shape.id}
-        style={getScaledContentStyle(props.shape)}
-      />
-    </HTMLContainer>
-  )
+  return <LiveMindMap {...props} />
 }
 
 function LiveMindMap({ editor, shape }: MindMapShapeViewProps) {

@@ -1,8 +1,10 @@
 import type { ReactElement } from 'react'
-import type { Editor, SvgExportContext } from 'tldraw'
+import type { Editor, SvgExportContext, TLShape } from 'tldraw'
 import { getScaledShapeSize } from '../../../../shared/canvas/shape-scale.ts'
 import { getScaledContentStyle } from './EmbeddedSurface.tsx'
 import type { ScaledCanvasShape } from './resize-scaled-shape.ts'
+
+type PicturedShape = ScaledCanvasShape | TLShape<'react-flow'>
 
 /** How a shape looks in pictures of the canvas. The kit would draw its surface a second time, editor and all. */
 
@@ -12,49 +14,45 @@ const TITLE_SIZE = 28
 const TEXT_SIZE = 15
 const MARKDOWN_MARKS = /^\s*(?:#+|[-*>]|\d+\.) |[*_`]{1,2}(?=\S)|(?<=\S)[*_`]{1,2}/g
 
+/** Shapes that a picture takes from the page, by what stands there once they are drawn. */
+const SURFACES: Partial<Record<TLShape['type'], string>> = {
+  blocknote: '.canvas-document__page > *',
+  'mind-elixir': 'me-root, .canvas-mind-map__empty',
+  'multi-table': '.canvas-table > *',
+  'react-flow': '.react-flow__renderer',
+}
+
+/** In a small picture nobody could read a text, and copying every style takes long. */
+export const isTakenFromPage = ({ type }: TLShape, scale: number): boolean =>
+  type in SURFACES && (scale >= 1 || type === 'mind-elixir' || type === 'react-flow')
+
+/** Nothing while it isn't there: it is in full screen, or nobody has looked at it yet. */
+export function surfaceOf(editor: Editor, { id, type }: TLShape): Element | undefined {
+  const box = editor.getContainer().querySelector(`[data-shape-id="${CSS.escape(id)}"]`)
+  const surface = box?.querySelector('.tl-html-container')
+  return surface?.querySelector(SURFACES[type]!) ? surface : undefined
+}
+
 export function shapePicture(
   editor: Editor,
-  shape: ScaledCanvasShape,
+  shape: PicturedShape,
   lines: readonly string[],
   { scale }: Pick<SvgExportContext, 'scale'>,
 ): ReactElement {
   const { h, w } = getScaledShapeSize(shape)
-  // In a small picture nobody could tell the difference, and copying every style takes long.
-  const copy = scale < 1 ? undefined : copyOfSurface(editor, shape)
-  if (!copy) return <SmallPicture lines={lines} shape={shape} />
+  const surface = isTakenFromPage(shape, scale) ? surfaceOf(editor, shape) : undefined
+  if (!surface) return <SmallPicture lines={lines} shape={shape} />
   return (
     <foreignObject className="tl-export-embed-styles" height={h} width={w}>
       <div
         style={{ height: h, position: 'relative', width: w }}
-        ref={element => element?.replaceChildren(copy)}
+        ref={element => element?.replaceChildren(surface.cloneNode(true))}
       />
     </foreignObject>
   )
 }
 
-/** Nothing while the surface isn't there: it is in full screen, or nobody has looked at it yet. */
-function copyOfSurface(editor: Editor, { id }: ScaledCanvasShape): Node | undefined {
-  const box = editor.getContainer().querySelector(`[data-shape-id="${CSS.escape(id)}"]`)
-  const surface = box?.querySelector('.tl-html-container')
-  if (!surface?.textContent?.trim()) return undefined
-  const copy = surface.cloneNode(true) as Element
-  // The kit leaves out what an element has in common with the one around it. These look otherwise without any style.
-  for (const heading of copy.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6')) {
-    heading.style.fontSize = 'inherit'
-  }
-  for (const header of copy.querySelectorAll<HTMLElement>('[data-corvana-multi-table] th')) {
-    header.style.fontWeight = 'inherit'
-  }
-  for (const button of copy.querySelectorAll('button')) {
-    const box = document.createElement('div')
-    for (const { name, value } of button.attributes) box.setAttribute(name, value)
-    box.append(...button.childNodes)
-    button.replaceWith(box)
-  }
-  return copy
-}
-
-function SmallPicture({ lines, shape }: { lines: readonly string[]; shape: ScaledCanvasShape }) {
+function SmallPicture({ lines, shape }: { lines: readonly string[]; shape: PicturedShape }) {
   const { h, w } = shape.props
   const { transform } = getScaledContentStyle(shape)
   const count = Math.floor((h - 2 * PADDING) / LINE_HEIGHT)

@@ -16,7 +16,9 @@ import type { EmbeddedShapeState } from './use-embedded-shape.ts'
 
 /** Handlers for the box of a document or table: what is done in it belongs to it, and not to the canvas around it. */
 
-const TEXT_FIELDS = 'input, textarea, select, [contenteditable="true"], [role="textbox"]'
+/** Text fields take Delete for themselves, and on a button nobody means the shape around it. */
+const OTHERS_DELETE =
+  'a, button, input, textarea, select, [contenteditable="true"], [role="button"], [role="checkbox"], [role="textbox"]'
 
 /** What lies over a surface until Escape closes it. The bar beside selected words comes back with them, so it may stay. */
 const MENUS =
@@ -77,7 +79,7 @@ export function useSurfaceInput(options: SurfaceInputOptions) {
     const isDelete = event.key === 'Delete' || event.key === 'Backspace'
     if (!isDelete || state.expanded || !(event.target instanceof Element)) return
     // In a menu, too, nobody means the shape.
-    if (!event.currentTarget.contains(event.target) || event.target.closest(TEXT_FIELDS)) return
+    if (!event.currentTarget.contains(event.target) || event.target.closest(OTHERS_DELETE)) return
     // The surface has the keyboard only because nothing in it has, as after the last Delete took that away.
     if (!event.target.closest(options.interactive)) return
     if (options.ownsDelete?.(event.target)) return
