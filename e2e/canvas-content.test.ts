@@ -420,6 +420,7 @@ test.each([
 ])('what nobody can draw holds up no window: %s', async (_, notice, make) => {
   const { page } = await openCanvas(...make())
   await page.getByText(notice).waitFor({ timeout: 15_000 })
+})
 
 test('a picture of a canvas shows what nobody has looked at yet, and a canvas that has just been left', async () => {
   const leaf = { children: [], id: 'leaf', topic: 'Leaf' }
