@@ -80,7 +80,7 @@ export function dropStrayPresses(page: Window): void {
     // A form is sent once, also while that takes a moment.
     return sendsForm || control !== begunOn || (control !== NOTHING && !isNear)
   }
-  for (const type of ['mousedown', 'mouseup', 'click', 'dblclick'] as const)
+  for (const type of ['mousedown', 'click', 'dblclick'] as const)
     page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
 
   page.addEventListener(

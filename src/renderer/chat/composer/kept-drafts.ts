@@ -18,7 +18,11 @@ export function draftOf(place: string): ComposerDraft {
   const key = `draft:${place}`
   const draft = new ComposerDraft(readUnsent<KeptDraft>(key))
   const timer = new QuietTimer(() => writeUnsent(key, draft.toKeep()), SAVE_TIMES)
-  draft.content.subscribe(() => timer.touch())
+  draft.content.subscribe(() => {
+    timer.touch()
+    // It was sent: a crash from here on must not bring it back beside the message.
+    if (draft.toKeep() === undefined) timer.finish()
+  })
   // One listener does for all, however many chats there have been.
   if (timers.length === 0)
     window.addEventListener('pagehide', () => {
