@@ -39,6 +39,11 @@ export class ReadingTime {
     return result
   }
 
+  /** Others have used up the time, so that this part isn't even tried. */
+  isOver(part: unknown): boolean {
+    return this.#spent - (this.#parts.get(part)?.took ?? 0) >= LIMIT_MS
+  }
+
   /** The same without a result, for what is read elsewhere. While a text grows, it is tried now and then. */
   isReadable(part: unknown, text: string, read: (text: string) => unknown): boolean {
     const known = this.#parts.get(part) ?? { text: '', took: 0 }
