@@ -257,12 +257,10 @@ export class ViewerServer {
   }
 }
 
+/** What fails later, as when too many come at once, ends nothing. */
 const listen = (server: Server, port: number, host: string) =>
   new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, host, () => {
-      server.off('error', reject)
-      resolve()
-    })
+    server.on('error', reject).listen(port, host, resolve)
   })
 
 /** Without the port, which may be another computer's that leads here. */

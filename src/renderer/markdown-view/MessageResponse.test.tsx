@@ -124,6 +124,13 @@ test('a picture of the web waits for a click', () => {
   expect(page.querySelector('img')?.src).toBe('https://example.com/chart.png?secret=1')
 })
 
+test('a machine that stands still for a moment takes no marks from a short answer', () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
+  onTestFinished(() => void clock.mockRestore())
+  expect(draw('**One**\n\n**Two**\n\n**Three**').querySelectorAll('strong')).toHaveLength(3)
+})
+
 test.each([
   ['formulas that never end', '\\['.repeat(50_000)],
   ['dollars that end nothing', '$a '.repeat(50_000)],

@@ -17,7 +17,9 @@ export function isPlain(content: string): boolean {
 export const ResponseBlock = memo(
   function ResponseBlock(props: BlockProps) {
     const { animatePlugin, content, index } = props
-    beginPart(useContext(AnswerTime), index)
+    const time = useContext(AnswerTime)
+    if (time.isOver(index)) return <p data-as-written="">{content}</p>
+    beginPart(time, index)
     const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
     return animatePlugin || !isPlain(content) ? (
       <Block {...props} dir={dir} />

@@ -5,6 +5,8 @@ import { createContext } from 'react'
 const LIMIT_MS = 400
 /** What is shorter can't take much longer than that, whatever stands in it. */
 const STEP = 10_000
+/** When a short text has taken longer, the machine was busy with something else. */
+const MAX_MS_PER_CHARACTER = 0.05
 
 /**
  * What one answer may cost. A model that repeats itself, or somebody who means harm, writes texts that would hold the
@@ -28,15 +30,21 @@ export class ReadingTime {
     while (result === undefined && this.#spent + sum < LIMIT_MS) {
       end += STEP
       const start = performance.now()
-      const beginning = read(text.slice(0, end))
-      took = performance.now() - start
+      const beginning = text.slice(0, end)
+      const tree = read(beginning)
+      took = Math.min(performance.now() - start, beginning.length * MAX_MS_PER_CHARACTER)
       sum += took
-      if (end >= text.length) result = beginning
+      if (end >= text.length) result = tree
     }
     if (result === undefined) took = sum
     this.#parts.set(part, { text, took })
     this.#spent += took
     return result
+  }
+
+  /** Others have used up the time, so that this part isn't even tried. */
+  isOver(part: unknown): boolean {
+    return this.#spent - (this.#parts.get(part)?.took ?? 0) >= LIMIT_MS
   }
 
   /** The same without a result, for what is read elsewhere. While a text grows, it is tried now and then. */

@@ -23,7 +23,7 @@ import {
 } from './project-client.ts'
 import { shellMessage } from './shell-dialog.ts'
 import { currentCanvasSearch, returnToWorkspace, showCanvas } from './workspace-route.ts'
-import { markUnsaved, unsavedWorkspace, workspaceSaved } from './workspace-saving.ts'
+import { markUnsaved, unsavedWorkspace, workspaceSavedOrLate } from './workspace-saving.ts'
 import {
   getWorkspace,
   type OpenWorkspace,
@@ -59,7 +59,7 @@ function openedWorkspace(workspace: OpenWorkspace): OpenedWorkspace {
 
 export async function openProjectWorkspace(request: WorkspaceOpenRequest): Promise<OpenedWorkspace> {
   // It may be the project that was just left, with its last change still on the way to disk.
-  await workspaceSaved()
+  await workspaceSavedOrLate()
   const { name, rootPath } = request
   const projectId = request.projectId ?? (await openProject(rootPath, name)).id
   const record = request.projectId

@@ -8,7 +8,7 @@ import {
   showHome,
 } from './open-project.ts'
 import { deleteProject, projectUnavailableMessage, projectUnavailableReason } from './project-client.ts'
-import { workspaceSaved } from './workspace-saving.ts'
+import { workspaceSavedOrLate } from './workspace-saving.ts'
 
 /** A workspace that couldn't be opened in place of the removed one. */
 export interface SkippedWorkspace {
@@ -47,7 +47,7 @@ export async function removeWorkspaceAndContinue({
   rootPath: string
 }): Promise<WorkspaceRemoval> {
   if (await isHeldByUnsaved()) return { kind: 'unsaved' }
-  await workspaceSaved()
+  await workspaceSavedOrLate()
   const skipped: SkippedWorkspace[] = []
   for (const project of replacements) {
     if (!project.workspacePath) continue
