@@ -91,11 +91,15 @@ export class InlineWriter {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
     const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
     let text = ''
-    for (const item of items) {
+    for (const [index, item] of items.entries()) {
       if (needsHtml(item)) text += sparingHtml(item)
       else if (item.type === 'text') text += writeText(item)
-      else if (item.type === 'link') text += this.#writeLink(item, escapes, bareLinks, writeText)
-      else if (item.type === 'inlineImage') text += this.#writeImage(item)
+      else if (item.type === 'link') {
+        const next = items[index + 1]
+        const isApart = !next || (next.type === 'text' && /^[\s,.;:!?)]/.test(next.text))
+        const isBare = bareLinks || (this.way === 'sparing' && isApart)
+        text += this.#writeLink(item, escapes, isBare, writeText)
+      } else if (item.type === 'inlineImage') text += this.#writeImage(item)
       else return undefined
     }
     if (this.way === 'sparing') text = text.replace(BLANKS_AT_ENDS, blanksAsEntities)
