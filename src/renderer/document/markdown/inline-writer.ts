@@ -95,9 +95,7 @@ export class InlineWriter {
       if (needsHtml(item)) text += sparingHtml(item)
       else if (item.type === 'text') text += writeText(item)
       else if (item.type === 'link') {
-        const next = items[index + 1]
-        const isApart = !next || (next.type === 'text' && /^[\s,.;:!?)]/.test(next.text))
-        const isBare = bareLinks || (this.way === 'sparing' && isApart)
+        const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
         text += this.#writeLink(item, escapes, isBare, writeText)
       } else if (item.type === 'inlineImage') text += this.#writeImage(item)
       else return undefined
@@ -372,6 +370,13 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
     return `<a href="${escapeAttribute(item.href)}">${item.content.map(part => itemHtml(part, escapeText)).join('')}</a>`
   }
   return styledHtml(escapeText(item.text), item.styles)
+}
+
+/** A bare address ends with a blank, and begins behind one. */
+function standsApart(items: readonly InlineItem[], index: number): boolean {
+  const [above, below] = [items[index - 1], items[index + 1]]
+  const isBelow = !above || (above.type === 'text' && /[\s(]$/.test(above.text))
+  return isBelow && (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
 }
 
 /** What other programs know, where it is read as the same here. */

@@ -150,9 +150,14 @@ function aroundLine(old: string, edit: Change): Change {
 /** What is left of their way of writing, where not all of it can stay. */
 type Keeping = (their: Change, edits: readonly Change[], old: string) => boolean
 
-/** Where a text has come to stand, it may need backslashes, and blanks before it may mean something. */
-const isPlain: Keeping = ({ end, start, text }, _, old) =>
-  !/^(?:[ \t\\]|&(?:#32|#9|nbsp);)*$/.test(text + old.slice(start, end))
+const BLANKS = /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*$/
+const FENCE_OR_NUMBER = /^(?:\n?`{3,}\n?|\d+)$/
+
+/** Where a text has come to stand it may need backslashes or a fence, and what its blanks or its number say may be wrong. */
+const isPlain: Keeping = ({ end, start, text }, _, old) => {
+  const ours = old.slice(start, end)
+  return !BLANKS.test(text + ours) && !(FENCE_OR_NUMBER.test(ours) && /^\s*\d*$/.test(text))
+}
 /** Underscores are no marks beside a letter. */
 const isNoMark: Keeping = ({ end, start, text }, _, old) => !/^[*_]+$/.test(text + old.slice(start, end))
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */

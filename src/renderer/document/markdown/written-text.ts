@@ -381,7 +381,8 @@ export class WrittenText {
         return count > (this.#difference ?? 0)
       })
       const place = index === -1 ? now.length - 1 : index
-      const at = old.findIndex(({ shown }) => shown.some(({ id }) => id === now[place]?.id))
+      const above = new Set(now.slice(0, place + 1).map(({ id }) => id))
+      const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
       const suspect = [at, at + 1, at - 1, at + 2]
         .map(place => old[place])
         .find(piece => piece && piece.blocks.length > 0 && !spelled.has(piece))
