@@ -124,12 +124,15 @@ const isOver = (one: Change, other: Change) =>
 
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
 
-/** Both add it: a blank, the marker of an item. */
-const isPartOf = (their: Change, edit: Change) =>
-  their.start === their.end &&
-  edit.start === edit.end &&
-  their.start === edit.start &&
-  (edit.text.startsWith(their.text) || edit.text.endsWith(their.text))
+/** Both make the same of it, or add the blank that waits for more at the end of a line. */
+function isPartOf(their: Change, edit: Change, old: string): boolean {
+  if (their.start !== edit.start || their.end !== edit.end) return false
+  const isLineEnd = their.start === their.end && /^(?:\n|$)/.test(old.slice(their.end, their.end + 1))
+  return (
+    edit.text === their.text ||
+    (isLineEnd && (edit.text.startsWith(their.text) || edit.text.endsWith(their.text)))
+  )
+}
 
 /** Of what was deleted as a whole, comments within the text go along. */
 const hiddenIn = (text: string, isDeleted: boolean) =>
@@ -150,14 +153,18 @@ function aroundLine(old: string, edit: Change): Change {
 /** What is left of their way of writing, where not all of it can stay. */
 type Keeping = (their: Change, edits: readonly Change[], old: string) => boolean
 
-const BLANKS = /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*$/
-const FENCE_OR_NUMBER = /^(?:\n?`{3,}\n?|\d+)$/
+/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the two ways to mark a heading. */
+const FRAMES = [
+  /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*\|[ \t\\]*$/,
+  /^\n?`{3,}\n?\|\s*$/,
+  /^\d+\|\d+$/,
+  /^#+ \|$/,
+  /^\|\n(?:=+|-+)$/,
+]
 
-/** Where a text has come to stand it may need backslashes or a fence, and what its blanks or its number say may be wrong. */
-const isPlain: Keeping = ({ end, start, text }, _, old) => {
-  const ours = old.slice(start, end)
-  return !BLANKS.test(text + ours) && !(FENCE_OR_NUMBER.test(ours) && /^\s*\d*$/.test(text))
-}
+/** Where a text has come to stand, what frames it may say something else. */
+const isPlain: Keeping = ({ end, start, text }, _, old) =>
+  !FRAMES.some(frame => frame.test(`${old.slice(start, end)}|${text}`))
 /** Underscores are no marks beside a letter. */
 const isNoMark: Keeping = ({ end, start, text }, _, old) => !/^[*_]+$/.test(text + old.slice(start, end))
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
@@ -192,8 +199,12 @@ function* unseenIn(written: string, seen: readonly Change[]): Generator<Change> 
 
 /** The break at the end of a text shows only once something stands behind it. */
 function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
-  const isThere = theirs.some(({ start, text }) => start === edit.start && /^<br ?\/?>$/.test(text))
-  return isThere ? { ...edit, text: edit.text.replace(/^(?:\\\n(?:> |[ ]+)?|<br>)/, '') } : edit
+  const isThere = theirs.some(
+    ({ end, start, text }) => start === edit.start && start === end && /^<br ?\/?>$/.test(text),
+  )
+  return isThere && edit.start === edit.end
+    ? { ...edit, text: edit.text.replace(/^(?:\\\n(?:> |[ ]+)?|<br>)/, '') }
+    : edit
 }
 
 /**
@@ -227,7 +238,7 @@ export function* mergeSpelling(
       const tries = ways.map(edits => {
         let count = 0
         const kept = theirs.flatMap(their => {
-          if (edits.some(edit => isPartOf(their, edit))) return []
+          if (edits.some(edit => isPartOf(their, edit, old))) return []
           const isUnseen = their.text.startsWith(UNSEEN_START)
           const around = edits.find(edit => isWithin(their, edit))
           const isGone = around !== undefined && /\S/.test(old.slice(around.start, around.end))
