@@ -91,11 +91,13 @@ export class InlineWriter {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
     const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
     let text = ''
-    for (const item of items) {
+    for (const [index, item] of items.entries()) {
       if (needsHtml(item)) text += sparingHtml(item)
       else if (item.type === 'text') text += writeText(item)
-      else if (item.type === 'link') text += this.#writeLink(item, escapes, bareLinks, writeText)
-      else if (item.type === 'inlineImage') text += this.#writeImage(item)
+      else if (item.type === 'link') {
+        const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
+        text += this.#writeLink(item, escapes, isBare, writeText)
+      } else if (item.type === 'inlineImage') text += this.#writeImage(item)
       else return undefined
     }
     if (this.way === 'sparing') text = text.replace(BLANKS_AT_ENDS, blanksAsEntities)
@@ -368,6 +370,13 @@ function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
     return `<a href="${escapeAttribute(item.href)}">${item.content.map(part => itemHtml(part, escapeText)).join('')}</a>`
   }
   return styledHtml(escapeText(item.text), item.styles)
+}
+
+/** A bare address ends with a blank, and begins behind one. */
+function standsApart(items: readonly InlineItem[], index: number): boolean {
+  const [above, below] = [items[index - 1], items[index + 1]]
+  const isBelow = !above || (above.type === 'text' && /[\s(]$/.test(above.text))
+  return isBelow && (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
 }
 
 /** What other programs know, where it is read as the same here. */

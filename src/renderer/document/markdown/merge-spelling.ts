@@ -1,4 +1,4 @@
-import { findParts } from './merge-changes.ts'
+import { findParts, type Keyed } from './merge-changes.ts'
 
 /**
  * People write the same thing in many ways: other marks, wrapped lines, comments, columns in line. How their text differs
@@ -20,10 +20,34 @@ const UNSEEN_MARKS = /[\ufdee\ufdef]/g
 export const asUnseen = (text: string) => UNSEEN_START + text + UNSEEN_END
 
 const UNSEEN = /\ufdee[^\ufdef]*\ufdef/g
-const UNSEEN_PARTS = new RegExp(`(${UNSEEN.source})`)
 const HIDDEN = new RegExp(`${UNSEEN.source}|<!--[\\s\\S]*?-->|<a [^<>]*></a>`, 'g')
 const TOKEN = new RegExp(`${HIDDEN.source}|[\\p{L}\\p{N}]+|[\\s\\S]`, 'gu')
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
+
+/** First the words: blanks and marks are everywhere. */
+function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number | undefined)[] {
+  const [old, now] = [before, after].map(tokens =>
+    [...tokens.keys()].filter(place => WORD_CHARACTER.test(tokens[place]!.key)),
+  ) as [number[], number[]]
+  const words = findParts(
+    old.map(place => before[place]!),
+    now.map(place => after[place]!),
+  )
+  const found: (number | undefined)[] = []
+  for (const [index, place] of [...old, before.length].entries()) {
+    const word = index < old.length ? words[index] : now.length
+    if (word === undefined) continue
+    const next = now[word] ?? after.length
+    const [from, start] = [found.length, (found.findLast(known => known !== undefined) ?? -1) + 1]
+    found.push(
+      ...findParts(before.slice(from, place), after.slice(start, next)).map(at =>
+        at === undefined ? at : start + at,
+      ),
+    )
+    if (index < old.length) found.push(next)
+  }
+  return found
+}
 
 function changesBetween(old: string, changed: string): Change[] {
   const shorter = Math.min(old.length, changed.length)
@@ -38,7 +62,7 @@ function changesBetween(old: string, changed: string): Change[] {
   const [before, after] = [tokensOf(old), tokensOf(changed)]
   const changes: Change[] = []
   let [offset, from, next] = [start, start, 0]
-  for (const [index, place] of [...findParts(before, after), after.length].entries()) {
+  for (const [index, place] of [...findTokens(before, after), after.length].entries()) {
     const length = before[index]?.key.length ?? 0
     if (place !== undefined) {
       const text = after
@@ -100,12 +124,15 @@ const isOver = (one: Change, other: Change) =>
 
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
 
-/** Both add it: a blank, the marker of an item. */
-const isPartOf = (their: Change, edit: Change) =>
-  their.start === their.end &&
-  edit.start === edit.end &&
-  their.start === edit.start &&
-  (edit.text.startsWith(their.text) || edit.text.endsWith(their.text))
+/** Both make the same of it, or add the blank that waits for more at the end of a line. */
+function isPartOf(their: Change, edit: Change, old: string): boolean {
+  if (their.start !== edit.start || their.end !== edit.end) return false
+  const isLineEnd = their.start === their.end && /^(?:\n|$)/.test(old.slice(their.end, their.end + 1))
+  return (
+    edit.text === their.text ||
+    (isLineEnd && (edit.text.startsWith(their.text) || edit.text.endsWith(their.text)))
+  )
+}
 
 /** Of what was deleted as a whole, comments within the text go along. */
 const hiddenIn = (text: string, isDeleted: boolean) =>
@@ -117,18 +144,37 @@ const lineOf = (old: string, { end, start }: Change): Change => ({
   text: '',
 })
 
+/** With the blank lines beside it. */
+function aroundLine(old: string, edit: Change): Change {
+  const { end, start, text } = lineOf(old, edit)
+  return { end: end + 2, start: start - 2, text }
+}
+
 /** What is left of their way of writing, where not all of it can stay. */
 type Keeping = (their: Change, edits: readonly Change[], old: string) => boolean
 
-/** A text may need backslashes where it has come to stand. */
-const isPlain: Keeping = ({ end, start, text }, _, old) => text !== '' || old.slice(start, end) !== '\\'
+/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the two ways to mark a heading. */
+const FRAMES = [
+  /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*\|[ \t\\]*$/,
+  /^\n?`{3,}\n?\|\s*$/,
+  /^\d+\|\d+$/,
+  /^#+ \|$/,
+  /^\|\n(?:=+|-+)$/,
+]
+
+/** Where a text has come to stand, what frames it may say something else. */
+const isPlain: Keeping = ({ end, start, text }, _, old) =>
+  !FRAMES.some(frame => frame.test(`${old.slice(start, end)}|${text}`))
 /** Underscores are no marks beside a letter. */
 const isNoMark: Keeping = ({ end, start, text }, _, old) => !/^[*_]+$/.test(text + old.slice(start, end))
+/** In a list or a quote a line may be wrapped, where each is a block it may not. */
+const isLine: Keeping = ({ text }) => !text.includes('\n')
 
 const KEEPINGS: Keeping[] = [
   () => true,
   isPlain,
-  (their, edits, old) => isPlain(their, edits, old) && isNoMark(their, edits, old),
+  (...their) => isPlain(...their) && isNoMark(...their),
+  (...their) => isPlain(...their) && isLine(...their),
   (their, edits) => !edits.some(edit => isBeside(their, edit)),
   (their, edits, old) => !edits.some(edit => isBeside(their, lineOf(old, edit))),
   () => false,
@@ -136,11 +182,29 @@ const KEEPINGS: Keeping[] = [
   () => false,
 ]
 
-/** What no block shows, apart from what stands around it. */
-function* apart({ end, start, text }: Change): Generator<Change> {
-  const [words = '', ...others] = text.split(UNSEEN_PARTS)
-  if (words || start < end) yield { end, start, text: words }
-  for (const text of others) if (text) yield { end, start: end, text }
+/** What no block shows, where it stands in the old text. */
+function* unseenIn(written: string, seen: readonly Change[]): Generator<Change> {
+  let length = 0
+  for (const { 0: text, index } of written.matchAll(UNSEEN)) {
+    const offset = index - length
+    let place = offset
+    for (const change of seen) {
+      if (change.start >= place) break
+      place = Math.max(change.end, place + change.end - change.start - change.text.length)
+    }
+    yield { end: place, start: place, text }
+    length += text.length
+  }
+}
+
+/** The break at the end of a text shows only once something stands behind it. */
+function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
+  const isThere = theirs.some(
+    ({ end, start, text }) => start === edit.start && start === end && /^<br ?\/?>$/.test(text),
+  )
+  return isThere && edit.start === edit.end
+    ? { ...edit, text: edit.text.replace(/^(?:\\\n(?:> |[ ]+)?|<br>)/, '') }
+    : edit
 }
 
 /**
@@ -152,16 +216,18 @@ export function* mergeSpelling(
   written: string,
   edited: string,
 ): Generator<{ isKept: boolean; text: string }> {
-  const theirs = changesBetween(old, written)
-    .map(change => (hiddenIn(change.text, false) ? placesOf(old, change)[0]! : change))
-    .flatMap(change => [...apart(change)])
-  const edits = changesBetween(old, edited)
+  const seen = changesBetween(old, written.replace(UNSEEN, ''))
+  const theirs = [
+    ...seen.map(change => (hiddenIn(change.text, false) ? placesOf(old, change)[0]! : change)),
+    ...unseenIn(written, seen),
+  ]
+  const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
   const ways =
     edits.length === 1
       ? places[0]!.map(edit => [edit])
       : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
-  const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, edit))
+  const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, aroundLine(old, edit)))
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
   // What can't stand between two lines that were joined stands behind them.
   const goals = theirs.some(their => hiddenIn(their.text, false) && isBesideEdit(their))
@@ -172,10 +238,11 @@ export function* mergeSpelling(
       const tries = ways.map(edits => {
         let count = 0
         const kept = theirs.flatMap(their => {
-          if (edits.some(edit => isPartOf(their, edit))) return []
+          if (edits.some(edit => isPartOf(their, edit, old))) return []
           const isUnseen = their.text.startsWith(UNSEEN_START)
-          const isWithinEdit = edits.some(edit => isWithin(their, edit))
-          const isFree = !isWithinEdit && !edits.some(edit => isOver(their, edit))
+          const around = edits.find(edit => isWithin(their, edit))
+          const isGone = around !== undefined && /\S/.test(old.slice(around.start, around.end))
+          const isFree = !around && !edits.some(edit => isOver(their, edit))
           // A comment within a line stays with that.
           const near = isUnseen ? goal : goal && lineEnd
           const place = (isBesideEdit(their) ? near : undefined) ?? their.end
@@ -183,7 +250,7 @@ export function* mergeSpelling(
             count++
             return [their]
           }
-          const text = hiddenIn(their.text, isWithinEdit || level === KEEPINGS.length - 1)
+          const text = hiddenIn(their.text, isGone || level === KEEPINGS.length - 1)
           return text ? [{ end: place, start: place, text }] : []
         })
         return { count, edits, kept }

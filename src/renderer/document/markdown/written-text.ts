@@ -248,7 +248,8 @@ export class WrittenText {
 
   /** The empty line that waits for more is no part of the text yet. */
   #withoutWaitingLine(document: readonly ShownBlock[]): readonly ShownBlock[] {
-    const isEmpty = (block: ShownBlock) => {
+    const isEmpty = (block: ShownBlock & { type?: string }) => {
+      if (block.type !== 'paragraph') return false
       const [record, ...more] = storedForm([block], this.#make)
       return record !== undefined && more.length === 0 && isEmptyParagraph(record)
     }
@@ -303,8 +304,8 @@ export class WrittenText {
     const toKeys = (places: readonly number[]) => places.map(place => ({ key: String(place) }))
     const found = findParts(toKeys(placed), toKeys(wanted))
     const standing = new Set(placed.filter((_, index) => found[index] !== undefined))
-    const isKnown = new Set(old.flatMap(({ shown }) => shown))
-    const isOnlyArranged = now.every(block => isKnown.has(block))
+    const known = new Map(old.flatMap(({ shown }) => shown.map(block => [block.id, block])))
+    const isOnlyArranged = now.every(block => isEqual(block, known.get(block.id)))
 
     const places: number[] = []
     let next = 0
@@ -339,14 +340,12 @@ export class WrittenText {
     const labels = old.filter(isLabel).map(({ text }) => text)
     const records = now.map(block => storedForm([block], this.#make))
     const wanted = withFirstNumbers(records.flat())
-    const places = new Map(now.map((block, place) => [block, place]))
+    const places = new Map(now.map(({ id }, place) => [id, place]))
     const spelled = new Set(
-      old.filter(piece => {
-        const [first, ...rest] = piece.shown.slice(piece.emptyParagraphs.length)
-        const place = first && places.get(first)
-        return (
-          first && !(place !== undefined && rest.every((block, index) => block === now[place + 1 + index]))
-        )
+      old.filter(({ emptyParagraphs, shown }) => {
+        const own = shown.slice(emptyParagraphs.length)
+        const place = places.get(own[0]?.id ?? '') ?? now.length
+        return !own.every((block, index) => isEqual(block, now[place + index]))
       }),
     )
     const shown = old.flatMap(piece => piece.shown)
@@ -382,7 +381,8 @@ export class WrittenText {
         return count > (this.#difference ?? 0)
       })
       const place = index === -1 ? now.length - 1 : index
-      const at = old.findIndex(({ shown }) => shown.some(({ id }) => id === now[place]?.id))
+      const above = new Set(now.slice(0, place + 1).map(({ id }) => id))
+      const at = old.findLastIndex(({ shown }) => shown.some(({ id }) => above.has(id)))
       const suspect = [at, at + 1, at - 1, at + 2]
         .map(place => old[place])
         .find(piece => piece && piece.blocks.length > 0 && !spelled.has(piece))
@@ -415,7 +415,7 @@ export class WrittenText {
       const place = places.get(block.id)
       const piece = place === undefined ? undefined : old[place]!
       const own = piece?.shown.slice(piece.emptyParagraphs.length) ?? []
-      if (piece && !spelled.has(piece) && own.every((other, part) => other === blocks[index + part])) {
+      if (piece && !spelled.has(piece) && own.every((other, part) => isEqual(other, blocks[index + part]))) {
         add({ blocks: piece.blocks, place, text: piece.text })
         index += own.length
         continue
@@ -539,7 +539,7 @@ function newText(
   const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
-  return withMarkerOf(above?.text ?? piece?.text, text)
+  return withMarkerOf(isListItemType(above?.blocks[0]?.type) ? above?.text : piece?.text, text)
 }
 
 /** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
