@@ -354,4 +354,11 @@ listen('focusin', ({ target }) => {
   // He is back where he has typed too early.
   if (due().length > 0) soon(settleUnlessUsed)
 })
+listen('focusout', ({ relatedTarget, target }) => {
+  // Who presses beside everything has left it. What is gone or hidden has been taken from him.
+  const settleIfGone = () => {
+    if (!isUsable(target as Element)) settleUnlessUsed()
+  }
+  if (!relatedTarget && !isEarlyField(target)) setTimeout(settleIfGone)
+})
 followEarlyField(keep)
