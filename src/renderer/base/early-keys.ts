@@ -6,7 +6,29 @@
 /** Text comes from an input method. */
 export type EarlyKey = ClipboardEvent | KeyboardEvent | string
 
+/** What it is for: a Task or another place that was looked at, null for what was asked for and isn't there yet. */
+export type KeyGoal = Element | null
+
 const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
+
+const ahead: EarlyKey[] = []
+/** It goes into nothing else, and ends with its place. */
+const waiting = new WeakMap<Element, EarlyKey[]>()
+
+export function keepKey(key: EarlyKey, goal: KeyGoal): void {
+  if (!goal) ahead.push(key)
+  else waiting.set(goal, [...(waiting.get(goal) ?? []), key])
+}
+
+export function keysFor(goal: KeyGoal): EarlyKey[] {
+  const own = goal && waiting.get(goal)
+  return own?.length ? own : ahead
+}
+
+/** What was asked for has come, as this place, or as one where nothing is written. */
+export function endWait(goal?: Element): void {
+  for (const key of ahead.splice(0)) if (goal) keepKey(key, goal)
+}
 
 /** Has the keyboard meanwhile: input methods and a paste need a field. It is in the page only then. */
 const field = document.createElement('textarea')

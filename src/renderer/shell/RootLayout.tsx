@@ -8,7 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { rememberKeyboard, settle } from '../base/keyboard.ts'
+import { rememberKeyboard, settleUnlessUsed } from '../base/keyboard.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import {
@@ -74,7 +74,7 @@ function useWindowGlass(pathname: string): CSSProperties {
 
 /** Who comes back from another page goes on where the keyboard was, and who starts begins with what is shown. */
 function useFocusBelowCover(isCovered: boolean): void {
-  const giveBack = useRef(settle)
+  const giveBack = useRef(settleUnlessUsed)
   useLayoutEffect(() => {
     if (isCovered) giveBack.current = rememberKeyboard()
     else giveBack.current()
