@@ -72,6 +72,12 @@ test('a map grows by the keyboard, its topics are cut and pasted, and what was u
   await expect.poll(() => topics(again.page)).toEqual([])
   await again.page.keyboard.press('Control+z')
   await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
+  // Beside the topics one selects the whole map.
+  await again.page.locator('.canvas-mind-map__frame').click({ position: { x: 12, y: 12 } })
+  await again.page.keyboard.press('Delete')
+  await expect.poll(() => topics(again.page)).toEqual([])
+  await again.page.keyboard.press('Control+z')
+  await expect.poll(() => topics(again.page)).toEqual(['Central topic', 'Costs and'])
   await topic(again.page, 'Costs and').click()
   await again.page.keyboard.press('d')
   await again.page.getByRole('button', { exact: true, name: 'Draw', pressed: true }).waitFor()

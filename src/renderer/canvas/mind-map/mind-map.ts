@@ -165,7 +165,8 @@ export class MindMap {
 
   deleteShape(): void {
     this.editor.markHistoryStoppingPoint('delete')
-    this.editor.deleteShapes([this.shapeId])
+    const selected = this.editor.getSelectedShapeIds()
+    this.editor.deleteShapes(selected.includes(this.shapeId) ? selected : [this.shapeId])
   }
 
   /** The middle of a topic's lower edge on the page. */

@@ -83,7 +83,9 @@ function runKey(map: MindMap, event: KeyboardEvent): void {
   else if (key === 'delete' || key === 'backspace') {
     if (kit.currentArrow) kit.removeArrow()
     else if (kit.currentSummary) kit.removeSummary(kit.currentSummary.summaryObj.id)
-    else deleteTopics(map, kit.currentNodes)
+    else if (kit.currentNodes.length > 0) deleteTopics(map, kit.currentNodes)
+    // The map as a whole is selected. A key that is held down has taken something else before.
+    else if (!event.repeat) map.deleteShape()
   } else if (key === 'escape') {
     map.clearSelection()
     map.editor.getContainer().focus({ preventScroll: true })
