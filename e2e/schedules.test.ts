@@ -110,7 +110,7 @@ test('what is half written to a scheduled task stays there when it runs and anot
     const key = Object.keys(localStorage).find(name => name.startsWith('corvana:scheduled-tasks:'))!
     const [task] = JSON.parse(localStorage.getItem(key)!)
     const other = { ...task, id: crypto.randomUUID(), title: 'Another' }
-    other.nextRunAt = new Date(Date.now() + 30_000).toISOString()
+    other.nextRunAt = new Date(Date.now() + 60_000).toISOString()
     task.nextRunAt = '2025-01-01T08:00:00.000Z'
     localStorage.setItem(key, JSON.stringify([task, other]))
     window.dispatchEvent(new CustomEvent('corvana:scheduled-tasks-change'))

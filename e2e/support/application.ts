@@ -42,7 +42,7 @@ export interface Recorded {
   popups: Electron.Menu[]
 }
 
-type MainFunction<Argument, Result> = (
+export type MainFunction<Argument, Result> = (
   electron: typeof Electron & {
     recorded: Recorded
     /** By the name that the browser has for it, `targetId`. */
