@@ -6,9 +6,9 @@ import type { StoredText, TextStore } from './stored-text.ts'
 
 const LOOK_MS = 100
 /** Who writes a file anew empties it first, and may fill it in pieces. */
-const REST_MS = 1500
+export const REST_MS = 1500
 /** Some put a new file in place of the old one. */
-const MISSING_MS = 500
+export const MISSING_MS = 500
 /** One that never comes to rest is shown all the same. */
 const MAX_WAIT_MS = 5000
 
