@@ -9,6 +9,7 @@ export type FileRename = WindowEvents['corvana:workspace-file-renamed']
 export interface ResourceAnswers {
   /** Asked each time: a file is renamed while it is open. */
   tab: () => WorkspaceTab
+  awaitWrite: (text: string) => () => Promise<void>
   beginRename: () => Promise<unknown>
   endRename: () => void
   flush: () => Promise<unknown>
@@ -43,7 +44,13 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
   const stops = [
     () => window.removeEventListener('pagehide', resource.leave),
     () => window.removeEventListener('beforeunload', askToStay),
-    registerLiveResourceReader({ filePath, projectId, read: resource.readLive, tabId }),
+    registerLiveResourceReader({
+      awaitWrite: resource.awaitWrite,
+      filePath,
+      projectId,
+      read: resource.readLive,
+      tabId,
+    }),
     onWindowEvent('corvana:workspace-tab-flush-request', request => {
       if (owns(request)) request.flushes.push(resource.flush)
     }),
