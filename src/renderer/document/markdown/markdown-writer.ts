@@ -38,7 +38,10 @@ export class BlockWriter {
   readonly #inline: InlineWriter
 
   /** The lexer knows the labels that a text around the blocks gives to addresses. */
-  constructor(lexer = new DocumentLexer(), way?: InlineWay) {
+  constructor(
+    lexer = new DocumentLexer(),
+    readonly way?: InlineWay,
+  ) {
     this.#lexer = lexer
     this.#inline = new InlineWriter(lexer, way)
   }

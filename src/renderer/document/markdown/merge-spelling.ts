@@ -12,16 +12,21 @@ interface Change {
   text: string
 }
 
-/** What no block shows stands between these. Markdown's readers know neither. */
-const UNSEEN_START = '\ufdee'
-const UNSEEN_END = '\ufdef'
-const UNSEEN_MARKS = /[\ufdee\ufdef]/g
+/** What nobody sees stands between these: blocks of their own, or comments and anchors within a line. No text has them. */
+const [UNSEEN_BLOCK, UNSEEN_WORDS, UNSEEN_END] = ['\ufded', '\ufdee', '\ufdef']
+const UNSEEN = /[\ufded\ufdee][^\ufdef]*\ufdef/g
+const UNSEEN_MARKS = /[\ufded-\ufdef]/g
 
-export const asUnseen = (text: string) => UNSEEN_START + text + UNSEEN_END
+export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
-const UNSEEN = /\ufdee[^\ufdef]*\ufdef/g
-const HIDDEN = new RegExp(`${UNSEEN.source}|<!--[\\s\\S]*?-->|<a [^<>]*></a>`, 'g')
-const TOKEN = new RegExp(`${HIDDEN.source}|[\\p{L}\\p{N}]+|[\\s\\S]`, 'gu')
+const COMMENT = '(?:<!--[\\s\\S]*?-->|<a [^<>]*></a>)'
+/** At the end of a line the blanks before it are unseen, too. */
+const WORDS_UNSEEN = new RegExp(`[ \\t]*${COMMENT}(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
+
+export const withUnseenMarked = (text: string) =>
+  text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
+
+const TOKEN = /<\/?[a-z][\w-]*(?:\s[^<>]*)?\/?>|[\p{L}\p{N}]+|[\s\S]/gu
 const WORD_CHARACTER = /[\p{L}\p{N}\ud800-\udfff]/u
 
 /** First the words: blanks and marks are everywhere. */
@@ -122,6 +127,8 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
+const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
+
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
 
 /** Both make the same of it, or add the blank that waits for more at the end of a line. */
@@ -133,10 +140,6 @@ function isPartOf(their: Change, edit: Change, old: string): boolean {
     (isLineEnd && (edit.text.startsWith(their.text) || edit.text.endsWith(their.text)))
   )
 }
-
-/** Of what was deleted as a whole, comments within the text go along. */
-const hiddenIn = (text: string, isDeleted: boolean) =>
-  (text.match(isDeleted ? UNSEEN : HIDDEN) ?? []).join('')
 
 const lineOf = (old: string, { end, start }: Change): Change => ({
   end: (old.indexOf('\n', end) + 1 || old.length + 1) - 1,
@@ -151,50 +154,57 @@ function aroundLine(old: string, edit: Change): Change {
 }
 
 /** What is left of their way of writing, where not all of it can stay. */
-type Keeping = (their: Change, edits: readonly Change[], old: string) => boolean
+type Keeping = (their: Change, edits: readonly Change[], old: string) => Change | undefined
 
-/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the two ways to mark a heading. */
+/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the marks of a heading, tags around lines. */
 const FRAMES = [
   /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*\|[ \t\\]*$/,
   /^\n?`{3,}\n?\|\s*$/,
   /^\d+\|\d+$/,
   /^#+ \|$/,
-  /^\|\n(?:=+|-+)$/,
+  /^\|\n?(?:=+|-+)\n?$/,
+  /^\|<\/?(?:div|h[1-6]|p)\b[^>]*>$/,
 ]
 
 /** Where a text has come to stand, what frames it may say something else. */
-const isPlain: Keeping = ({ end, start, text }, _, old) =>
-  !FRAMES.some(frame => frame.test(`${old.slice(start, end)}|${text}`))
+const isFrame = ({ end, start, text }: Change, old: string) =>
+  FRAMES.some(frame => frame.test(`${old.slice(start, end)}|${text}`))
 /** Underscores are no marks beside a letter. */
-const isNoMark: Keeping = ({ end, start, text }, _, old) => !/^[*_]+$/.test(text + old.slice(start, end))
+const isMark = ({ end, start, text }: Change, old: string) => /^[*_]+$/.test(text + old.slice(start, end))
 /** In a list or a quote a line may be wrapped, where each is a block it may not. */
-const isLine: Keeping = ({ text }) => !text.includes('\n')
+function unwrapped(their: Change, old: string): Change {
+  const text = their.text.replace(/[ \t]*\n[ \t>]*/g, ' ')
+  return { ...their, text: old[their.end] === ' ' ? text.trimEnd() : text }
+}
 
 const KEEPINGS: Keeping[] = [
-  () => true,
-  isPlain,
-  (...their) => isPlain(...their) && isNoMark(...their),
-  (...their) => isPlain(...their) && isLine(...their),
-  (their, edits) => !edits.some(edit => isBeside(their, edit)),
-  (their, edits, old) => !edits.some(edit => isBeside(their, lineOf(old, edit))),
-  () => false,
+  their => their,
+  (their, _, old) => (isFrame(their, old) ? undefined : their),
+  (their, _, old) => (isFrame(their, old) || isMark(their, old) ? undefined : their),
+  (their, _, old) => (isFrame(their, old) ? undefined : unwrapped(their, old)),
+  (their, edits) => (edits.some(edit => isBeside(their, edit)) ? undefined : their),
+  (their, edits, old) => (edits.some(edit => isBeside(their, lineOf(old, edit))) ? undefined : their),
+  () => undefined,
   // Code has no comments.
-  () => false,
+  () => undefined,
 ]
 
-/** What no block shows, where it stands in the old text. */
-function* unseenIn(written: string, seen: readonly Change[]): Generator<Change> {
-  let length = 0
+/** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
+function* theirChanges(old: string, written: string): Generator<Change> {
+  const seen = changesBetween(old, written.replace(UNSEEN, ''))
+  let [next, shift, length] = [0, 0, 0]
   for (const { 0: text, index } of written.matchAll(UNSEEN)) {
     const offset = index - length
-    let place = offset
-    for (const change of seen) {
-      if (change.start >= place) break
-      place = Math.max(change.end, place + change.end - change.start - change.text.length)
-    }
-    yield { end: place, start: place, text }
     length += text.length
+    for (; next < seen.length && seen[next]!.start + shift < offset; next++) {
+      const { end, start, text } = seen[next]!
+      shift += text.length - (end - start)
+      yield seen[next]!
+    }
+    const place = Math.max(seen[next - 1]?.end ?? 0, offset - shift)
+    yield { end: place, start: place, text }
   }
+  yield* seen.slice(next)
 }
 
 /** The break at the end of a text shows only once something stands behind it. */
@@ -216,11 +226,7 @@ export function* mergeSpelling(
   written: string,
   edited: string,
 ): Generator<{ isKept: boolean; text: string }> {
-  const seen = changesBetween(old, written.replace(UNSEEN, ''))
-  const theirs = [
-    ...seen.map(change => (hiddenIn(change.text, false) ? placesOf(old, change)[0]! : change)),
-    ...unseenIn(written, seen),
-  ]
+  const theirs = [...theirChanges(old, written)]
   const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
   const ways =
@@ -230,30 +236,40 @@ export function* mergeSpelling(
   const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, aroundLine(old, edit)))
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
   // What can't stand between two lines that were joined stands behind them.
-  const goals = theirs.some(their => hiddenIn(their.text, false) && isBesideEdit(their))
-    ? [undefined, lineEnd, old.trimEnd().length]
-    : [undefined]
+  const end = old.trimEnd().length
+  const goals: { block?: number; words?: number }[] = theirs.some(
+    their => isUnseen(their) && isBesideEdit(their),
+  )
+    ? [{}, { block: lineEnd }, { block: end }, { words: lineEnd }, { block: end, words: lineEnd }]
+    : [{}]
   for (const [level, keeps] of KEEPINGS.entries()) {
     for (const goal of goals) {
       const tries = ways.map(edits => {
         let count = 0
+        const moved: Change[] = []
         const kept = theirs.flatMap(their => {
           if (edits.some(edit => isPartOf(their, edit, old))) return []
-          const isUnseen = their.text.startsWith(UNSEEN_START)
           const around = edits.find(edit => isWithin(their, edit))
-          const isGone = around !== undefined && /\S/.test(old.slice(around.start, around.end))
           const isFree = !around && !edits.some(edit => isOver(their, edit))
-          // A comment within a line stays with that.
-          const near = isUnseen ? goal : goal && lineEnd
-          const place = (isBesideEdit(their) ? near : undefined) ?? their.end
-          if (isFree && (isUnseen ? place === their.end : keeps(their, edits, old))) {
+          if (!isUnseen(their)) {
+            const left = isFree && keeps(their, edits, old)
+            if (left && left.text === their.text) count++
+            return left ? [left] : []
+          }
+          const isBlock = their.text.startsWith(UNSEEN_BLOCK)
+          // Of what was deleted as a whole, comments within the text go along. Code has none.
+          const isGone = around && /\S/.test(old.slice(around.start, around.end))
+          if (!isBlock && (isGone || level === KEEPINGS.length - 1)) return []
+          const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
+          if (place === their.end) {
             count++
             return [their]
           }
-          const text = hiddenIn(their.text, isGone || level === KEEPINGS.length - 1)
-          return text ? [{ end: place, start: place, text }] : []
+          const isApart = !isBlock || /^.\s*\n/.test(their.text)
+          moved.push({ end: place, start: place, text: isApart ? their.text : `\n\n${their.text}` })
+          return []
         })
-        return { count, edits, kept }
+        return { count, edits, kept: [...kept, ...moved] }
       })
       for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
         const isKept = count === theirs.length

@@ -20,7 +20,7 @@ import { LineEnds } from './line-ends.ts'
 import { type ReadPiece, readingOfMarkdown, readMarkdown } from './markdown-reader.ts'
 import { BlockWriter, blocksToStoredMarkdown, separator, withFrontMatter } from './markdown-writer.ts'
 import { findParts } from './merge-changes.ts'
-import { asUnseen, mergeSpelling } from './merge-spelling.ts'
+import { asUnseen, mergeSpelling, withUnseenMarked } from './merge-spelling.ts'
 import { storedForm, withFirstNumbers } from './stored-form.ts'
 import { isLabel, withoutUnusedLabels } from './unused-labels.ts'
 
@@ -91,8 +91,10 @@ export class WrittenText {
   /** Tells what has changed; the less it changes beside that, the better. */
   readonly #sparing: BlockWriter
   readonly #html: BlockWriter
-  /** Where what was read last differs from what it had to say. */
-  #difference: number | undefined
+  /** Has a form for all that a document can hold. */
+  readonly #stored: BlockWriter
+  /** So far the best of the texts that were tried said what it had to say. */
+  #difference = 0
   readonly #frontMatter: string
   /** What else stands above the first block: a byte order mark, and blank lines above the title. */
   readonly #lead: string
@@ -123,6 +125,7 @@ export class WrittenText {
     this.#lexer = lexer
     this.#sparing = new BlockWriter(lexer, 'sparing')
     this.#html = new BlockWriter(lexer, 'html')
+    this.#stored = new BlockWriter(lexer)
     this.#frontMatter = frontMatter
     this.#lead = lead
     this.#markdown = markdown
@@ -267,7 +270,10 @@ export class WrittenText {
     const table = editRows(piece, [now], (part, rows) => {
       const blocks = storedForm(rows, this.#make)
       const spelled = [part.shown, rows].map(list => this.#sparing.writeBlocks(storedForm(list, this.#make)))
-      const read = this.#firstRight(mergeSpelling(spelled[0]!, part.text, spelled[1]!), blocks)
+      const read = this.#firstRight(
+        mergeSpelling(spelled[0]!, withUnseenMarked(part.text), spelled[1]!),
+        blocks,
+      )
       if (!read) return undefined
       found = { isKept: read.isKept, needsColors: !tellsColors(read.blocks, blocks) }
       return { blocks, text: read.text }
@@ -283,14 +289,16 @@ export class WrittenText {
   ) {
     const tried = new Set<string>()
     let length = 0
+    this.#difference = 0
     for (const { isKept, text } of ways) {
       if (tried.has(text) || !labels.every(label => text.includes(label))) continue
       tried.add(text)
       length += text.length
       if (tried.size > 4 && length > MOST_READ) return undefined
       const read = readMarkdown(this.#source, { body: text }, { lexer: new DocumentLexer(this.#lexer.links) })
-      this.#difference = findDifference(storedForm(read.blocks, this.#make), wanted)
-      if (this.#difference === undefined) return { ...read, isKept, text }
+      const difference = findDifference(storedForm(read.blocks, this.#make), wanted)
+      if (difference === undefined) return { ...read, isKept, text }
+      this.#difference = Math.max(this.#difference, difference)
     }
     return undefined
   }
@@ -349,23 +357,28 @@ export class WrittenText {
       }),
     )
     const shown = old.flatMap(piece => piece.shown)
-    const written = old.map(({ blocks, gap, text }) => {
-      if (blocks.length > 0 || !text) return gap + text
+    const writtenOf = (piece: Piece) => {
+      const { blocks, gap, text } = piece
+      const [first] = blocks
+      if (first)
+        return gap + (spelled.has(piece) && first.type !== 'codeBlock' ? withUnseenMarked(text) : text)
+      if (!text) return gap
       // Blank lines above the last one are paragraphs, which are shown.
       const end = gap.search(/(?:\n[^\n]*){0,2}$/)
       return gap.slice(0, end) + asUnseen(gap.slice(end) + text)
-    })
+    }
     for (let round = 0; round < MAX_ROUNDS; round++) {
+      const written = old.map(writtenOf).join('')
       // Markdown's marks are none in a block of HTML.
       const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
-      for (const writer of isHtml ? [this.#html, this.#sparing] : [this.#sparing]) {
+      for (const writer of [...(isHtml ? [this.#html] : []), this.#sparing, this.#stored]) {
         for (const isApart of [false, true]) {
           const [before, after] = [shown, now].map(list =>
             this.#compose(old, list, { isApart, spelled, writer }),
           )
-          const ways = mergeSpelling(before!, written.join(''), after!)
+          const ways = mergeSpelling(before!, written, after!)
           const read = this.#firstRight(ways, wanted, labels)
-          if (!read) continue
+          if (!read || (writer === this.#html && !read.isKept)) continue
           const pieces = old.at(-1)!.text ? read.pieces.slice(0, -1) : read.pieces
           return {
             isKept: read.isKept && round === 0,
@@ -378,7 +391,7 @@ export class WrittenText {
       let count = 0
       const index = records.findIndex(({ length }) => {
         count += length
-        return count > (this.#difference ?? 0)
+        return count > this.#difference
       })
       const place = index === -1 ? now.length - 1 : index
       const above = new Set(now.slice(0, place + 1).map(({ id }) => id))
@@ -449,8 +462,7 @@ export class WrittenText {
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
     const isBelowUnseen = place && old[place - 1]!.blocks.length === 0
-    if (piece && isBelowUnseen && isSame(part, 0) && piece.emptyParagraphs.length === emptyCount)
-      return piece.gap
+    if (piece && isBelowUnseen && piece.emptyParagraphs.length === emptyCount) return piece.gap
     const isKept =
       place !== undefined &&
       !(isApart && (part.isNew || above?.isNew)) &&
@@ -535,7 +547,8 @@ function newText(
   { above, isBelow, piece, writer }: { above?: Part; isBelow: boolean; piece?: Piece; writer: BlockWriter },
 ): string {
   const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
-  if (alertMarker && blocks[0]?.type === 'callout') return writer.writeAlert(alertMarker, blocks[0])
+  if (alertMarker && writer.way && blocks[0]?.type === 'callout')
+    return writer.writeAlert(alertMarker, blocks[0])
   const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
@@ -601,8 +614,9 @@ function withShown(
     const end = start + blocks.length
     let piece = result.at(-1)
     if (piece && from < until) {
-      piece.text += gap + text
       piece.blocks = [...piece.blocks, ...wanted.slice(from, end)]
+      if (text) piece.text += gap + text
+      else result.push({ blocks: [], emptyParagraphs: [], gap, shown: [], text })
     } else {
       piece = {
         blocks: wanted.slice(start, end),
@@ -619,7 +633,6 @@ function withShown(
     }
     from = end
   }
-  result.at(-1)?.shown.push(...shown.slice(next))
   return result
 }
 
