@@ -221,8 +221,9 @@ test('a word copied out of a text keeps its looks, and nothing in a locked frame
   // The whole text is selected as soon as it can be written in.
   const selection = () => page.evaluate(() => getSelection()!.toString())
   await expect.poll(selection).toBe('Hello world')
-  // The kit does so once more 100 ms later. The page's own timers go off in their order, however busy it is.
-  await page.evaluate(() => new Promise(resolve => setTimeout(() => requestAnimationFrame(resolve), 150)))
+  // The kit does so once more 100 ms later, and whenever the cursor comes to the start within 200 ms of the focus. The
+  // page's own timers go off in their order, however busy it is.
+  await page.evaluate(() => new Promise(resolve => setTimeout(() => requestAnimationFrame(resolve), 350)))
   await page.keyboard.press('Home')
   await expect.poll(selection).toBe('')
   await page.keyboard.press('Control+Shift+ArrowRight')

@@ -38,11 +38,21 @@ function fileOf(name: string, content: string | Buffer): string {
 const choose = (page: Page, files: string[]) => page.locator('input[type=file]').setInputFiles(files)
 
 /** Hands a file over that lies nowhere on the disk, as a screenshot or another program does. */
-async function give(page: Page, type: 'drop' | 'paste', name: string, content: string): Promise<void> {
+async function give(
+  page: Page,
+  type: 'drop' | 'paste' | 'screenshot',
+  name: string,
+  content: string,
+): Promise<void> {
   await messageBox(page).evaluate(
     (box, { content, name, type }) => {
       const data = new DataTransfer()
-      data.items.add(new File([content], name))
+      const file = new File([content], name)
+      data.items.add(file)
+      if (type === 'screenshot') {
+        window.dispatchEvent(new CustomEvent('corvana:add-chat-screenshot', { detail: { file } }))
+        return
+      }
       const init = { bubbles: true, cancelable: true }
       box.dispatchEvent(
         type === 'drop'
@@ -116,6 +126,8 @@ test('files, mentions, selected text and skills reach Codex and Claude as each u
   await chip(page, '4.txt').waitFor({ state: 'detached' })
   for (const name of ['1.txt', '2.txt', '3.txt'])
     await page.getByRole('button', { name: `Remove ${name}` }).click()
+  await give(page, 'screenshot', 'Screen.png', 'Pixels')
+  await page.getByRole('button', { name: 'Remove Screen.png' }).click()
   await box.press('End')
   await box.pressSequentially('the plan')
   await box.press('Enter')

@@ -62,12 +62,9 @@ test('the search finds Tasks in closed groups and files, also such as appear mea
   await expect.poll(isShown).toBe(false)
 
   // Faster than the window opens.
-  await button(page, 'Search tasks or files').evaluate(async (element: HTMLElement) => {
-    element.click()
-    await Promise.resolve()
-    document.execCommand('insertText', false, 'tripp')
-    document.execCommand('delete')
-  })
+  await button(page, 'Search tasks or files').click()
+  await page.keyboard.type('tripp')
+  await page.keyboard.press('Backspace')
   await expect.poll(() => field.inputValue()).toBe('trip')
   // Faster than anything can be found.
   await field.fill('trip/budget')

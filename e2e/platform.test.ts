@@ -563,3 +563,32 @@ test('a search goes on from match to match, and a page tells of clicks', async (
   }, origin)
   expect(found).toEqual([1, 2, 1, 1, 'mouseDown'])
 })
+
+test('the application hears of a page from the first, and decides when it asks and fills the screen', async () => {
+  const outcome = await application.main(async ({ app, BrowserWindow, session }) => {
+    const told: unknown[] = []
+    app.once('web-contents-created', (_event, contents) => told.push(contents.id))
+    const refused = new Promise(resolve =>
+      session.fromPartition('asking').setPermissionRequestHandler((_page, permission, answer) => {
+        answer(false)
+        resolve(permission)
+      }),
+    )
+    const window = new BrowserWindow({ webPreferences: { partition: 'asking' } })
+    const { webContents: contents } = window
+    contents.on('enter-html-full-screen', () => told.push('full'))
+    const events: NodeJS.EventEmitter = contents
+    events.removeAllListeners('-run-dialog')
+    events.on('-run-dialog', ({ dialogType, messageText }, answer) => {
+      told.push(dialogType, messageText)
+      answer(true, '')
+    })
+    await contents.loadURL('data:text/html,')
+    told.push(await contents.executeJavaScript(`confirm('Sure?')`))
+    contents.executeJavaScript('document.documentElement.requestFullscreen()', true).catch(() => {})
+    told.push(await refused)
+    window.destroy()
+    return [told[0] === contents.id, ...told.slice(1)]
+  })
+  expect(outcome).toEqual([true, 'confirm', 'Sure?', true, 'fullscreen'])
+})

@@ -110,7 +110,7 @@ test('what is half written to a scheduled task stays there when it runs and anot
     const key = Object.keys(localStorage).find(name => name.startsWith('corvana:scheduled-tasks:'))!
     const [task] = JSON.parse(localStorage.getItem(key)!)
     const other = { ...task, id: crypto.randomUUID(), title: 'Another' }
-    other.nextRunAt = new Date(Date.now() + 600_000).toISOString()
+    other.nextRunAt = new Date(Date.now() + 60_000).toISOString()
     task.nextRunAt = '2025-01-01T08:00:00.000Z'
     localStorage.setItem(key, JSON.stringify([task, other]))
     window.dispatchEvent(new CustomEvent('corvana:scheduled-tasks-change'))
@@ -123,6 +123,47 @@ test('what is half written to a scheduled task stays there when it runs and anot
   await page.keyboard.type('pictures?')
   await expect.poll(() => box.inputValue()).toBe('And the pictures?')
   await scheduled(page).getByRole('heading', { name: 'Summary' }).waitFor()
+  // In the list of Tasks it is the same chat.
+  await page.getByRole('treeitem', { name: 'Summary' }).click()
+  await expect
+    .poll(() => page.getByRole('textbox', { name: 'Message this chat…' }).inputValue())
+    .toBe('And the pictures?')
+})
+
+test('what deletes or makes a task does so once, however it is pressed', async () => {
+  const { page } = await shared.open({ activeTabId: chats[0]!.id, scenarios, tabs: chats })
+  const titles = async () =>
+    (await scheduled(page).getByRole('listitem').allInnerTexts()).map(text => text.split('\n')[0])
+  await page.getByRole('button', { name: 'Scheduled' }).click()
+  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) {
+    await page.getByRole('button', { name: 'New schedule' }).last().click()
+    await page.getByRole('textbox', { name: 'Instructions' }).and(page.locator(':focus')).waitFor()
+    await page.keyboard.type(name)
+    await page.getByRole('button', { name: 'Create' }).dblclick()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+  expect((await titles()).sort()).toEqual(['Five', 'Four', 'One', 'Three', 'Two'])
+
+  const remove = page.getByRole('button', { name: 'Delete task' })
+  const presses = [
+    () => remove.dblclick(),
+    async () => {
+      await remove.click()
+      await page.keyboard.press('Enter')
+    },
+    async () => {
+      await remove.focus()
+      // It repeats itself until it is let go.
+      for (let times = 0; times < 4; times += 1) await page.keyboard.down('Enter')
+      await page.keyboard.up('Enter')
+    },
+  ]
+  for (const [index, press] of presses.entries()) {
+    await press()
+    await expect.poll(async () => (await titles()).length).toBe(4 - index)
+    await page.waitForTimeout(200)
+    expect((await titles()).length).toBe(4 - index)
+  }
 })
 
 test('what could not start is told in its chat, until it has worked', async () => {

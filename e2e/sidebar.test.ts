@@ -156,16 +156,18 @@ test('a menu acts on what was chosen, and a pinned Task can be unpinned', async 
   await page.keyboard.press('Enter')
   await expect.poll(titles).toEqual(['Plan', 'Ideas', 'Sketch', 'News', 'Chat'])
   await expect.poll(() => row('Ideas').evaluate(group => group === document.activeElement)).toBe(true)
+  const chosen = () =>
+    page.locator('[role=treeitem][aria-selected=true]').evaluateAll(all => all.map(row => row.ariaLabel))
+  expect(await chosen()).toEqual(['Ideas'])
 
   // Another row's menu is about that row alone; what was chosen comes back afterwards.
   await row('Sketch').click()
   await row('News').click({ modifiers: ['Control'] })
-  const chosen = () => page.locator('[role=treeitem][aria-selected=true]').evaluateAll(all => all.length)
   await row('Chat').click({ button: 'right' })
   await expect.poll(() => menu.getByRole('menuitem').allInnerTexts()).toEqual(['Pin', 'Rename', 'Archive'])
-  await expect.poll(chosen).toBe(1)
+  await expect.poll(chosen).toEqual(['Chat'])
   await menu.keyboard.press('Escape')
-  await expect.poll(chosen).toBe(2)
+  await expect.poll(chosen).toEqual(['Sketch', 'News'])
 
   await row('Plan').hover()
   await page.getByRole('button', { name: 'Unpin Plan' }).click()

@@ -48,7 +48,7 @@ class Wire {
     return this
   }
   get origin(): string {
-    return `http://localhost:${(this.#server.address() as AddressInfo).port}`
+    return `http://${address.hostname}:${(this.#server.address() as AddressInfo).port}`
   }
   cut(): void {
     this.#isCut = true
@@ -168,7 +168,10 @@ test('a connection that is cut comes back by itself', async () => {
 
   // What is answered meanwhile isn't asked again.
   const answer = application.main(({ dialog }) => dialog.showMessageBox({ message: 'Sure?' }))
+  // The next letter of what is being written is no answer.
   await viewer.getByText('Sure?').waitFor()
+  await viewer.keyboard.press('Space')
+  await viewer.locator('button:focus').waitFor()
   wire.cut()
   await viewer.keyboard.press('Enter')
   wire.mend()
@@ -332,12 +335,12 @@ test('menus, questions and the choice of files are the desktop’s part', async 
     return [first, ...[second, ...answers].map(answer => answer.response)]
   })
   await viewer.getByRole('button', { name: 'Later' }).click()
-  const now = viewer.getByRole('button', { name: 'Now' })
+  const now = viewer.getByRole('button', { name: 'Now' }).and(viewer.locator(':focus'))
   await now.press('Shift+Tab')
   await viewer.keyboard.press('Space')
   await viewer.getByText('Too late?').waitFor()
   await viewer.getByText('Too late?').waitFor({ state: 'detached' })
-  await viewer.keyboard.press('Enter')
+  await now.press('Enter')
   expect(await answers).toEqual([1, 1, 0, 1])
 
   const { home } = application
@@ -502,14 +505,20 @@ const socketTo = (host: string, origin: string) => [
 test('nobody else gets in, and nobody ends the conversation', async () => {
   const { host, origin, hash } = address
   // The forwarded port of another computer leads here, too.
-  expect(await say(['GET / HTTP/1.1', 'Host: localhost:1234'])).toContain('200')
+  expect(await say(['GET / HTTP/1.1', `Host: ${address.hostname}:1234`])).toContain('200')
   const refused = await Promise.all([
     say(['GET / HTTP/1.1', 'Host: example.com']),
+    // Where somebody else may have been before.
+    say(['GET / HTTP/1.1', `Host: 127.0.0.1:${address.port}`]),
     say(['POST /leave HTTP/1.1', `Host: ${host}`, `Origin: ${origin}`, 'Authorization: undefined']),
     say(socketTo(host, 'https://example.com')),
     say(socketTo('example.com', 'http://example.com')),
   ])
   expect(refused).toEqual(refused.map(() => expect.stringContaining('403')))
+  // Browsers look for it there, too.
+  const beside = createServer().listen(Number(address.port), '::1')
+  onTestFinished(() => void beside.close())
+  await expect(once(beside, 'listening')).rejects.toThrow()
   for (let time = 0; time < 20; time++) {
     await say(socketTo(host, 'https://example.com'), { isReset: true })
     await say(socketTo(host, origin), { isReset: true })
@@ -518,7 +527,7 @@ test('nobody else gets in, and nobody ends the conversation', async () => {
 
   /** What the application says to somebody who greets it, and answers with the second word. */
   const greet = async (challenge: string, answer = '') => {
-    const socket = new Client(`ws://${host}`, { origin })
+    const socket = new Client(`ws://127.0.0.1:${address.port}`, { headers: { host }, origin })
     const heard: string[] = []
     socket.on('error', () => {})
     socket.on('open', () => socket.send(challenge))
@@ -536,6 +545,27 @@ test('nobody else gets in, and nobody ends the conversation', async () => {
     expect(await greet('challenge', `${heard[0]!.split(' ')[1]} show me take`)).toHaveLength(1)
   }
   expect(await greet('x'.repeat(50_000_000))).toEqual([])
+})
+
+test('who keeps all connections to himself keeps nobody out', async () => {
+  const held = new Set<Socket>()
+  let isOver = false
+  const hold = () => {
+    if (isOver) return
+    const wire = connect(Number(address.port), '127.0.0.1')
+    held.add(wire)
+    wire.on('error', () => {}).on('close', () => setTimeout(hold, 20))
+  }
+  onTestFinished(() => {
+    isOver = true
+    for (const wire of held) wire.destroy()
+  })
+  for (let count = 0; count < 120; count++) hold()
+  await viewer.waitForTimeout(500)
+  await viewer.reload()
+  await viewer.locator('canvas').waitFor()
+  await viewer.waitForTimeout(4000)
+  expect(application.isRunning).toBe(true)
 })
 
 test('who takes the application’s place learns nothing', async () => {
@@ -633,7 +663,9 @@ test('a tab goes on with no other application, unless it is given its address', 
   first.next.kill()
   await first.next.exited
   const second = await start()
-  expect(second.address.origin).toBe(first.address.origin)
+  // Nothing that was left in the browser meanwhile is asked, and whoever forwards the port finds it again.
+  expect(second.address.hostname).not.toBe(first.address.hostname)
+  expect(second.address.port).toBe(first.address.port)
   await tab.getByText('Open the address that Corvana printed last').waitFor()
   await tab.evaluate(address => location.assign(address), second.address.href)
   await tab.getByRole('status').waitFor({ state: 'detached' })

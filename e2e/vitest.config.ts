@@ -41,6 +41,7 @@ export default defineConfig({
     name: 'e2e',
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
+    setupFiles: ['support/every-test.ts'],
     sequence: { sequencer: Sequencer },
     // The next file finds everything loaded, and the application of the one before (shared-application.ts).
     isolate: false,

@@ -469,8 +469,8 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
   await web.click('input')
   await web.keyboard.press('Control+t')
   await prompt.waitFor()
-  // Whoever has chosen it in the list stays there until he writes.
-  await row('Page /docs').click()
+  // Whoever has chosen it in the list by keyboard stays there until he writes.
+  await row('Page /docs').press('Enter')
   await expect.poll(shownViews).toMatchObject([{ pathname: '/docs' }])
   expect(await focused()).not.toBe('/docs')
   await page.keyboard.type('x')
@@ -492,6 +492,113 @@ test('the page has the keyboard when its user turns to it, and gives it back', a
   await page.waitForTimeout(3500)
   await search.keyboard.press('Escape')
   await expect.poll(focused).toBe('/docs')
+})
+
+test('whatever takes a web page away gives the keyboard back before the next key', async () => {
+  await open()
+  const hasIt = () =>
+    application.main(
+      ({ BrowserWindow, webContents }) =>
+        webContents.getFocusedWebContents() === BrowserWindow.getAllWindows()[0]!.webContents,
+    )
+  const ends: Record<string, (web: Page) => Promise<unknown>> = {
+    '/key': web => web.keyboard.press('Control+t'),
+    '/closed-by-key': web => web.keyboard.press('Control+w'),
+    '/closed-by-itself': web => web.close(),
+  }
+  for (const [pathname, end] of Object.entries(ends)) {
+    const web = await openTask(pathname)
+    await web.click('input')
+    expect(await hasIt(), pathname).toBe(false)
+    // The page may have gone before the key is up again.
+    await end(web).catch(() => undefined)
+    await expect.poll(hasIt, { message: pathname }).toBe(true)
+  }
+  // A small window that closes as fast takes no letters either.
+  const returned = page.evaluate(
+    () => new Promise(resolve => window.browser.onKeysPassed(resolve) && window.browser.passKeys(['a', 'b'])),
+  )
+  expect(await returned).toEqual(['a', 'b'])
+})
+
+test('a page that its user has left interrupts him with nothing', async () => {
+  await open()
+  const web = await openTask('/docs')
+  await web.click('input')
+  await web.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  // Electron asks with the system's own dialogs, which no test can answer.
+  await application.main(({ dialog, recorded }) => {
+    const note = (name: string) => recorded.opened.push(name)
+    dialog.showMessageBox = async () => ({ checkboxChecked: false, response: note('question') - 1 }) as never
+    dialog.showMessageBoxSync = () => note('leaving') * 0
+    dialog.showSaveDialog = async () => ({ canceled: note('file') > 0, filePath: '' }) as never
+  })
+  const asked = () => application.main(({ recorded }) => recorded.opened)
+  const windows = () => application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows().length)
+  const before = await windows()
+  /** Everything that a page may do for a moment after a click in it. */
+  const grab = () =>
+    web.evaluate(async () => {
+      document.querySelector('input')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
+      window.open('/popup', 'popup', 'width=300')
+      window.open('/spam')
+      Object.assign(document.createElement('a'), { download: 'spam.txt', href: 'data:,spam' }).click()
+      await document.documentElement.requestFullscreen().catch(() => undefined)
+      location.assign('/next')
+    })
+
+  // He writes beside it.
+  await field().click()
+  const place = await shownViews()
+  await grab()
+  await page.getByText('A page wanted to save another file').waitFor()
+  await expect.poll(() => web.evaluate(() => document.fullscreenElement)).toBe(null)
+  expect((await shownViews())[0]?.width).toBe(place[0]?.width)
+
+  // He looks at something else.
+  await web.mouse.click(5, 5)
+  await web.keyboard.press('Control+t')
+  await expect.poll(shownViews).toEqual([])
+  await grab()
+  const answer = web.evaluate(() => confirm('Sure?'))
+  await page.waitForTimeout(1500)
+  expect(await asked()).toEqual([])
+  expect(await application.main(({ recorded }) => recorded.popups.length)).toBe(0)
+  expect(await windows()).toBe(before)
+  expect(site.requests.filter(url => /popup|spam|next/.test(url))).toEqual([])
+
+  await row('Page /docs').click()
+  expect(await answer).toBe(true)
+  expect(await asked()).toEqual(['question'])
+})
+
+test('what a click has opened takes no keyboard from a user who has gone on', async () => {
+  await open()
+  const web = await openTask('/docs')
+  const isInFront = () =>
+    application.main(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.isFocused())
+  const windows = () =>
+    application.main(
+      ({ BrowserWindow }) => BrowserWindow.getAllWindows().filter(one => one.isVisible()).length,
+    )
+  // The site lets its window wait.
+  await web.click('h1')
+  await web.evaluate(() => void window.open('/never', 'slow', 'width=300'))
+  await field().click()
+  await expect.poll(windows).toBe(2)
+  expect(await isInFront()).toBe(true)
+
+  // The application is busy, and hears of the link after the click beside the page.
+  const { x, y } = (await field().boundingBox())!
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    })
+  })
+  await web.click('#tab')
+  await page.mouse.click(x + 20, y + 10)
+  await row('Page /tab').waitFor()
+  expect(await shownViews()).toMatchObject([{ pathname: '/docs' }])
 })
 
 test("a stranger's project loads nothing before its user says so", async () => {
@@ -560,12 +667,14 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
       dialog.showSaveDialog = (async () => ({ canceled: false, filePath })) as never
     }, saved)
     expect(await web.evaluate(() => confirm('Sure?'))).toBe(true)
+    await web.click('h1')
     await web.evaluate(() => location.assign('/report'))
     await expect.poll(() => existsSync(saved) && readFileSync(saved, 'utf8')).toContain('Page /report')
     await page.getByText('Download finished').waitFor()
     await expect.poll(() => field().inputValue()).toBe(`${site.origin}/docs`)
 
-    // Without a click it doesn't go on asking, in whatever way.
+    // Once its user has gone on to something else it doesn't go on asking, in whatever way.
+    await field().click()
     await application.main(({ dialog, recorded }) => {
       dialog.showSaveDialog = (async () => {
         recorded.opened.push('asked')
@@ -588,6 +697,7 @@ test('a page may ask, hand over a file, and be loaded again when it breaks', asy
     await page.getByRole('combobox', { name: 'Search or enter address' }).fill(`${site.origin}/report`)
     await page.keyboard.press('Enter')
     await page.getByText('There is no page to show').waitFor()
+    expect(await application.main(({ recorded }) => recorded.opened)).toEqual(['asked'])
     await row('Page /docs').click()
   }
   await web.click('input')

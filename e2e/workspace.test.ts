@@ -8,7 +8,7 @@ import { type Application, startApplication } from './support/application.ts'
 import type { ProjectContent } from './support/project.ts'
 import { shareApplication } from './support/shared-application.ts'
 
-const shared = shareApplication()
+const shared = shareApplication({ scriptedAgent: true })
 let application: Application
 
 const row = (page: Page, name: string) => page.getByRole('treeitem', { exact: true, name })
@@ -268,7 +268,7 @@ test('of two projects chosen quickly only the second opens', async () => {
 
 test('words that can’t be saved hold their workspace until they are saved or discarded', async () => {
   const { folder, page } = await start({
-    files: { '.corvana/tabs/note.md': '# Note\n\nStored' },
+    files: { '.corvana/tabs/note.md': '# Note\n\nStored', 'Plan.md': '# Plan\n\nBegun' },
     tabs: [
       { id: 'note', kind: 'document', title: 'Note' },
       { id: 'other', kind: 'document', title: 'Other' },
@@ -297,16 +297,25 @@ test('words that can’t be saved hold their workspace until they are saved or d
   const stored = () => readFileSync(path.join(folder, '.corvana/tabs/note.md'), 'utf8')
   await expect.poll(stored, { timeout: 20_000 }).toContain('Stored and new')
 
-  const line = page.getByRole('alert').filter({ hasText: 'Your latest changes are not saved.' })
-  await line.waitFor({ state: 'detached' })
-  await text.click()
+  // A file that is only looked at holds it, too, and who wants to take it off the list.
+  await page.getByRole('button', { exact: true, name: 'Files' }).click()
+  await row(page, 'Plan.md').click()
+  const plan = page.locator('section:not([inert]) .ProseMirror').first().getByText('Begun')
+  await plan.click()
   renameSync(folder, away)
   await page.keyboard.type('gone ')
-  await line.getByRole('button', { name: 'Discard my changes' }).click()
+  await page.getByRole('button', { exact: true, name: 'Tasks' }).click()
+  await choose('打开当前工作区设置')
+  // Messages lie over the buttons.
+  await page.getByRole('button', { exact: true, name: 'Remove' }).press('Enter')
+  await page.getByRole('button', { name: 'Remove workspace' }).click()
+  await plan.waitFor()
+  const line = page.getByRole('alert').filter({ hasText: 'Your latest changes are not saved.' })
+  await line.getByRole('button', { name: 'Discard my changes' }).press('Enter')
   await choose('borealis')
   await page.getByRole('button', { name: '切换工作区：borealis' }).waitFor()
   renameSync(away, folder)
-  expect(stored()).toContain('Stored and new')
+  expect(readFileSync(path.join(folder, 'Plan.md'), 'utf8')).toBe('# Plan\n\nBegun')
 })
 
 test('who turns to another application on the same folder finds what was begun in the first', async () => {

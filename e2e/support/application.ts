@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url'
 import type * as Electron from 'electron'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { BrowserConnection } from './browser-connection.ts'
+import { followKeyboard } from './keyboard.ts'
 import { makeHome, type ProjectContent, writeProject } from './project.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -41,9 +42,11 @@ export interface Recorded {
   popups: Electron.Menu[]
 }
 
-type MainFunction<Argument, Result> = (
+export type MainFunction<Argument, Result> = (
   electron: typeof Electron & {
     recorded: Recorded
+    /** By the name that the browser has for it, `targetId`. */
+    pageOf(targetId: string): Electron.WebContents | undefined
     /** Undoes what tests have done to the desktop: answers of dialogs, the clipboard, the windows. */
     restore(): void
   },
@@ -154,11 +157,13 @@ export class Application {
   }
 
   /** The main window's page, or the overlay window that shows the given view. */
-  window(view?: string): Promise<Page> {
-    return this.page(
+  async window(view?: string): Promise<Page> {
+    const page = await this.page(
       ({ pathname, searchParams }) =>
         pathname.endsWith('/renderer/index.html') && searchParams.get('corvanaView') === (view ?? null),
     )
+    if (view === undefined) followKeyboard(this, page)
+    return page
   }
 
   /** Asks the application to quit, as its menu would, and waits for its end. */

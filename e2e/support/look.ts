@@ -85,10 +85,10 @@ async function act(application: Application, verb: string, value: string): Promi
       await (await find(application, value)).click({ button: 'right' })
       break
     case 'type':
-      await (await focusedPage(application)).keyboard.type(value)
+      await (await application.window()).keyboard.type(value)
       break
     case 'press':
-      await (await focusedPage(application)).keyboard.press(value)
+      await (await application.window()).keyboard.press(value)
       break
     case 'wait':
       if (/^\d+$/.test(value)) await sleep(Number(value))
@@ -126,12 +126,6 @@ async function openPages(application: Application): Promise<Page[]> {
   // The desktop host writes the application's own addresses differently, but ends them the same.
   const tail = (address: string) => address.replace(/^\w+:\/\/(app\.localhost)?/, '')
   return shown.flatMap(address => pages.find(page => tail(page.url()) === tail(address)) ?? [])
-}
-
-async function focusedPage(application: Application): Promise<Page> {
-  const page = (await openPages(application))[0]
-  if (!page) throw new Error('No window is open.')
-  return page
 }
 
 async function find(application: Application, text: string): Promise<Locator> {

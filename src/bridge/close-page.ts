@@ -9,12 +9,24 @@ interface TrustedTypes {
   ): void
 }
 
-/** Takes from a page, before its scripts run, the ways out that no content policy covers. */
+/**
+ * Takes from a page, before its scripts run, the ways out that no content policy covers, and the keyboard of a user who
+ * writes beside it.
+ */
 export function closePage(): void {
   contextBridge.executeInMainWorld({
     func: (workers: string) => {
       Reflect.deleteProperty(globalThis, 'RTCPeerConnection')
       Reflect.deleteProperty(globalThis, 'webkitRTCPeerConnection')
+      /** The user is in the page, or is just pressing there. */
+      const isUsed = () => document.hasFocus() || /^(?:mouse|pointer)(?:down|up)$|^click$/.test(lastPress())
+      const lastPress = () => (globalThis.event?.isTrusted ? globalThis.event.type : '')
+      for (const owner of [HTMLElement.prototype, SVGElement.prototype, MathMLElement.prototype, window]) {
+        const { focus } = owner
+        owner.focus = function (this: typeof owner, ...options: []) {
+          if (isUsed()) focus.apply(this, options)
+        }
+      }
       // A frame from a `javascript:` address would have them again, because nothing of ours runs there. Pages whose
       // policy demands trusted types ask here for every script that comes as text, and get all but those addresses.
       const { trustedTypes } = globalThis as { trustedTypes?: TrustedTypes }

@@ -8,6 +8,7 @@ import { BrowserWindow, windowEvents } from './browser-window.ts'
 import { InstanceLock } from './instance-lock.ts'
 import { PreventableEvent } from './preventable-event.ts'
 import { refuseTheRest } from './unavailable.ts'
+import { pageCreated } from './web-contents.ts'
 
 const mainScript = path.resolve(process.argv[1] ?? '.')
 
@@ -85,6 +86,7 @@ class App extends EventEmitter {
     for (const name of ['browser-window-created', 'browser-window-focus', 'browser-window-blur']) {
       windowEvents.on(name, (...args) => this.emit(name, ...args))
     }
+    pageCreated.current = page => this.emit('web-contents-created', new PreventableEvent(), page)
     windowEvents.on('all-closed', () => {
       if (this.#phase !== 'running') return
       if (!this.emit('window-all-closed')) this.quit()

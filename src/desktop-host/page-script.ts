@@ -183,7 +183,7 @@ type Up =
   | ['port', number, unknown, number[]]
   | ['close', number]
   | ['pointer']
-  | ['typed']
+  | ['typed', string]
   | ['head', string, string[]]
   | ['full-screen', boolean]
   | ['context-menu', ContextMenuRequest]
@@ -385,9 +385,9 @@ function installPreloadWorld(
   )
   // Only what the user does counts, not what a page makes up.
   window.addEventListener('pointerdown', event => event.isTrusted && up(['pointer']), true)
-  window.addEventListener('keydown', event => event.isTrusted && up(['typed']), true)
+  window.addEventListener('keydown', event => event.isTrusted && up(['typed', event.key]), true)
   window.addEventListener('contextmenu', event => {
-    if (event.defaultPrevented) return
+    if (event.defaultPrevented || !event.isTrusted) return
     const path = event.composedPath().filter(part => part instanceof HTMLElement)
     // What lies there after the page's own listeners counts, too: terminals put a field under the pointer.
     const uppermost = document.elementFromPoint(event.clientX, event.clientY)

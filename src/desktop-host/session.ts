@@ -9,6 +9,14 @@ import { KeptCookies } from './kept-cookies.ts'
 import { KeptStorage } from './kept-storage.ts'
 import { fileResponse, type SchemeHandler } from './served-request.ts'
 import { platformObject, refuseTheRest } from './unavailable.ts'
+import type { WebContents } from './web-contents.ts'
+
+type PermissionHandler = (
+  page: WebContents,
+  permission: string,
+  answer: (isPermitted: boolean) => void,
+  details: { isMainFrame: boolean; requestingUrl: string },
+) => void
 
 /**
  * Cookies and storage of a group of pages. Named ones live in memory; only the cookies of a lasting one outlive the run.
@@ -109,8 +117,18 @@ export class Session extends EventEmitter {
     await run(session).finally(() => session.pipe.root.tell('Target.closeTarget', { targetId }))
   }
 
-  // Nothing here asks for permissions or a proxy: the browser answers both itself.
-  setPermissionRequestHandler(): void {}
+  // The browser answers by itself most of what pages want to be permitted.
+  #permit: PermissionHandler | undefined
+  setPermissionRequestHandler(handler: PermissionHandler | null): void {
+    this.#permit = handler ?? undefined
+  }
+  /** What the application says to it. */
+  permits = (page: WebContents, permission: string): Promise<boolean> =>
+    new Promise(resolve => {
+      const details = { isMainFrame: true, requestingUrl: page.getURL() }
+      if (this.#permit) this.#permit(page, permission, resolve, details)
+      else resolve(true)
+    })
   setPermissionCheckHandler(): void {}
   setDevicePermissionHandler(): void {}
 }

@@ -52,6 +52,9 @@ let lastId = 0
 /** Handles keys that no page wanted: the menu's shortcuts. Set by the menu. */
 export const keyFallback: { current?: (key: KeyStroke, page: WebContents) => void } = {}
 
+/** Hears of each page as it is made; the application object passes it on. */
+export const pageCreated: { current?: (page: WebContents) => void } = {}
+
 /** Asks for more of a page before it loads anything: later, one document may just be giving way to the next. */
 export const pageSetup: { current?: (page: WebContents, session: DevToolsSession) => void } = {}
 
@@ -115,8 +118,10 @@ export class WebContents extends EventEmitter {
       if (this.#zoomMode === 'isolated' && this.#size.zoom !== 1) this.setZoomFactor(1)
       this.#zoomMode = 'default'
     })
+    answerDialogs(this)
     this.attached = this.#attach(opened)
     this.attached.catch(() => {})
+    pageCreated.current?.(this)
   }
 
   static getAllWebContents = (): WebContents[] => [...everyPage.values()]
@@ -204,21 +209,19 @@ export class WebContents extends EventEmitter {
       this.#worlds.end()
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 })
     })
-    session.on('Page.javascriptDialogOpening', async ({ message, type }) => {
-      let accept = false
-      if (type === 'alert' || type === 'confirm') {
-        const buttons = type === 'alert' ? ['OK'] : ['OK', 'Cancel']
-        const { response } = await dialog.showMessageBox({ buttons, cancelId: buttons.length - 1, message })
-        accept = response === 0
+    session.on('Page.javascriptDialogOpening', ({ message, type }) => {
+      const answer = (accept: boolean) => session.tell('Page.handleJavaScriptDialog', { accept })
+      if (type !== 'beforeunload') {
+        const asked: PageDialog = { dialogType: type, frame: this.mainFrame, messageText: message }
+        this.emit('-run-dialog', asked, answer)
+        return
       }
-      if (type === 'beforeunload') {
-        const event = new PreventableEvent()
-        this.emit('will-prevent-unload', event)
-        accept = event.defaultPrevented
-        if (!accept) this.emit('unload-refused')
-      }
-      session.tell('Page.handleJavaScriptDialog', { accept })
+      const event = new PreventableEvent()
+      this.emit('will-prevent-unload', event)
+      if (!event.defaultPrevented) this.emit('unload-refused')
+      answer(event.defaultPrevented)
     })
+    session.on('Page.javascriptDialogClosed', () => this.emit('-cancel-dialogs'))
     session.on('Page.downloadWillBegin', download => beginDownload(this, download))
     session.on('detached', () => this.#gone())
   }
@@ -233,10 +236,10 @@ export class WebContents extends EventEmitter {
         this.emit('input-event', {}, { type: 'mouseDown' })
         return
       case 'typed':
-        this.emit('input-event', {}, { type: 'keyDown' })
+        this.emit('input-event', {}, { type: 'keyDown', key: message[1] })
         return
       case 'full-screen':
-        this.emit(message[1] ? 'enter-html-full-screen' : 'leave-html-full-screen')
+        void this.#fillScreen(message[1])
         return
       case 'context-menu':
         this.emit('context-menu', new PreventableEvent(), { ...message[1], frame: this.mainFrame })
@@ -284,6 +287,13 @@ export class WebContents extends EventEmitter {
           .catch(error => channel.post(['failure', id, `Error invoking remote method '${name}': ${error}`]))
       }
     }
+  }
+
+  /** The browser has let the page do so already, without asking the application. */
+  async #fillScreen(isFull: boolean): Promise<void> {
+    if (!isFull) this.emit('leave-html-full-screen')
+    else if (await this.session.permits(this, 'fullscreen')) this.emit('enter-html-full-screen')
+    else await this.executeJavaScript('document.exitFullscreen()').catch(() => {})
   }
 
   #event(channel: PageChannel, ports: MessagePortMain[] = []): IpcMainEvent {
@@ -538,6 +548,7 @@ export class WebContents extends EventEmitter {
     this.#destroyed = true
     this.#worlds.end()
     everyPage.delete(this.id)
+    this.emit('-cancel-dialogs')
     this.emit('destroyed')
     retire(this, 'id', 'attached', 'session', 'destroy', 'resizeTo', 'focusOwner')
   }
@@ -550,6 +561,29 @@ export class WebContents extends EventEmitter {
   }
 }
 refuseTheRest(WebContents)
+
+interface PageDialog {
+  dialogType: 'alert' | 'confirm' | 'prompt'
+  frame: WebFrameMain
+  messageText: string
+}
+
+/** By events without a public name, as on Electron: an application that wants to answer itself takes their listener away. */
+function answerDialogs(page: WebContents): void {
+  let open = new AbortController()
+  page.on('-run-dialog', async ({ dialogType, messageText: message }: PageDialog, answer) => {
+    if (dialogType === 'prompt') return answer(false)
+    const buttons = dialogType === 'alert' ? ['OK'] : ['OK', 'Cancel']
+    const { signal } = open
+    const options = { buttons, cancelId: buttons.length - 1, message, signal }
+    const { response } = await dialog.showMessageBox(options)
+    if (!signal.aborted) answer(response === 0)
+  })
+  page.on('-cancel-dialogs', () => {
+    open.abort()
+    open = new AbortController()
+  })
+}
 
 /** As browsers call a page of the web that has no title. */
 const addressAsTitle = (url: string): string =>

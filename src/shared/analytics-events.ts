@@ -130,6 +130,7 @@ export const RendererAnalyticsEventSchema = z.discriminatedUnion('event', [
   event('Task Created', {}),
   event('Tab Closed', { kind: one('tabKind'), lifetime_ms: milliseconds }),
   event('Closed Tab Restored', { kind: one('tabKind'), restored_as: one('restoredAs') }),
+  event('Resource Created By Agent', { kind: one('tabKind'), run_id: id }),
   event('Message Copied', { run_id: id.optional() }),
   event('Conversation Regenerated', { driver_id: driver, model: model.optional(), run_id: id }),
   event('Model Selected', { driver_id: driver, model }),

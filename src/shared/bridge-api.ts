@@ -118,7 +118,7 @@ export interface BrowserBridge {
   onBrowserFindResult: Listen<BrowserFindResult>
   onBrowserOverlayShow: Listen<BrowserOverlayShow>
 
-  /** What was typed while a window over this one was opened; that window's page hears it. */
+  /** What was typed while a window over this one was opened; that window's page hears it, or this one once that has closed. */
   passKeys(keys: string[]): void
   onKeysPassed: Listen<string[]>
   /** A window over this one has gone. What was chosen there has been told before. */

@@ -48,6 +48,8 @@ export interface BrowserUpdate {
 export interface BrowserOpenTab {
   background: boolean
   groupWithSource?: boolean
+  /** Milliseconds since the epoch. */
+  openedAt: number
   sourceProjectId?: string
   sourceTabId?: string
   tabId: string

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createServer as createWireServer, type Server } from 'node:net'
 import path from 'node:path'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
@@ -36,7 +36,7 @@ interface Listener {
 /** Whoever hasn't shown yet that he may come in could otherwise fill this process with what he sends, or with his presence. */
 const MAX_GREETING_BYTES = 4096
 const GREETING_MS = 5000
-const MAX_CONNECTIONS = 100
+const MAX_STRANGERS = 100
 
 /**
  * Serves the viewer's page, sends it the pictures and takes what the user does, for the one who sits at this machine
@@ -56,9 +56,20 @@ export class ViewerServer {
   readonly #heard = new Map<string, number>()
   #leaving: NodeJS.Timeout | undefined
   #port = 0
+  /**
+   * Another one for each start. While the application isn't running, somebody else may have its port, and leave in the
+   * browser of whoever comes what then stands between him and every page of that name.
+   */
+  readonly #name = `corvana-${randomBytes(8).toString('hex')}.localhost`
+  /** Connections that haven't shown a key, the oldest first. */
+  readonly #strangers = new Set<Duplex>()
+  /** Some had to go since the tab was last there. It may have been among them. */
+  #isCrowded = false
   /** Whoever may come in pastes what he likes. Refused, it would be sent again and again. */
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: 0 })
   readonly #server = createServer((request, response) => this.#answer(request, response))
+  /** Browsers look for names like ours there first, and would meet whoever else listens. */
+  readonly #serverBeside = createWireServer(wire => this.#server.emit('connection', wire))
 
   constructor(
     readonly page: { text: string; script: string },
@@ -66,11 +77,10 @@ export class ViewerServer {
     readonly folder: string,
     readonly listener: Listener,
   ) {
-    this.#server.maxConnections = MAX_CONNECTIONS
-    // Anybody may break off, also while he is being refused.
-    this.#server.on('connection', wire => wire.on('error', () => {}))
+    this.#server.on('connection', wire => this.#meet(wire))
     this.#server.on('upgrade', (request, wire, head) => {
-      if (!isOwnName(request) || !isOwnPage(request)) {
+      // A tab of an earlier start learns here that it has to go elsewhere.
+      if (!LOCAL_NAME.test(nameOf(request)) || !isOwnPage(request)) {
         wire.end('HTTP/1.1 403 Refused\r\nConnection: close\r\n\r\n', () => wire.destroy())
         return
       }
@@ -83,17 +93,35 @@ export class ViewerServer {
 
   /** At the wanted port if it is free, or at any other. Resolves to the one that it is. */
   async open(wantedPort: number): Promise<number> {
-    const listen = (port: number) =>
-      new Promise<void>((resolve, reject) => {
-        this.#server.on('error', reject).listen(port, '127.0.0.1', resolve)
-      })
-    await listen(wantedPort).catch(() => listen(0))
-    this.#port = (this.#server.address() as AddressInfo).port
-    return this.#port
+    for (let port = wantedPort; ; port = 0) {
+      await listen(this.#server, port, '127.0.0.1').catch(() => listen(this.#server, 0, '127.0.0.1'))
+      this.#port = (this.#server.address() as AddressInfo).port
+      try {
+        await listen(this.#serverBeside, this.#port, '::1')
+        return this.#port
+      } catch (error) {
+        // Where there is no such place, nobody else listens there.
+        if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') return this.#port
+        await new Promise(resolve => this.#server.close(resolve))
+      }
+    }
+  }
+
+  /** Who keeps more connections than there is room for keeps nobody out: his oldest make room. */
+  #meet(wire: Duplex): void {
+    // Anybody may break off, also while he is being refused.
+    wire.on('error', () => {})
+    wire.once('close', () => this.#strangers.delete(wire))
+    this.#strangers.add(wire)
+    const [oldest] = this.#strangers
+    if (this.#strangers.size <= MAX_STRANGERS) return
+    oldest!.destroy()
+    this.#strangers.delete(oldest!)
+    this.#isCrowded = true
   }
 
   get address(): string {
-    return `http://127.0.0.1:${this.#port}/#${this.#secret ?? ''}`
+    return `http://${this.#name}:${this.#port}/#${this.#secret ?? ''}`
   }
 
   /** A picture follows its message. */
@@ -106,14 +134,15 @@ export class ViewerServer {
     const answer = (status: number, type = 'text/plain', text = '') => {
       response.writeHead(status, { ...HEADERS, 'content-type': `${type}; charset=utf-8` }).end(text)
     }
-    const route = isOwnName(request) ? `${request.method} ${request.url?.replace(/\?.*/, '')}` : ''
+    const isOwnName = nameOf(request) === this.#name
+    const route = isOwnName ? `${request.method} ${request.url?.replace(/\?.*/, '')}` : ''
     const { authorization } = request.headers
     if (route === 'GET /') answer(200, 'text/html', this.page.text)
     else if (route === 'GET /viewer.js') answer(200, 'text/javascript', this.page.script)
     else if (route === 'POST /leave' && isOwnPage(request) && isSame(authorization, this.#farewell)) {
       this.#gone(true)
       answer(204)
-    } else answer(403)
+    } else answer(403, undefined, 'Open the address that Corvana printed last.')
   }
 
   async #greet(socket: WebSocket, wire: Duplex): Promise<void> {
@@ -136,6 +165,7 @@ export class ViewerServer {
     // Another page may have used the address meanwhile.
     if (!key || (key !== this.#key && key !== this.#secret)) return socket.terminate()
     wire.off('data', count)
+    this.#strangers.delete(wire)
 
     if (errand === 'file') return this.#receive(socket, name)
     if (key === this.#secret) {
@@ -214,20 +244,29 @@ export class ViewerServer {
     if (hasSaidGoodbye) this.#tab = undefined
     const hasLeft = this.#tab === undefined
     clearTimeout(this.#leaving)
+    this.#isCrowded = false
     this.#leaving = setTimeout(() => {
       const silent = this.#socket
       this.#socket = undefined
       silent?.terminate()
       this.#secret = newSecret()
-      if (hasLeft) this.listener.left()
+      // A page that is loaded again says goodbye, too, and may not have come through.
+      if (hasLeft && !this.#isCrowded) this.listener.left()
       else this.listener.lost()
     }, RETURN_MS)
   }
 }
 
-/** A foreign page reaches this machine by a name of its own. The port may be another computer's, which leads here. */
-const isOwnName = ({ headers }: IncomingMessage) =>
-  /^(localhost|127\.0\.0\.1)(:\d+)?$/.test(headers.host ?? '')
+/** What fails later, as when too many come at once, ends nothing. */
+const listen = (server: Server, port: number, host: string) =>
+  new Promise<void>((resolve, reject) => {
+    server.on('error', reject).listen(port, host, resolve)
+  })
+
+/** Without the port, which may be another computer's that leads here. */
+const nameOf = ({ headers }: IncomingMessage) => headers.host?.replace(/:\d+$/, '') ?? ''
+/** A foreign page reaches this machine by a name of its own. */
+const LOCAL_NAME = /^[\w-]+\.localhost$/
 
 /** Only the viewer's own page may act. */
 const isOwnPage = ({ headers }: IncomingMessage) => headers.origin === `http://${headers.host}`

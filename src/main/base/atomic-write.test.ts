@@ -3,6 +3,7 @@ import {
   lstat,
   mkdir,
   mkdtemp,
+  open,
   readdir,
   readFile,
   realpath,
@@ -125,4 +126,17 @@ it('puts nothing behind a link that has taken the place of a checked folder', as
   const write = writeFileAtomically(path.join(real, 'notes', 'a.md'), 'new', { isChecked: true })
   await expect(write).rejects.toThrow('exchanged for a link')
   expect(await readdir(path.join(real, 'outside'))).toEqual([])
+})
+
+it('a program that has the file open and adds to it is heard further on', async () => {
+  const file = path.join(folder, 'log.md')
+  await writeFile(file, 'old\n')
+  const log = await open(file, 'a')
+  await writeFileAtomically(file, 'new\n', { isOfUser: true })
+  await log.appendFile('added\n')
+  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toBe('new\nadded\n'), 5000)
+  await writeFileAtomically(file, 'newer\n', { isOfUser: true })
+  await log.appendFile('last\n')
+  await log.close()
+  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toBe('newer\nlast\n'), 5000)
 })

@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { fileErrorCode, isNotFound } from './file-errors.ts'
 import { versionOf } from './file-version.ts'
 import { isProcessAlive, processName } from './living-process.ts'
+import { ReplacedFile } from './replaced-file.ts'
 import { UserError } from './user-error.ts'
 
 export interface AtomicWriteOptions {
@@ -20,6 +21,8 @@ export interface AtomicWriteOptions {
   isChecked?: boolean
   /** The file is the user's: tags, comments and the date of its creation, which he gave it in the Finder, stay. */
   isOfUser?: boolean
+  /** Called when only the replacing is left, which it can still refuse. */
+  beforeReplace?: () => Promise<void>
 }
 
 /** A text, or bytes, which may come in several pieces. */
@@ -67,7 +70,15 @@ export async function writeVersion(
       await file.close()
     }
     if (options.isChecked) await assertUnmoved(target)
-    await renameWhenFree(temporary, target)
+    const replaced = options.isOfUser ? await ReplacedFile.hold(target) : undefined
+    try {
+      await options.beforeReplace?.()
+      await renameWhenFree(temporary, target)
+    } catch (error) {
+      await replaced?.release()
+      throw error
+    }
+    replaced?.follow()
     const shown = await stat(target, { bigint: true }).catch(() => undefined)
     const isOurs =
       shown?.ino === written.ino && shown.mtimeNs === written.mtimeNs && shown.size === written.size

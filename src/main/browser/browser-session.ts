@@ -12,17 +12,18 @@ export const browserSession = (): Session => session.fromPartition(BROWSER_SESSI
 /** What any page may do. Everything else it has to do without: devices, places, the local network. */
 const GRANTED = new Set(['clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
 
-export function guardBrowserSession(): void {
+export function guardBrowserSession(isShown: (page: WebContents) => boolean): void {
   const pages = browserSession()
   pages.setPermissionCheckHandler((_page, permission) => GRANTED.has(permission))
   pages.setPermissionRequestHandler((page, permission, answer, details) => {
-    answer(GRANTED.has(permission))
+    // All of it takes something from whatever its user has gone on to.
+    answer(GRANTED.has(permission) && page.isFocused())
     // The platform asks for some links only here.
     if (permission === 'openExternal' && 'externalURL' in details)
       leaveForProgram(page, details.externalURL ?? '')
   })
   pages.setDevicePermissionHandler(() => false)
-  followDownloads(pages)
+  followDownloads(pages, isShown)
 }
 
 /** A mail or phone link leads to the program for it, once for each click. */

@@ -8,6 +8,7 @@ import {
   endAllPages,
   followWindowSize,
   hideAllPages,
+  isShownPage,
   openLinkAsTask,
   prepareSpare,
   takeKeysOfMainPage,
@@ -15,10 +16,12 @@ import {
 import { serveFavicon } from './favicon-scheme.ts'
 import { opensTask } from './page-links.ts'
 import { installPageReading, registerPageReadingMessages } from './page-reading.ts'
+import { followPresses } from './user-gestures.ts'
 import { recordVisitedPages } from './visited-pages.ts'
 
 /** Before the main window is there: the pages of browser Tasks follow its life. */
 export function installBrowserViews(): void {
+  followPresses()
   installPageReading()
   recordVisitedPages()
   attachToMainWindow({
@@ -42,7 +45,7 @@ export function installBrowserViews(): void {
 
 /** Once the platform is ready. */
 export function serveBrowserViews(): void {
-  guardBrowserSession()
+  guardBrowserSession(isShownPage)
   registerBrowserMessages()
   registerPageReadingMessages()
   // With the sign-ins of the pages that the icons belong to.

@@ -7,7 +7,8 @@ import { askBeforeLeaving } from '../windows/leave-question.ts'
 import { refuseQuit } from '../windows/quit.ts'
 import { pageAddress } from './browser-page.ts'
 import { leaveForProgram, webPagePreferences } from './browser-session.ts'
-import { followGestures, noteLead, overrulesRefusal, spendGesture } from './user-gestures.ts'
+import { holdDialogs } from './page-dialogs.ts'
+import { followGestures, noteLead, overrulesRefusal, spendGesture, staysWith } from './user-gestures.ts'
 
 const POPUP_SIZE = { width: 520, height: 760 }
 /** A page that is there sooner comes up whole, without a white window before it. */
@@ -36,7 +37,7 @@ export function guardPageLinks(page: WebContents, openAsTask: OpenLinkAsTask): v
   page.on('will-frame-navigate', keepToWeb)
   page.on('will-redirect', keepToWeb)
   page.setWindowOpenHandler(details => answerWindowOpen(page, details, openAsTask))
-  page.on('did-create-window', window => showPopup(window, openAsTask))
+  page.on('did-create-window', window => showPopup(window, staysWith(page), openAsTask))
 }
 
 /** `stayed` hears that the user doesn't leave after all. */
@@ -85,15 +86,20 @@ function answerWindowOpen(
   }
 }
 
-/** A window that a page has opened, such as one to sign in. It may speak with its page, and close. */
-function showPopup(window: BrowserWindow, openAsTask: OpenLinkAsTask): void {
+/**
+ * A window that a page has opened, such as one to sign in. It may speak with its page, and close. A user who has gone on
+ * to something else before it is there keeps the keyboard.
+ */
+function showPopup(window: BrowserWindow, isAwaited: () => boolean, openAsTask: OpenLinkAsTask): void {
   const page = window.webContents
+  holdDialogs(page)
   installEditContextMenu(window, page)
   guardPageLinks(page, openAsTask)
   // The platform asks it also when the application is to quit, which then goes on.
   askBeforeLeavingWebPage(page, refuseQuit)
   const show = () => {
     if (window.isDestroyed() || window.isVisible()) return
+    if (!isAwaited()) return window.showInactive()
     window.show()
     window.focus()
   }

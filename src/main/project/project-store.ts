@@ -486,9 +486,14 @@ export class ProjectStore extends ProjectAssetStore {
     return this.#writeWorkspaceFile(workspacePath, filePath, content, options, async (target, text) => {
       if (options.refuseMissing && !(await entryOf(target)))
         throw new UserError('This file was moved or deleted.', { code: 'FILE_MISSING' })
-      if (options.expectedVersion !== undefined)
-        assertExpectedVersion(await fileVersion(target), options.expectedVersion)
-      return writeProjectFile(workspacePath, target, text, { isChecked: true, isOfUser: true })
+      const { expectedVersion } = options
+      const assertUnchanged = async () => {
+        if (expectedVersion !== undefined) assertExpectedVersion(await fileVersion(target), expectedVersion)
+      }
+      await assertUnchanged()
+      // Until the new text is safely on the disk, others have time to write theirs.
+      const replacing = { beforeReplace: assertUnchanged, isChecked: true, isOfUser: true }
+      return writeProjectFile(workspacePath, target, text, replacing)
     })
   }
 

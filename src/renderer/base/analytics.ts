@@ -172,6 +172,11 @@ export function trackClosedTabRestored(kind: TabKind, restoredAs: 'group' | 'tab
   trackEvent({ event: 'Closed Tab Restored', properties: { kind, restored_as: restoredAs } })
 }
 
+export function trackResourceCreatedByAgent(kind: TabKind, runId: string | undefined): void {
+  if (!isReported(kind) || !runId) return
+  trackEvent({ event: 'Resource Created By Agent', properties: { kind, run_id: runId } })
+}
+
 export function trackMessageCopied(runId?: string): void {
   trackEvent({ event: 'Message Copied', properties: runId ? { run_id: runId } : {} })
 }

@@ -166,6 +166,8 @@ export interface WindowEvents {
   'corvana:chat-open-change': { open: boolean }
   'corvana:file-access': { file: WorkspaceFileRef & { mimeType?: string } }
   'corvana:open-chat': undefined
+  /** For each message box that is there. */
+  'corvana:add-chat-screenshot': { file: File }
   'corvana:submit-chat': {
     text: string
     files?: unknown[]
@@ -226,8 +228,10 @@ export interface TitleCommit {
 interface DocumentCloseGuard {
   tabId?: string
   filePath?: string
-  /** Set by the surface that holds unsaved changes. */
-  blocked?: boolean
+  /** A save that hasn't ended by now counts as one that has failed. */
+  isOverdue?: boolean
+  /** Set by the surface that holds unsaved changes: its Task or file. */
+  blocked?: WorkspaceTab
 }
 
 export type AgentSessionStatus = 'completed' | 'failed' | 'running' | 'stopped'

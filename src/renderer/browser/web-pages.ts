@@ -52,10 +52,23 @@ function endPage(tabId: string): void {
   logFailure('Failed to end a page.', window.browser.destroy(tabId))
 }
 
+/** When the user has pressed something here last, and not in a web page. */
+let pressedAt = 0
+for (const name of ['keydown', 'pointerdown'])
+  window.addEventListener(
+    name,
+    ({ isTrusted }) => {
+      if (isTrusted) pressedAt = Date.now()
+    },
+    true,
+  )
+
 /** A page has opened a link in a tab of its own, which loads already. */
 async function takeOpenedTab(opened: BrowserOpenTab): Promise<void> {
-  const { background, groupWithSource, sourceProjectId, sourceTabId, tabId, url } = opened
+  const { groupWithSource, sourceProjectId, sourceTabId, tabId, url } = opened
   const isCurrent = sourceProjectId === undefined || sourceProjectId === getWorkspace()?.projectId
+  // Who has gone on to something else since the click stays there.
+  const background = opened.background || pressedAt > opened.openedAt
   const tab =
     isCurrent &&
     (await createWorkspaceTab('browser', undefined, {

@@ -27,8 +27,25 @@ import { shapesInPictures } from './pictures.ts'
 export function LargePageCanvas(props: TLCanvasComponentProps) {
   const editor = useEditor()
   // Before the first shape is drawn: each keeps asking whom it asked then.
-  useState(() => leaveOthersAlone(editor))
+  useState(() => {
+    assertDrawnInTime(editor)
+    leaveOthersAlone(editor)
+  })
   return <DefaultCanvas {...props} />
+}
+
+const MAX_MASKS_MS = 300
+
+/**
+ * Each frame cuts off what lies in it, and the kit cuts each shape by every frame around it. A stranger's canvas may have
+ * so many in each other that no window would ever answer again.
+ */
+function assertDrawnInTime(editor: Editor): void {
+  const end = performance.now() + MAX_MASKS_MS
+  for (const id of editor.getCurrentPageShapeIds()) {
+    editor.getShapeMask(id)
+    if (performance.now() > end) throw new Error('The canvas takes too long to be drawn.')
+  }
 }
 
 /** What the kit keeps to itself. */

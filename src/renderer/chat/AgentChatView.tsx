@@ -1,6 +1,5 @@
 import { type ReactNode, useCallback, useMemo } from 'react'
 import { useStoreValue } from '../base/value-store.ts'
-import type { ComposerDraft } from './composer/composer-draft.ts'
 import { MessageComposer, useComposerBridge } from './composer/index.ts'
 import { joinTexts } from './messages/message-parts.ts'
 import type { ChatController, ChatMessage } from './messages/types.ts'
@@ -10,12 +9,8 @@ import { ConversationView } from './view/ConversationView.tsx'
 export interface AgentChatViewProps {
   active: boolean
   controller: ChatController
-  /** What is written, where it doesn't belong to the controller's conversation. */
-  draft?: ComposerDraft
   /** It comes along with a page: until the user turns to it, it opens no window. */
   isBeside?: boolean
-  /** What the user turns to when he wants to write in it. */
-  place: string
   /** Shown around what was said, and no part of it. */
   before?: readonly ChatMessage[]
   after?: readonly ChatMessage[]
@@ -32,9 +27,7 @@ export function AgentChatView({
   before,
   children,
   controller,
-  draft,
   isBeside = false,
-  place,
   request,
 }: AgentChatViewProps) {
   const chat = useStoreValue(controller.snapshot)
@@ -71,13 +64,7 @@ export function AgentChatView({
         onRegenerate={chat.loaded ? controller.regenerate : undefined}
       />
       <div className="relative mx-auto -mt-6 w-full max-w-(--chat-width) px-3 pb-3">
-        <MessageComposer
-          active={active}
-          controller={controller}
-          draft={draft}
-          isBeside={isBeside}
-          place={place}
-        />
+        <MessageComposer active={active} controller={controller} isBeside={isBeside} />
       </div>
     </div>
   )

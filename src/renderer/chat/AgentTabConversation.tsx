@@ -41,7 +41,7 @@ export function AgentTabConversation({
       <ComposerBridgeProvider>
         <ComposerContextProvider active={active} items={contextItems}>
           <FileDropArea>
-            <AgentChatView active={active} controller={chat.conversation} place={tab.id} />
+            <AgentChatView active={active} controller={chat.conversation} />
           </FileDropArea>
         </ComposerContextProvider>
       </ComposerBridgeProvider>

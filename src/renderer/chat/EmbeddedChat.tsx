@@ -1,16 +1,15 @@
 import { AgentChatView, type AgentChatViewProps } from './AgentChatView.tsx'
-import { ComposerBridgeProvider, draftOf } from './composer/index.ts'
+import { ComposerBridgeProvider } from './composer/index.ts'
 import { FileDropArea } from './FileDropArea.tsx'
 import { HidesScheduleCards } from './view/ScheduledTaskCard.tsx'
 
 /** The conversation of a scheduled task, on the page that shows what is scheduled. */
-export function EmbeddedChat(props: Omit<AgentChatViewProps, 'active' | 'children' | 'draft'>) {
+export function EmbeddedChat(props: Omit<AgentChatViewProps, 'active' | 'children'>) {
   return (
     <ComposerBridgeProvider>
       <FileDropArea>
         <HidesScheduleCards value>
-          {/* A run may begin in another chat while the user writes. */}
-          <AgentChatView active draft={draftOf(props.place)} {...props} />
+          <AgentChatView active {...props} />
         </HidesScheduleCards>
       </FileDropArea>
     </ComposerBridgeProvider>

@@ -13,7 +13,7 @@ import { agentConversationId } from '../workspace/agent-session-archive.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import { TaskChatTitle } from './chat-title.ts'
 import { isEmptyDraft } from './composer/composer-draft.ts'
-import { draftOf } from './composer/kept-drafts.ts'
+import { draftOf, draftPlaceOfSchedule } from './composer/kept-drafts.ts'
 import { Conversation } from './conversation.ts'
 import type { ChatClient } from './messages/chat-client.ts'
 import { isDefaultTabTitle } from './messages/conversation-title.ts'
@@ -62,6 +62,7 @@ export class AgentTaskChat {
       begun: prompt => queueGroupNamingPrompt(this.#scope(), prompt),
       bindRun: () => bindAgentTask({ projectId: this.#tab.projectId, tabId: this.#tab.id, workspacePath }),
       client,
+      draftPlace: tab.scheduledTaskId && draftPlaceOfSchedule(tab.scheduledTaskId),
       driverChanged: driverId => {
         const { id, projectId } = this.#tab
         reportChatDriver(chatScopeKey(undefined, projectId, id), driverId)
@@ -142,7 +143,7 @@ export class AgentTaskChat {
     if (!wasQueued && readUnsent(this.#handedOver)) return
     if (!this.#isBegunHere && !wasQueued) {
       // Whoever made the project's folder may have written it, so the user reads it first.
-      const draft = draftOf(conversation.id)
+      const draft = draftOf(conversation.draftPlace)
       if (!isEmptyDraft(draft.content.get())) return
       draft.addPrompt(agentInitialPrompt)
       writeUnsent(this.#handedOver, true)
@@ -189,7 +190,8 @@ export class AgentTaskChat {
       if (agentInitialPrompt && conversation.followUps.removeText(agentInitialPrompt))
         writeUnsent(this.#handedOver, undefined)
       conversation.followUps.clear()
-      draftOf(conversation.id).take().letGo()
+      // What is written to a scheduled task stays with that.
+      if (conversation.draftPlace === conversation.id) draftOf(conversation.id).take().letGo()
     })
     cancels.push(restored => conversation.reopen(restored))
   }

@@ -17,6 +17,8 @@ export interface ConversationSetup extends ChatAgentSetup {
   /** Also the name of the agent's session. */
   id: string
   title: ConversationTitle
+  /** Where what is half written to it is kept, unless that is its own. */
+  draftPlace?: string
   /** It stands beside a page, and is no Task itself. */
   isBeside?: boolean
   /** Nothing of it can be stored yet. */

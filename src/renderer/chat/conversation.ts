@@ -67,6 +67,7 @@ const EXPECT_AGAIN_MS = 60_000
 /** One conversation with an agent: it is loaded, written, answered and saved here, whatever its view does. */
 export class Conversation implements ChatController {
   readonly id: string
+  readonly draftPlace: string
   readonly #setup: ConversationSetup
   readonly #client: ChatClient
   readonly #agents: AgentDirectory
@@ -91,6 +92,7 @@ export class Conversation implements ChatController {
   constructor(setup: ConversationSetup) {
     const { agents, client, id, title, workspacePath } = setup
     this.id = id
+    this.draftPlace = setup.draftPlace ?? id
     this.#setup = setup
     this.#agents = agents
     this.#client = client
@@ -226,7 +228,7 @@ export class Conversation implements ChatController {
     this.followUps.restore()
     const left = this.#sent.takeLeft(stored.length)
     // The message box may still have it, too.
-    if (left && draftOf(this.id).toKeep()?.prompt.trim() !== left.text.trim()) this.keep(left, {})
+    if (left && draftOf(this.draftPlace).toKeep()?.prompt.trim() !== left.text.trim()) this.keep(left, {})
     this.#setup.driverChanged?.(this.#snapshot.get().effectiveDriverId)
     loaded?.(record)
     return true
@@ -600,6 +602,7 @@ export class Conversation implements ChatController {
       ...agent,
       canSteer: run?.canSteer ?? false,
       conversationId: this.id,
+      draftPlace: this.draftPlace,
       driverSelectionDisabled: !loaded || agent.submitDisabled || run !== undefined || this.#agent.isFixed,
       effectiveDriverId: run?.target.driverId ?? agent.selectedDriverId,
       loaded,

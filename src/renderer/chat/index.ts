@@ -1,6 +1,7 @@
 import { onDemand } from '../base/on-demand.ts'
 
 export { AgentTabChat } from './AgentTabChat.tsx'
+export { draftPlaceOfSchedule } from './composer/kept-drafts.ts'
 export type { Conversation } from './conversation.ts'
 export { findCreationExchange } from './creation-exchange.ts'
 export { WorkspaceChatDock } from './dock/WorkspaceChatDock.tsx'

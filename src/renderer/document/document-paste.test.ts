@@ -67,6 +67,23 @@ test.each([
   expect(content.filter(({ type }) => type === 'inlineMath')).toHaveLength(count)
 })
 
+const CODE = { 'vscode-editor-data': '{"mode":"typescript"}' }
+
+test.each([
+  ['Map<string, number>', CODE, ['paragraph: OMap<string, number>ne']],
+  ['if (a<b)\n  run()\n', CODE, ['paragraph: O', 'codeBlock: if (a<b)\n  run()', 'paragraph: ne']],
+  ['a<b and\nmore', {}, ['paragraph: Oa<b and', 'paragraph: morene']],
+])('%j, pasted within a word, keeps what is in angle brackets', (text, source, expected) => {
+  const editor = openEditor({ type: 'heading' }, { type: 'paragraph', content: 'One' })
+  editor.setTextCursorPosition(editor.document[1]!, 'start')
+  editor._tiptapEditor.commands.setTextSelection(editor.prosemirrorState.selection.head + 1)
+  paste(editor, { 'text/plain': text, ...source })
+  const shown = editor.document.slice(1)
+  expect(shown.map(({ content, type }) => `${type}: ${inlineText(content as InlineItem[])}`)).toEqual(
+    expected,
+  )
+})
+
 test('a paste over the title and what is below it is taken back with one undo', () => {
   const editor = openEditor(
     { type: 'heading', props: { level: 1 }, content: 'Plan' },

@@ -5,7 +5,8 @@ import { isInTable } from 'prosemirror-tables'
 import type { EditorProps } from 'prosemirror-view'
 import { addFiles, pastedFiles, storeEmbeddedPictures } from './added-files.ts'
 import { blockPopoverOf } from './blocks/block-popover.ts'
-import { type BlockRecord, type InlineItem, inlineText, textItem } from './blocks/block-record.ts'
+import { type BlockRecord, createBlockMaker, type InlineItem, textItem } from './blocks/block-record.ts'
+import { canonicalCodeLanguage } from './blocks/code-languages.ts'
 import { isListItemType } from './blocks/document-defaults.ts'
 import { isFileName } from './blocks/link-address.ts'
 import { pastedLinkPreviewProps } from './blocks/link-preview.ts'
@@ -42,27 +43,27 @@ export function handleDocumentPaste(
     return true
   }
   const isCode = editor.transact(({ selection }) => selection.$from.parent.type.spec.code === true)
-  // The kit knows its own copies, and those of code editors. It would put the first block in place of the title.
-  if (
-    !data ||
-    isCode ||
-    (!isTitle && data.types.some(type => ['blocknote/html', 'vscode-editor-data'].includes(type)))
-  ) {
-    return defaultPasteHandler()
-  }
+  // The kit knows its own copies. It would put the first block in place of the title.
+  if (!data || isCode || (!isTitle && data.types.includes('blocknote/html'))) return defaultPasteHandler()
   const markdown = data.getData('text/markdown') || data.getData('text/x-markdown')
   const text = (markdown || data.getData('text/plain')).replace(/\r\n?|[\u2028\u2029]/g, '\n')
+  const fromCodeEditor = data.getData('vscode-editor-data')
+  if (fromCodeEditor && !isTitle) {
+    pasteCode(editor, text, fromCodeEditor)
+    return true
+  }
   const html = data.getData('text/html')
   if (!isTitle && pasteLinkPreview(editor, text, html)) return true
   const { empty } = selection
   const isMarkdown = markdown || (looksLikeMarkdown(text) && !hasMarks(html))
-  // The kit makes a link of what is selected.
-  const isLink = !(empty || isOverTitle) && /^\s*https?:\/\/\S+\s*$/i.test(text)
-  const blocks = isLink
-    ? []
-    : isMarkdown
-      ? markdownToBlocks(editor, text, { stripFrontmatter: false })
-      : htmlToBlocks(editor, html)
+  // What is selected becomes a link.
+  if (!empty && !isOverTitle && selection instanceof TextSelection && /^\s*https?:\/\/\S+\s*$/i.test(text)) {
+    editor.createLink(text.trim())
+    return true
+  }
+  const blocks = isMarkdown
+    ? markdownToBlocks(editor, text, { stripFrontmatter: false })
+    : htmlToBlocks(editor, html)
   if (isTitle) {
     pasteInTitle(editor, blocks.length > 0 ? blocks : linesAsBlocks(text))
     return true
@@ -71,7 +72,7 @@ export function handleDocumentPaste(
   const isCell = isInTable(editor.prosemirrorState)
   const fits = !isCell || (blocks.length === 1 && ['paragraph', 'table'].includes(blocks[0]!.type))
   if (blocks.length > 0 && fits) pasteBlocks(editor, blocks)
-  else pasteLines(editor, isLink ? text.trim() : text)
+  else pasteLines(editor, text)
   return true
 }
 
@@ -194,6 +195,18 @@ function replaceSelected(editor: DocumentEditor, blocks: readonly { type: string
   return slice.content.lastChild?.lastChild?.attrs.id
 }
 
+/** Lines of code become a block of it, and what is part of a line becomes words. None of it is a mark. */
+function pasteCode(editor: DocumentEditor, text: string, source: string): void {
+  const isLine = !text.trim().includes('\n')
+  if (isLine || isInTable(editor.prosemirrorState)) {
+    pasteLines(editor, text)
+    return
+  }
+  const { mode: language = 'text' } = JSON.parse(source) as { mode?: string }
+  const props = { language: canonicalCodeLanguage(language) }
+  pasteBlocks(editor, [createBlockMaker(editor)('codeBlock', props, [textItem(text.replace(/\n$/, ''))])])
+}
+
 /** Browsers and Markdown keep the blanks at either end of a text by making them non-breaking. */
 function pasteWords(editor: DocumentEditor, content: readonly InlineItem[]): void {
   const words = content.map((item, index) => {
@@ -210,26 +223,27 @@ function pasteLines(editor: DocumentEditor, text: string): void {
     .replace(/\n$/, '')
     .replace(/\n(\n+)/g, '$1')
     .split('\n')
-  const { $to } = editor.prosemirrorState.selection
   const { block } = editor.getTextCursorPosition()
-  if (block.type === 'quote' && $to.parent.inlineContent) {
+  const isCell = isInTable(editor.prosemirrorState)
+  const { selection } = editor.prosemirrorState
+  const isInText = selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
+  if (isInText && (isCell || block.type === 'quote')) {
     editor.insertInlineContent(lineContent(lines.join('\n')) as never, { updateSelection: true })
     return
   }
-  const isItem = isListItemType(block.type)
-  const isAtEnd = $to.parentOffset === $to.parent.content.size
-  // Here the kit would put the first line below, too.
-  if (lines.length > 1 && isAtEnd && (isItem || block.type === 'heading')) {
-    const [first, ...rest] = lines.map(lineContent)
-    const type = isItem ? block.type : 'paragraph'
-    editor.transact(() => {
-      editor.insertInlineContent(first as never, { updateSelection: true })
-      const added = rest.map(content => ({ content, type }) as PartialDocumentBlock)
-      editor.setTextCursorPosition(editor.insertBlocks(added, block, 'after').at(-1)!, 'end')
-    })
+  const type = isListItemType(block.type) ? block.type : 'paragraph'
+  const blocks = lines.map(line => ({ content: lineContent(line), type }))
+  if (isCell) {
+    replaceSelected(editor, blocks)
     return
   }
-  editor.pasteHTML(lines.map(lineHtml).join(''), true)
+  const nodes = blocks.map(line => documentBlockToNode(line, editor.pmSchema))
+  const group = Fragment.from(editor.pmSchema.nodes.blockGroup!.create(null, nodes))
+  // The first line goes on with the words before it, and the last one with those behind.
+  editor.transact(transaction => {
+    const { from, to } = transaction.selection
+    transaction.replace(from, to, Slice.maxOpen(group, false)).scrollIntoView().setMeta('paste', true)
+  })
 }
 
 /** A page's own marks say more than what its text looks like. */
@@ -259,17 +273,4 @@ function lineContent(line: string): InlineItem[] {
       return index % 2 === 0 ? textItem(part) : { type: 'link', content: [textItem(part)], href: part }
     })
     .filter(item => item.type !== 'text' || item.text !== '')
-}
-
-function lineHtml(line: string): string {
-  const parts = lineContent(line).map(item => {
-    const html = escapeHtml(inlineText([item]))
-    return item.type === 'link' ? `<a href="${html}">${html}</a>` : html
-  })
-  // All its blanks stay.
-  return `<p style="white-space: pre-wrap">${parts.join('')}</p>`
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`)
 }

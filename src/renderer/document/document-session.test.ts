@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { onWindowEvent, sendWindowEvent } from '../base/window-events.ts'
+import { beginAgentWrite, readFromLiveEditor } from '../surface/live-readers.ts'
 import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
 import { DocumentSession } from './document-session.ts'
 
@@ -178,6 +179,88 @@ test('what another program writes while the user types is neither overwritten no
   )
 })
 
+test.each([
+  ['the words before it', 'one two\n', 'zero one two\n', 'zero one two typed\n'],
+  ['the words behind it', 'one two\n\nsix\n', 'one two more\n\nsix\n', 'one two typed more\n\nsix\n'],
+  [
+    'other rows',
+    '| one | two |\n| --- | --- |\n| six | ten |\n',
+    '| one | two |\n| --- | --- |\n| new | row |\n| six | more |\n',
+    '| one | two typed |\n| --- | --- |\n| new | row |\n| six | more |\n',
+  ],
+  [
+    'other lines of the code',
+    '```js\none\ntwo\n\nsix\n```\n',
+    '```js\nnew\none\ntwo\n\nmore\n```\n',
+    '```js\nnew\none\ntwo typed\n\nmore\n```\n',
+  ],
+  [
+    'other items',
+    '- one\n- two\n  - six\n',
+    '- new\n- one\n- two\n  - six\n  - ten\n',
+    '- new\n- one\n- two typed\n  - six\n  - ten\n',
+  ],
+  ['what kind of block it is', 'one\n\ntwo six\n', 'one\n\n1. two six\n', 'one\n\n1. two typed six\n'],
+])('who is typing goes on in his word when others change %s', async (_, text, theirs, expected) => {
+  const { session, store } = await open(`# Plan\n\n${text}`, '/p/Plan.md')
+  const { _tiptapEditor: editor } = session.editor
+  editor.state.doc.descendants((node, position) => {
+    const place = node.text?.indexOf('two') ?? -1
+    if (place !== -1) editor.commands.setTextSelection(position + place + 3)
+  })
+  editor.commands.insertContent(' ty')
+  store.writes.push(`# Plan\n\n${theirs}`)
+  await session.resource.refresh()
+  editor.commands.insertContent('ped')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe(`# Plan\n\n${expected}`)
+})
+
+test('a file that is written in pieces is read when it has come to rest', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n\nlast\n', '/p/Plan.md')
+  const words = () =>
+    session.editor.document.map(block => JSON.stringify(block.content).match(/"text":"(\w+)/)?.[1])
+  for (const text of ['', '# Plan\n', '# Plan\n\nfirst\n', '# Plan\n\nfirst\n\nnew\n\nlast\n']) {
+    store.writes.push(text)
+    void session.resource.refresh()
+    if (text === '') type('mine')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(words().slice(0, 2)).toEqual(['Plan', 'first'])
+  }
+  expect(words()).toEqual(['Plan', 'first', 'new', 'last', 'mine'])
+  // Emptied for good.
+  await vi.advanceTimersByTimeAsync(6000)
+  store.writes.push('')
+  void session.resource.refresh()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(words()).toEqual(['Plan'])
+})
+
+test('who writes a file again and again from an older text takes nothing out of it', async () => {
+  const { store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  for (const text of ['one', 'one two', 'one two three']) {
+    type(text.split(' ').at(-1)!.toUpperCase())
+    await vi.advanceTimersByTimeAsync(400)
+    store.writes.push(`# Plan\n\nfirst ${text}\n`)
+  }
+  type('last')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(store.writes.at(-1)).toBe('# Plan\n\nfirst one two three\nONE\nTWO\nTHREE\nlast\n')
+})
+
+test('an agent that writes the file anew has changed what it read', async () => {
+  const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
+  await readFromLiveEditor('p', ['note'], undefined)
+  type('mine')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const show = beginAgentWrite('/p/Plan.md', '# Plan\n\nchanged\n')
+  store.writes.push('# Plan\n\nchanged\n')
+  await show()
+  expect(session.toMarkdown()).toBe('# Plan\n\nchanged\nmine\n')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(store.writes.at(-1)).toBe('# Plan\n\nchanged\nmine\n')
+})
+
 test('what is typed and saved while the file is being read again stays beside what others wrote', async () => {
   const { session, store, type } = await open('# Plan\n\nfirst\n', '/p/Plan.md')
   store.writes.push('# Plan\n\nchanged\n')
@@ -216,11 +299,13 @@ test('a file without a title shows its name, and gets none from an edit of its t
   type('More.')
   await vi.advanceTimersByTimeAsync(400)
   expect(store.writes).toEqual(['Just text.\nMore.\n'])
-  // Another program changes it, also to nothing.
-  store.writes.push('Other text.\n')
-  await session.resource.refresh()
-  store.writes.push('')
-  await session.resource.refresh()
+  // Another program changes it, which has read it since, also to nothing.
+  await vi.advanceTimersByTimeAsync(6000)
+  for (const text of ['Other text.\n', '']) {
+    store.writes.push(text)
+    void session.resource.refresh()
+    await vi.advanceTimersByTimeAsync(2000)
+  }
   expect(session.editor.document).toMatchObject([{ type: 'heading', content: [{ text: 'notes' }] }])
   store.writes.push('# Own title\n\nText.\n')
   await session.resource.refresh()

@@ -33,8 +33,8 @@ export class DocumentSession {
     show: title => this.#text.setTitle(title),
     tab: () => this.resource.tab,
   })
-  /** When an agent last read it as it reads any open file, by the page's clock. */
-  lastReadAt = 0
+  /** What an agent last read of it as it reads any open file, and when, by the page's clock. */
+  lastRead = { text: '', time: 0 }
   /** The document as it was after the last change. */
   #content: DocumentEditor['prosemirrorState']['doc']
   /** What no block shows can change alone. */
@@ -83,8 +83,9 @@ export class DocumentSession {
         read: text => this.#read(text),
         write: () => this.#write(),
         writeLive: () => {
-          this.lastReadAt = performance.now()
-          return this.#write()
+          const text = this.#write()
+          this.lastRead = { text, time: performance.now() }
+          return text
         },
       },
       { store },
@@ -185,14 +186,17 @@ export class DocumentSession {
 
   /**
    * Puts another text in place of the whole one but for some blocks, as an edit. `isNamed`: the file is to have its title
-   * as a name.
+   * as a name. `before` is the document that the new text was made from.
    */
   rewrite(
     text: WrittenText,
-    { isNamed, keptBlocks }: { isNamed: boolean; keptBlocks: DocumentEditor['document'] },
+    {
+      isNamed,
+      ...own
+    }: { before: DocumentEditor['document']; isNamed: boolean; keptBlocks: DocumentEditor['document'] },
   ): void {
     const hadOwnTitle = this.hasOwnTitle
-    this.#text.rewrite(text, this.#fileTitle, keptBlocks)
+    this.#text.rewrite(text, this.#fileTitle, own)
     // A heading that a text brings along is no new name for its file.
     if (this.#fileTitle !== undefined && !hadOwnTitle && !isNamed) this.title.namesTask = !this.hasOwnTitle
   }

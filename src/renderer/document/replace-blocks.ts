@@ -1,8 +1,7 @@
-import { Fragment, type Node } from 'prosemirror-model'
-import type { Transaction } from 'prosemirror-state'
-import { ReplaceStep } from 'prosemirror-transform'
+import type { Node } from 'prosemirror-model'
+import { changeNodes, childrenOf, keepingSelection } from './change-nodes.ts'
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
-import { findParts } from './markdown/merge-changes.ts'
+import { findAlike, findParts, stretches } from './markdown/merge-changes.ts'
 import { documentBlockToNode } from './table/table-nodes.ts'
 
 type Block = DocumentEditor['document'][number]
@@ -27,58 +26,64 @@ export function replaceBlocks(editor: DocumentEditor, wanted: readonly PartialDo
     })
     starts.push(group.content.size)
     const changes: { end: number; nodes: Node[]; start: number }[] = []
-    let [start, next] = [0, 0]
-    for (const [index, place] of [...places, wanted.length].entries()) {
-      if (place === undefined) continue
-      if (index > start || place > next) {
-        const nodes = wanted.slice(next, place).map(block => documentBlockToNode(block, editor.pmSchema))
-        for (const node of nodes) node.check()
-        changes.push({ end: index, nodes, start })
+    for (const { from, index, next, place } of stretches(places, wanted.length)) {
+      if (index === from && place === next) continue
+      const nodes = wanted.slice(next, place).map(block => documentBlockToNode(block, editor.pmSchema))
+      for (const node of nodes) node.check()
+      changes.push({ end: index, nodes, start: from })
+    }
+    keepingSelection(transaction, () => {
+      // From the end, so that the places above stay as they were.
+      for (const { end, nodes, start } of changes.reverse()) {
+        const [from, to] = [starts[start]!, starts[end]!]
+        changeNodes(transaction, childrenOf(group.copy(group.content.cut(from, to))), nodes, from + 1)
       }
-      start = index + 1
-      next = place + 1
-    }
-    // From the end, so that the places above stay as they were.
-    for (const { end, nodes, start } of changes.reverse()) {
-      const [from, to] = [starts[start]!, starts[end]!]
-      replaceDifference(transaction, group.copy(group.content.cut(from, to)), nodes, from + 1)
-    }
+    })
   })
-}
-
-function replaceDifference(transaction: Transaction, old: Node, nodes: Node[], position: number): void {
-  const wanted = old.copy(Fragment.from(nodes))
-  const from = old.content.findDiffStart(wanted.content)
-  const end = old.content.findDiffEnd(wanted.content)
-  if (from === null || !end) return
-  // What stands there twice can be counted to both sides.
-  const overlap = Math.max(0, from - Math.min(end.a, end.b))
-  const slice = wanted.slice(from, end.b + overlap)
-  transaction.step(new ReplaceStep(position + from, position + end.a + overlap, slice))
 }
 
 /**
  * Says for each block of a new text which one of the document it is: the very object where nothing differs, else the new
- * one, with the id of the block whose place it takes.
+ * one, with the id of the block that it was before. `keyOf` tells what else differs in nothing that matters.
  */
-export function matchBlocks(shown: readonly Block[], wanted: readonly Block[]): Block[] {
-  const keyed = (blocks: readonly Block[]) => blocks.map(block => ({ block, key: textWithoutIds(block) }))
-  const places = findParts(keyed(shown), keyed(wanted))
+export function matchBlocks(
+  shown: readonly Block[],
+  wanted: readonly Block[],
+  keyOf?: (block: Block) => string,
+): Block[] {
+  const keyed = (blocks: readonly Block[], key: (block: Block) => string) =>
+    blocks.map(block => ({ block, key: key(block) }))
   const matched = [...wanted]
-  let [start, next] = [0, 0]
-  for (const [index, place] of [...places, wanted.length].entries()) {
-    if (place === undefined) continue
-    for (let left = start, right = next; left < index && right < place; left++, right++) {
-      if (shown[left]!.type === wanted[right]!.type) {
-        matched[right] = { ...wanted[right]!, id: shown[left]!.id } as Block
-      }
+  const matchRest = (old: readonly Block[], start: number, end: number) => {
+    const now = wanted.slice(start, end)
+    for (const [index, place] of findAlike(old, now, wordsOfBlock, canBecome).entries()) {
+      if (place === undefined) continue
+      const [before, after] = [old[index]!, now[place]!]
+      const children = matchBlocks(before.children, after.children ?? [], keyOf)
+      matched[start + place] = { ...after, children, id: before.id } as Block
     }
-    if (index < shown.length) matched[place] = shown[index]!
-    start = index + 1
-    next = place + 1
   }
+  const match = (old: readonly Block[], start: number, end: number, keys: ((block: Block) => string)[]) => {
+    const [key, ...others] = keys
+    if (old.length === 0 || start === end) return
+    if (!key) return matchRest(old, start, end)
+    const places = findParts(keyed(old, key), keyed(wanted.slice(start, end), key))
+    for (const { from, index, next, place } of stretches(places, end - start)) {
+      match(old.slice(from, index), start + next, start + place, others)
+      if (index < old.length) matched[start + place] = old[index]!
+    }
+  }
+  match(shown, 0, wanted.length, keyOf ? [textWithoutIds, keyOf] : [textWithoutIds])
   return matched
 }
+
+const isWritten = ({ content, type }: Block) => Array.isArray(content) && type !== 'codeBlock'
+const canBecome = (old: Block, now: Block) => old.type === now.type || (isWritten(old) && isWritten(now))
+
+const TEXTS = /"text":"((?:[^"\\]|\\.)*)"/g
+
+const wordsOfBlock = (block: Block) =>
+  [...textWithoutIds(block).matchAll(TEXTS)].flatMap(([, text]) => text!.match(/[\p{L}\p{N}]+/gu) ?? [])
 
 /** Puts blocks that stay beside a new text where they stood, each below what has taken its place. */
 export function withKeptBlocks(

@@ -1,5 +1,6 @@
 import { nodeToBlock } from '@blocknote/core'
 import { TextSelection } from 'prosemirror-state'
+import { splitFrontMatter, splitTrailers } from '../../shared/document/index.ts'
 import {
   documentTitleOf,
   ensureDocumentTitleHeading,
@@ -10,7 +11,7 @@ import {
 import type { DocumentEditor, PartialDocumentBlock } from './document-schema.ts'
 import { titleOf } from './headings/title-info.ts'
 import { blocksToStoredMarkdown } from './markdown/markdown-writer.ts'
-import { findParts, type Keyed, mergeChanges } from './markdown/merge-changes.ts'
+import { mergeTexts } from './markdown/merge-texts.ts'
 import { WrittenText } from './markdown/written-text.ts'
 import { setQuietChange } from './quiet-change.ts'
 import { repairDocumentTitle } from './repair-title.ts'
@@ -19,10 +20,6 @@ import { documentBlockToNode } from './table/table-nodes.ts'
 import { beginTextVersion, textVersionOf } from './text-version.ts'
 
 type Block = DocumentEditor['document'][number]
-
-interface KeyedBlock extends Keyed {
-  block: Block
-}
 
 interface Version {
   /** Every document shows a title. One that its text doesn't have stays out of the text until somebody changes it. */
@@ -105,36 +102,53 @@ export class ShownText {
 
   /**
    * Puts another text in place of everything but some blocks, as an edit. Taking it back brings back the old one as it was
-   * written, with what no block shows.
+   * written, with what no block shows. What was edited since `before`, when the text was made, is newer than that.
    */
-  rewrite(written: WrittenText, fileTitle = '', keptBlocks: readonly Block[] = []): void {
+  rewrite(
+    written: WrittenText,
+    fileTitle = '',
+    { before, keptBlocks }: { before: readonly Block[]; keptBlocks: readonly Block[] },
+  ): void {
     const editor = this.#editor
     // A title that was part of the text stays one.
     const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? fileTitle : '')
-    const before = this.#now
-    const known = new Set((blocks as Block[]).map(textWithoutIds))
+    const version = this.#now
+    const old = editor.document
+    const now = new Map(old.map(block => [block.id, block]))
+    const newer = new Map(
+      before.flatMap(block => {
+        const edited = now.get(block.id)
+        return edited && edited !== block ? [[textWithoutIds(block), edited] as const] : []
+      }),
+    )
+    const wanted = (blocks as Block[]).map(block => newer.get(textWithoutIds(block)) ?? block)
+    const known = new Set(wanted.map(textWithoutIds))
     const kept = new Set(keptBlocks.filter(block => !known.has(textWithoutIds(block))))
     editor.transact(() => {
-      const old = editor.document
-      const wanted = matchBlocks(
+      const matched = matchBlocks(
         old.filter(block => !kept.has(block)),
-        blocks as Block[],
+        wanted,
       )
-      replaceBlocks(editor, withKeptBlocks(old, wanted, [...kept]) as PartialDocumentBlock[])
-      this.#versions.set(textVersionOf(editor), before)
+      replaceBlocks(editor, withKeptBlocks(old, matched, [...kept]) as PartialDocumentBlock[])
+      this.#versions.set(textVersionOf(editor), version)
       this.#versions.set(beginTextVersion(editor), { addedTitle, written })
       const keptIds = new Set([...kept].map(({ id }) => id))
       const shown = editor.document.filter(({ id }) => !keptIds.has(id))
-      const places = new Map(blocks.map(({ id }, place) => [id, place]))
-      written.showAs(written.blocks.map(({ id }) => shown[places.get(id) ?? -1]))
+      this.#showAs(
+        written,
+        blocks,
+        (blocks as Block[]).map((block, place) =>
+          wanted[place] === block ? shown[place] : { ...block, id: shown[place]!.id },
+        ) as Block[],
+      )
     })
     const [oldest] = this.#versions.keys()
     if (this.#versions.size > MAX_VERSIONS) this.#versions.delete(oldest!)
   }
 
   /**
-   * Puts what somebody else has made of a text into the editor, beside what was edited there since. Blocks that stay the
-   * same stay untouched, and with them the cursor.
+   * Puts what somebody else has made of a text into the editor, beside what was edited there since. What stays the same
+   * stays untouched, and the cursor in its words.
    */
   merge(
     base: string,
@@ -142,27 +156,53 @@ export class ShownText {
     { fileTitle, isEdited }: { fileTitle?: string; isEdited: boolean },
   ): void {
     const editor = this.#editor
-    const written = new WrittenText(editor, markdown)
-    const own = this.#ownBlocks()
-    const read = written.blocks as Block[]
-    const old = isEdited ? (new WrittenText(editor, base).blocks as Block[]) : own
-    const [before, mine, theirs] = this.#keyed(old, own, read)
-    const merged = mergeChanges(before, mine, theirs)
-    const hasTitle = isTitleHeading(merged[0]?.block as TitledBlock | undefined)
-    const hadAddedTitle = this.isTitleAdded
-    let { addedTitle } = this.#now
+    const written = new WrittenText(
+      editor,
+      isEdited ? mergeTexts(base, this.toMarkdown(), markdown) : markdown,
+    )
+    const { addedTitle, blocks } = withTitle(written, this.isTitleAdded ? this.title : fileTitle)
+    // Who has changed the text alone has said nothing of its looks.
+    const keyOf = isEdited || hasOldTrailers(markdown) ? (block: Block) => this.#wordsOf(block) : undefined
     this.#change(() => {
-      if (!hasTitle && !hadAddedTitle) {
-        const [title] = setDocumentTitle<TitledBlock>([], fileTitle ?? [])
-        editor.insertBlocks([title as PartialDocumentBlock], editor.document[0]!, 'before')
-        addedTitle = fileTitle ?? ''
-      }
-      this.#replace(mine, this.#withOwnTables(mine, merged))
-      if (hasTitle && hadAddedTitle) editor.removeBlocks([editor.document[0]!])
+      const shown = editor.document
+      // The empty line at the end goes on waiting there for what the user writes.
+      const last = isEmptyLine(shown.at(-1)!) ? shown.slice(-1) : []
+      const matched = matchBlocks(shown.slice(0, shown.length - last.length), blocks as Block[], keyOf)
+      const end = matched.length - (last.length > 0 && isEmptyLine(matched.at(-1)!) ? 1 : 0)
+      replaceBlocks(editor, [...matched.slice(0, end), ...last] as PartialDocumentBlock[])
     })
-    this.#begin({ addedTitle: hasTitle ? undefined : addedTitle, written })
-    const [parts, shown] = this.#keyed(read, this.#ownBlocks())
-    written.showAs(findParts(parts, shown).map(place => (place === undefined ? place : shown[place]!.block)))
+    this.#begin({ addedTitle, written })
+    const shown = editor.document
+    this.#showAs(
+      written,
+      blocks,
+      (blocks as Block[]).map((block, place) => this.#shownFor(block, shown[place])),
+    )
+  }
+
+  #wordsOf(block: Block): string {
+    return splitTrailers(this.#textOf(block)).body
+  }
+
+  #textOf(block: Block): string {
+    const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
+    return blocksToStoredMarkdown({ document: [anyBlock], schema: this.#editor.schema })
+  }
+
+  /** What the editor shows for a block that was read. Where that isn't what the text says, it is an edit of it. */
+  #shownFor(read: Block, shown: Block | undefined): Block | undefined {
+    const isSame =
+      !shown || textWithoutIds(read) === textWithoutIds(shown) || this.#textOf(read) === this.#textOf(shown)
+    return isSame ? shown : ({ ...read, id: shown.id } as Block)
+  }
+
+  #showAs(
+    written: WrittenText,
+    blocks: readonly { id?: string }[],
+    shown: readonly (Block | undefined)[],
+  ): void {
+    const places = new Map(blocks.map(({ id }, place) => [id, place]))
+    written.showAs(written.blocks.map(({ id }) => shown[places.get(id) ?? -1]))
   }
 
   toMarkdown(): string {
@@ -178,70 +218,18 @@ export class ShownText {
     const isPlain = title.content.every(item => item.type === 'text')
     return isPlain && this.title === addedTitle ? rest : blocks
   }
+}
 
-  /** Tells what is the same in texts. Where all begin or end alike they aren't written for it: a long one takes seconds. */
-  #keyed<Texts extends (readonly Block[])[]>(...texts: Texts): { [Text in keyof Texts]: KeyedBlock[] } {
-    const { schema } = this.#editor
-    const [first] = texts as readonly (readonly Block[])[]
-    const shortest = Math.min(...texts.map(({ length }) => length))
-    const isSame = (place: number) => {
-      const text = textWithoutIds(first!.at(place)!)
-      return texts.every(blocks => textWithoutIds(blocks.at(place)!) === text)
-    }
-    let start = 0
-    while (start < shortest && isSame(start)) start++
-    let end = 0
-    while (end < shortest - start && isSame(-1 - end)) end++
-    const keyOf = (block: Block) => {
-      const anyBlock = JSON.parse(JSON.stringify(block, (name, value) => (name === 'id' ? '' : value)))
-      return blocksToStoredMarkdown({ document: [anyBlock], schema })
-    }
-    const keyed = texts.map(blocks =>
-      blocks.map((block, index) => {
-        if (index < start) return { block, key: `from start ${index}` }
-        const fromEnd = blocks.length - index
-        return { block, key: fromEnd <= end ? `from end ${fromEnd}` : keyOf(block) }
-      }),
-    )
-    return keyed as { [Text in keyof Texts]: KeyedBlock[] }
-  }
+function isEmptyLine({ children, content, type }: Block): boolean {
+  return type === 'paragraph' && content.length + children.length === 0
+}
 
-  /** Of a table that others have changed in its place only the text is exchanged: somebody may be typing in it. */
-  #withOwnTables(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): readonly KeyedBlock[] {
-    const known = new Set(shown)
-    const isInPlace = (part: KeyedBlock, index: number) => !known.has(part) || part === shown[index]
-    if (wanted.length !== shown.length || !wanted.every(isInPlace)) return wanted
-    return wanted.map((part, index) => {
-      const own = shown[index]!
-      if (part === own || part.block.type !== 'multiTable' || own.block.type !== 'multiTable') return part
-      this.#editor.updateBlock(own.block, { props: part.block.props, type: 'multiTable' })
-      return own
-    })
-  }
-
-  #replace(shown: readonly KeyedBlock[], wanted: readonly KeyedBlock[]): void {
-    const editor = this.#editor
-    const old = new Set(shown)
-    let above: Block | undefined
-    let added: PartialDocumentBlock[] = []
-    const insert = () => {
-      if (added.length > 0) {
-        const below = above ? undefined : shown[0]?.block
-        editor.insertBlocks(added, above ?? below ?? editor.document.at(-1)!, below ? 'before' : 'after')
-      }
-      added = []
-    }
-    for (const part of wanted) {
-      if (old.delete(part)) {
-        insert()
-        above = part.block
-      } else {
-        added.push({ ...part.block, id: undefined } as PartialDocumentBlock)
-      }
-    }
-    insert()
-    if (old.size > 0) editor.removeBlocks([...old].map(part => part.block))
-  }
+/** Trailers that hold no more: somebody has changed the text above them. */
+function hasOldTrailers(markdown: string): boolean {
+  const { colors, tableWidths } = splitTrailers(splitFrontMatter(markdown).body)
+  return (
+    /<!-- corvana-document-\S+ -->\s*$/.test(markdown) && colors === undefined && tableWidths === undefined
+  )
 }
 
 /** The blocks to show for a text. A file's name stands above one that has no title. */

@@ -63,7 +63,7 @@ export async function importStagedFiles(
   if (target.targetGroupId) setGroupExpanded(projectId, target.targetGroupId, true)
   for (const tab of tabs) trackTaskCreated(tab.kind, target.targetGroupId !== undefined, 'task')
   // As soon as they stand in the sidebar: who has turned to another Task by then stays there.
-  if (getWorkspaceOf(projectId) && tabs[0]) await selectTask(tabs[0].id)
+  if (getWorkspaceOf(projectId) && tabs[0]) selectTask(tabs[0].id)
   await committed
 }
 

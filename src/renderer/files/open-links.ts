@@ -54,7 +54,7 @@ export async function openWebSearch({
   }
   if (pages.length === 1) {
     const id = await openFirst()
-    if (id) await selectTask(id)
+    if (id) selectTask(id)
     return
   }
 
@@ -74,7 +74,7 @@ export async function openWebSearch({
   for (const { label, url } of pages.slice(1)) {
     await createWorkspaceTab('browser', group.id, { activate: false, title: `${label}: ${text}`, url })
   }
-  if (id) await selectTask(id)
+  if (id) selectTask(id)
 }
 
 /** Opens what was chosen in the import window. The last file is shown. */

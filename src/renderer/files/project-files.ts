@@ -76,9 +76,7 @@ export function followMovedEntry(projectId: string, oldPath: string, newPath: st
   const search = currentCanvasSearch()
   const previewFilePath = search.previewFilePath && rebasePath(search.previewFilePath, oldPath, newPath)
   if (previewFilePath !== search.previewFilePath) {
-    void showCanvas({ ...search, previewFilePath }, 'Failed to follow the moved file preview.', {
-      replace: true,
-    })
+    showCanvas({ ...search, previewFilePath })
   }
 }
 

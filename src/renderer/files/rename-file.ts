@@ -125,7 +125,6 @@ function follow(
   sendWindowEvent('corvana:workspace-file-renamed', detail)
   const search = currentCanvasSearch()
   if (search.previewFilePath === oldPath) {
-    const moved = { ...search, previewFilePath: newPath, previewTitle: name }
-    void showCanvas(moved, 'Failed to follow the moved file preview.', { replace: true })
+    showCanvas({ ...search, previewFilePath: newPath, previewTitle: name })
   }
 }

@@ -2,12 +2,12 @@ import { isPathInsideRoot } from '../../shared/file-paths.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
 import { trackSurfaceUsed } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
+import { turnKeyboard } from '../base/keyboard.ts'
 import { toast } from '../controls/toast.tsx'
 import { findProjectFolderFallback, type RecentFile, rememberRecentPath } from '../tasks/file-moves.ts'
-import { openFilePreview, openNewTaskPage, shownTabIdOf, showTask } from '../tasks/show-task.ts'
+import { openFilePreview, openNewTaskPage, selectTask, shownTabIdOf } from '../tasks/show-task.ts'
 import {
   type CanvasSearch,
-  EMPTY_CANVAS_SEARCH,
   type SidebarSection,
   withWorkspaceSidebarSection,
   workspaceSidebarSectionOf,
@@ -51,28 +51,34 @@ export function followShownSection(search: CanvasSearch): void {
   updateWorkspace(projectId, ({ layout }) => ({ layout: withWorkspaceSidebarSection(layout, section) }))
 }
 
-export async function showTasksSection(): Promise<void> {
+export function showTasksSection(): void {
   trackSurfaceUsed('sidebar_home')
   const workspace = getWorkspace()
   const last = workspace && lastShownTasks.get(workspace.projectId)
   const tabId = last && shownTabIdOf(last)
-  if (tabId && findTask(workspace.tabs, tabId)) await showTask(tabId)
-  else if (last?.sidebarPage) await showCanvas(last, 'Failed to show the Tasks.')
-  else await openNewTaskPage()
+  if (tabId && findTask(workspace.tabs, tabId)) selectTask(tabId)
+  else if (last?.sidebarPage) {
+    showCanvas(last)
+    turnKeyboard()
+  } else openNewTaskPage()
 }
 
-export async function showFilesSection(): Promise<void> {
+export function showFilesSection(): Promise<void> {
   trackSurfaceUsed('sidebar_files')
+  return turnKeyboard(showLastFile())
+}
+
+async function showLastFile(): Promise<void> {
   const workspace = getWorkspace()
   if (!workspace) return
   const last = recentFilesOf(workspace.projectId).at(-1)
-  if (last && !(await isFileMissing(last.path))) await openFilePreview(last.path)
-  else await showNoFile(workspace.projectId)
+  if (last && !(await isFileMissing(last.path))) openFilePreview(last.path)
+  else showNoFile(workspace.projectId)
 }
 
-async function showNoFile(projectId: string): Promise<void> {
+function showNoFile(projectId: string): void {
   updateWorkspace(projectId, () => ({ activeGroupId: undefined, activeTabId: null }))
-  await showCanvas({ ...EMPTY_CANVAS_SEARCH, projectId }, 'Failed to open the Home empty state.')
+  showCanvas({ projectId })
 }
 
 /** When in doubt a file is there: its preview can say more. */
@@ -119,6 +125,6 @@ export async function leaveMissingFile({ notice = false } = {}): Promise<void> {
   if (getWorkspace()?.projectId !== projectId || currentCanvasSearch().previewFilePath !== previewFilePath)
     return
   if (notice) toast.info(`“${previewTitle}” was moved or deleted.`)
-  if (found.next) await openFilePreview(found.next.path)
-  else await showNoFile(projectId)
+  if (found.next) openFilePreview(found.next.path)
+  else showNoFile(projectId)
 }

@@ -1,5 +1,6 @@
-import { useEffect, useMemo } from 'react'
+import { useContext, useEffect, useId, useMemo } from 'react'
 import { useStoreValue, ValueStore } from '../base/value-store.ts'
+import { AnswerTime } from './reading-time.ts'
 
 type Typeset = (source: string, isDisplay: boolean) => string
 
@@ -20,7 +21,12 @@ export function Formula({ isDisplay = false, source }: { isDisplay?: boolean; so
   useEffect(() => {
     if (!typeset.get()) void loadKit()
   }, [])
-  const markup = useMemo(() => draw && { __html: draw(source, isDisplay) }, [draw, isDisplay, source])
+  const time = useContext(AnswerTime)
+  const id = useId()
+  const markup = useMemo(() => {
+    const html = draw && time.read(id, source, beginning => draw(beginning, isDisplay))
+    return html === undefined ? undefined : { __html: html }
+  }, [draw, id, isDisplay, source, time])
   const className = isDisplay ? 'chat-formula' : undefined
   if (!markup) return <span className={className}>{source}</span>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the kit escapes what it is given, and allows no HTML commands

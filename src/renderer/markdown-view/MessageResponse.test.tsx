@@ -38,6 +38,7 @@ test('HTML does nothing but look, and unknown elements are text', () => {
   expect(page.querySelector('b')?.textContent).toBe('bold')
   expect(page.textContent).toContain('a Promise<User>')
   expect(draw('Keep <b>this</b>', { hasHtml: false }).textContent).toBe('Keep <b>this</b>')
+  expect(draw('Only if x <y, or so.\n\nThe end.').textContent).toBe('Only if x <y, or so.The end.')
 })
 
 test('what is nested too deep to be drawn is there as it was written', () => {
@@ -123,6 +124,13 @@ test('a picture of the web waits for a click', () => {
   expect(page.querySelector('img')?.src).toBe('https://example.com/chart.png?secret=1')
 })
 
+test('a machine that stands still for a moment takes no marks from a short answer', () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
+  onTestFinished(() => void clock.mockRestore())
+  expect(draw('**One**\n\n**Two**\n\n**Three**').querySelectorAll('strong')).toHaveLength(3)
+})
+
 test.each([
   ['formulas that never end', '\\['.repeat(50_000)],
   ['dollars that end nothing', '$a '.repeat(50_000)],
@@ -130,6 +138,10 @@ test.each([
     'lists in each other',
     Array.from({ length: 2000 }, (_, depth) => `${'  '.repeat(depth)}- item`).join('\n'),
   ],
+  ['emphasis that never ends', '*a_ '.repeat(25_000)],
+  ['links that never end', '[a]('.repeat(30_000)],
+  ['a table of a hundred thousand cells', `${'|a'.repeat(300)}\n${'|-'.repeat(300)}\n`.repeat(300)],
+  ['many small tables', '|a|a|\n|-|-|\n|b|b|\n\n'.repeat(10_000)],
   ['a long piece of code', `\`\`\`ts\n${'const a = 1\n'.repeat(30_000)}\`\`\``],
 ])('a long answer is there at once: %s', (_, text) => {
   // The processor's time: others may have the machine meanwhile.

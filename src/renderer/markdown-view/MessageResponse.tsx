@@ -1,11 +1,12 @@
 import { cjk } from '@streamdown/cjk'
-import { Component, isValidElement, memo, type ReactElement, type ReactNode } from 'react'
+import { Component, isValidElement, memo, type ReactElement, type ReactNode, useState } from 'react'
 import remarkMath from 'remark-math'
 import {
   type AnimateOptions,
   type Components,
   defaultRehypePlugins,
   defaultRemarkPlugins,
+  parseMarkdownIntoBlocks,
   Streamdown,
   type StreamdownProps,
 } from 'streamdown'
@@ -16,8 +17,8 @@ import { Formula } from './Formula.tsx'
 import { setFormulasApart, withDollarFormulas } from './formula-marks.ts'
 import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
-import { isShownPlain } from './plain-text.ts'
 import { ResponseBlock } from './ResponseBlock.tsx'
+import { AnswerTime, ReadingTime, readInTime } from './reading-time.ts'
 import { readTags, sanitizeHtml, showUnknownElements } from './safe-html.ts'
 import { TableBlock } from './TableBlock.tsx'
 import {
@@ -83,6 +84,8 @@ function Preformatted({ children }: { children?: ReactNode }) {
 
 const PLUGINS = { cjk }
 const LINK_SAFETY = { enabled: false }
+/** The kit takes “x <y” for the beginning of a tag, and would leave out all that follows. */
+const REPAIRS = { htmlTags: false }
 
 /** Before it draws a block, the kit compares the options of all plug-ins: those without any cost nothing. */
 function withOptions([plugin, options]: [(options: object) => unknown, object]) {
@@ -97,6 +100,7 @@ const math = withOptions([remarkMath, { singleDollarTextMath: false }])
 const remarkPluginsOf = rememberLast((workspacePath: string | undefined) => [
   gfm,
   math,
+  readInTime,
   setFormulasApart,
   splitPathLinksWithSpaces,
   rewriteFileLinks(workspacePath),
@@ -161,25 +165,29 @@ export const MessageResponse = memo(function MessageResponse({
   const { isCalm, text } = usePacedText(children, isStreaming)
   const isGrowing = isStreaming || text !== children
   const workspacePath = useWorkspace(workspace => workspace?.rootPath)
-  if (isShownPlain(text)) return <PlainText text={text} />
+  const [time] = useState(() => new ReadingTime())
+  if (!time.isReadable('blocks', text, parseMarkdownIntoBlocks)) return <PlainText text={text} />
   return (
     <PlainWhenTooDeep text={text}>
-      <Streamdown
-        animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
-        BlockComponent={ResponseBlock}
-        className="chat-markdown"
-        components={COMPONENTS}
-        data-typed={hasHtml ? undefined : ''}
-        isAnimating={isGrowing}
-        linkSafety={LINK_SAFETY}
-        plugins={PLUGINS}
-        rehypePlugins={
-          (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
-        }
-        remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
-      >
-        {withDollarFormulas(text)}
-      </Streamdown>
+      <AnswerTime value={time}>
+        <Streamdown
+          animated={isGrowing && isCalm && text.length < MAX_FADING_LENGTH ? STREAMING_FADE_IN : undefined}
+          BlockComponent={ResponseBlock}
+          className="chat-markdown"
+          components={COMPONENTS}
+          data-typed={hasHtml ? undefined : ''}
+          isAnimating={isGrowing}
+          linkSafety={LINK_SAFETY}
+          plugins={PLUGINS}
+          remend={REPAIRS}
+          rehypePlugins={
+            (hasHtml ? REHYPE_PLUGINS_WITH_HTML : REHYPE_PLUGINS) as StreamdownProps['rehypePlugins']
+          }
+          remarkPlugins={remarkPluginsOf(workspacePath) as StreamdownProps['remarkPlugins']}
+        >
+          {withDollarFormulas(text)}
+        </Streamdown>
+      </AnswerTime>
     </PlainWhenTooDeep>
   )
 })

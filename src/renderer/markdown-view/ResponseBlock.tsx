@@ -1,5 +1,6 @@
-import { memo } from 'react'
+import { memo, useContext } from 'react'
 import { Block, type BlockProps, detectTextDirection } from 'streamdown'
+import { AnswerTime, beginPart } from './reading-time.ts'
 
 const RIGHT_TO_LEFT = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
 /** Lines that begin with a letter and hold no mark of Markdown's. */
@@ -15,7 +16,10 @@ export function isPlain(content: string): boolean {
 /** One block of a text. */
 export const ResponseBlock = memo(
   function ResponseBlock(props: BlockProps) {
-    const { animatePlugin, content } = props
+    const { animatePlugin, content, index } = props
+    const time = useContext(AnswerTime)
+    if (time.isOver(index)) return <p data-as-written="">{content}</p>
+    beginPart(time, index)
     const dir = RIGHT_TO_LEFT.test(content) ? detectTextDirection(content) : undefined
     return animatePlugin || !isPlain(content) ? (
       <Block {...props} dir={dir} />

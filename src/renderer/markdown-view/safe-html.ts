@@ -35,6 +35,7 @@ export function sanitizeHtml(): unknown {
     attributes: {
       ...attributes,
       a: [...(attributes.a ?? []), 'dataMarkdownFileLinkLayout'],
+      p: [...(attributes.p ?? []), 'dataAsWritten'],
       td: [...(attributes.td ?? []), 'dataAmount'],
     },
     protocols: { ...protocols, href: [...(protocols.href ?? []), 'file'] },

@@ -8,13 +8,13 @@ import {
 } from '../agents/agent-choice.ts'
 import { agentDirectory } from '../agents/agent-directory.ts'
 import { trackWebSearchPerformed } from '../base/analytics.ts'
+import { useTakesLetters } from '../base/keyboard.ts'
 import { useStoreValue } from '../base/value-store.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { Button } from '../controls/button.tsx'
 import { Popover, PopoverAnchor, PopoverContent } from '../controls/popover.tsx'
 import { toast } from '../controls/toast.tsx'
 import { parseTypedAddress } from '../new-task/index.ts'
-import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { searchUrlsForQuery } from '../tasks/web-search-sources.ts'
 import { AccessPanel, AgentPanel, CreatePanel, SourcesPanel } from './panels.tsx'
 import { sourcesLabel, useWebSources } from './web-sources.ts'
@@ -36,7 +36,7 @@ export function NewTabComposer({ active, tabId }: { active: boolean; tabId: stri
   const toolbar = useRef<HTMLDivElement>(null)
   useEffect(() => void agentDirectory.load(), [])
   useEffect(() => onDefaultDriverChange(setChosenDriver), [])
-  useOffersFocus(tabId, active, {
+  useTakesLetters(active, {
     element: () => field.current,
     focus: () => field.current?.focus({ preventScroll: true }),
   })

@@ -30,7 +30,8 @@ export function OnboardingFlow({ entry }: { entry: OnboardingEntry }) {
     // Not before: whoever couldn't open a folder is asked again next time.
     await ipc.client.onboarding.complete()
     await activateWorkspaceSession(opened)
-    await showCanvas(opened.search, 'Failed to show the opened workspace.', { leaveCover: true })
+    showCanvas(opened.search)
+    await returnToWorkspace()
   })
 
   function go(to: OnboardingStep | undefined, towards: Direction) {

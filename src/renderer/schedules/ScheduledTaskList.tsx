@@ -1,6 +1,5 @@
 import { ChevronDownIcon, ChevronRightIcon } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { giveKeyboard } from '../base/keyboard.ts'
 import { cn } from '../controls/cn.ts'
 import {
   ContextMenu,
@@ -10,7 +9,6 @@ import {
   ContextMenuTrigger,
 } from '../controls/context-menu.tsx'
 import type { ScheduledTaskRecord } from '../tools/schedules/schedule-record.ts'
-import { scheduledChatPlace } from './ScheduledChat.tsx'
 import type { ScheduledTaskActions } from './ScheduledTasksPage.tsx'
 import {
   type ScheduledStatus,
@@ -121,10 +119,7 @@ function TaskRow({
               'focus-ring mb-1 block h-14 w-full rounded-md px-2.5 text-left',
               isSelected ? 'bg-accent' : 'hover:bg-accent/60',
             )}
-            onClick={() => {
-              onSelect(task.id)
-              giveKeyboard(scheduledChatPlace(task.id))
-            }}
+            onClick={() => onSelect(task.id)}
             onContextMenu={() => onSelect(task.id)}
           >
             <span

@@ -66,7 +66,7 @@ export function followSchedules(): () => void {
         return
       }
       setPendingScheduledTaskFocus(projectId, taskId)
-      void openScheduledPage()
+      openScheduledPage()
     }),
     onWindowEvent('corvana:workspace-agent-session-status-change', ({ status, tabId }) => {
       const workspace = getWorkspace()

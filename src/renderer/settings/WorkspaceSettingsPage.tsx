@@ -15,7 +15,7 @@ import {
 } from '../workspace/project-client.ts'
 import { reloadProjects, useProjects } from '../workspace/projects-store.ts'
 import { removeWorkspaceAndContinue, replacementWorkspaces } from '../workspace/remove-workspace.ts'
-import { showCanvas } from '../workspace/workspace-route.ts'
+import { returnToWorkspace, showCanvas } from '../workspace/workspace-route.ts'
 import { type OpenWorkspace, useWorkspace } from '../workspace/workspace-store.ts'
 import { SettingsHeader, SettingsSection } from './SettingsRow.tsx'
 
@@ -97,6 +97,7 @@ function useRemoval(project: ProjectRecord | undefined, replacements: readonly P
         replacements,
         rootPath: project.workspacePath,
       })
+      if (removal.kind === 'unsaved') return
       if (removal.kind === 'create-workspace') {
         await navigate({ to: '/onboarding', search: { entry: 'create-workspace' } })
         return
@@ -108,7 +109,8 @@ function useRemoval(project: ProjectRecord | undefined, replacements: readonly P
           description: projectUnavailableMessage(skipped.project.title, reason),
         })
       }
-      await showCanvas(removal.workspace.search, 'Failed to show the opened workspace.', { leaveCover: true })
+      showCanvas(removal.workspace.search)
+      await returnToWorkspace()
     } catch (failure) {
       console.warn('Failed to remove the workspace.', failure)
       setError(errorMessage(failure, 'Could not remove this workspace. Please try again.'))

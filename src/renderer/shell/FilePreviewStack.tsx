@@ -28,7 +28,7 @@ function previewTabOf(projectId: string, search: CanvasSearch): WorkspaceTab | u
 }
 
 function isSamePreview(a: WorkspaceTab, b: WorkspaceTab): boolean {
-  return (['filePath', 'fileType', 'kind', 'projectId', 'title'] as const).every(key => a[key] === b[key])
+  return (['filePath', 'fileType', 'kind', 'title'] as const).every(key => a[key] === b[key])
 }
 
 interface MountedPreview {
@@ -45,7 +45,15 @@ function followRename(
     .filter(({ tab }) => tab.filePath !== newPath || newPath === oldPath) // what had this name before has gone
     .map(mounted =>
       mounted.tab.filePath === oldPath
-        ? { ...mounted, tab: { ...mounted.tab, filePath: newPath, title: title || mounted.tab.title } }
+        ? {
+            ...mounted,
+            tab: {
+              ...mounted.tab,
+              filePath: newPath,
+              id: `preview:${newPath}`,
+              title: title || mounted.tab.title,
+            },
+          }
         : mounted,
     )
 }
@@ -65,12 +73,9 @@ export function FilePreviewStack({
 }) {
   const [stack, setStack] = useState<readonly MountedPreview[]>([])
   const tab = search && previewTabOf(projectId, search)
-  const shown = stack.find(
-    mounted => tab && mounted.tab.filePath === tab.filePath && mounted.tab.projectId === projectId,
-  )
+  const shown = stack.find(mounted => tab && mounted.tab.filePath === tab.filePath)
   if (tab && !shown) {
-    const others = stack.filter(mounted => mounted.tab.projectId === projectId)
-    setStack([...others, { key: crypto.randomUUID(), tab }].filter(isKept))
+    setStack([...stack, { key: crypto.randomUUID(), tab }].filter(isKept))
   } else if (tab && shown && !isSamePreview(shown.tab, tab)) {
     // In its place: an editor that moves on the page loses the focus and where it was scrolled to.
     setStack(stack.map(mounted => (mounted === shown ? { ...mounted, tab } : mounted)))

@@ -1,13 +1,11 @@
-import { memo, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, taskIdentityKey } from '../../shared/tasks/task-model.ts'
-import { endHold } from '../base/keyboard.ts'
 import { loadInAdvance } from '../base/on-demand.ts'
 import { useAppStartupLoading } from '../base/startup-loading.ts'
 import { cn } from '../controls/cn.ts'
 import { followShownSection } from '../files/shown-files.ts'
 import { followRoute, shownTabIdOf } from '../tasks/show-task.ts'
-import { shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { type CanvasSearch, canvasSearchForTask, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import {
   openAndShowWorkspace,
@@ -48,6 +46,7 @@ export function WorkspacePage({ isCovered, search }: { isCovered: boolean; searc
   return (
     <div
       className="relative flex min-h-0 min-w-0 flex-1 flex-col"
+      data-keyboard-place="page"
       data-workspace-ready={workspace ? 'true' : 'false'}
     >
       {workspace && <ProjectPages search={search} workspace={workspace} />}
@@ -73,12 +72,6 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   useEffect(loadInAdvance, [])
 
   const isRouted = search.projectId === projectId
-  const latest = useRef(search)
-  latest.current = search
-  // Who starts, or opens another project, begins with what is shown.
-  useEffect(() => {
-    if (isRouted) endHold(shownPlaceId(latest.current))
-  }, [isRouted])
   const startPage = isRouted ? search.sidebarPage : undefined
   const preview = isRouted && !startPage ? search.previewFilePath : undefined
   const shownTab = !startPage && !preview && isRouted ? findTask(tabs, shownTabIdOf(search)) : undefined
@@ -87,11 +80,15 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
   const Scheduled = WORKSPACE_PAGES.scheduled
   return (
     <>
-      {/* While a page loads, the rest of the window stays. */}
-      <Suspense>
-        {startPage === 'new-task' && <NewTask workspacePath={rootPath} />}
-        {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
-      </Suspense>
+      {(startPage === 'new-task' || startPage === 'scheduled') && (
+        <div className="flex min-h-0 flex-1 flex-col" data-keyboard-area>
+          {/* While a page loads, the rest of the window stays. */}
+          <Suspense>
+            {startPage === 'new-task' && <NewTask workspacePath={rootPath} />}
+            {startPage === 'scheduled' && <Scheduled workspacePath={rootPath} />}
+          </Suspense>
+        </div>
+      )}
       {(startPage === 'inbox' || startPage === 'agent') && <ComingSoonPage />}
       {isRouted && !startPage && !preview && !shownTab && activeTabId === null && <NoFileOpenPage />}
       <div className={cn('flex min-h-0', shownTab ? 'relative flex-1' : 'invisible absolute inset-0')}>
@@ -107,7 +104,8 @@ function ProjectPages({ search, workspace }: { search: CanvasSearch; workspace: 
           ))}
         </div>
       </div>
-      <FilePreviewStack projectId={projectId} search={preview ? search : undefined} />
+      {/* One for each project: what is no longer open holds nothing. */}
+      <FilePreviewStack key={projectId} projectId={projectId} search={preview ? search : undefined} />
     </>
   )
 }
@@ -125,6 +123,6 @@ function useRouteSync(search: CanvasSearch, workspace: OpenWorkspace): void {
   useEffect(() => {
     if (!workspaceGroupId || search.projectId !== projectId) return
     const first = findTaskGroup(groups, workspaceGroupId)?.tabIds.find(id => findTask(tabs, id))
-    void showCanvas(canvasSearchForTask(projectId, tabs, first), 'Failed to migrate the retired group route.')
+    showCanvas(canvasSearchForTask(projectId, tabs, first))
   }, [groups, projectId, search.projectId, tabs, workspaceGroupId])
 }

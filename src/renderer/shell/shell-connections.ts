@@ -14,7 +14,7 @@ import {
 import { isTerminalLayout } from '../../shared/terminal-layout.ts'
 import { closedDraftKey, type WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { endLoan, passStrayLetters } from '../base/keyboard.ts'
+import { endLoan, takeBackKeys, turnKeyboard } from '../base/keyboard.ts'
 import { logFailure } from '../base/log-failure.ts'
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '../base/window-events.ts'
 import { followWebPages } from '../browser/index.ts'
@@ -41,7 +41,6 @@ import { connectNewTaskList } from '../tasks/new-task-list.ts'
 import { dropDraft, reopenDraft, restorableDrafts } from '../tasks/reopen-task.ts'
 import { endAbandonedTerminals } from '../tasks/running-terminals.ts'
 import { openFilePreview, revealTask } from '../tasks/show-task.ts'
-import { giveKeyboardToShown, shownPlaceId } from '../tasks/shown-keyboard.ts'
 import { followAgentStatuses } from '../workspace/agent-statuses.ts'
 import { openCreatedWorkspace } from '../workspace/open-project.ts'
 import { guardUnsavedWorkspace, unsavedWorkspace, workspaceSaved } from '../workspace/workspace-saving.ts'
@@ -103,7 +102,7 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
       createWorkspaceTab('browser', undefined, options),
     )
   },
-  'corvana:workspace-open-task': ({ tabId }) => void revealTask(tabId),
+  'corvana:workspace-open-task': ({ tabId }) => revealTask(tabId),
   'corvana:workspace-tab-title-change': ({ tabId, title }) =>
     updateTabs(tabs => renameTask(tabs, tabId, title)),
   'corvana:workspace-tab-header-action': ({ action, filePath, tabId, title }) => {
@@ -114,10 +113,11 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
   },
   'corvana:workspace-title-commit': commit => logFailure('Failed to rename.', renameTarget(commit)),
   'corvana:workspace-open-file-in-new-task': request => {
-    logFailure('Failed to open the file in a new task.', openLinkedFile(request))
+    logFailure('Failed to open the file in a new task.', turnKeyboard(openLinkedFile(request)))
   },
   'corvana:workspace-open-file': ({ filePath }) => {
-    void openFilePreview(filePath).then(() => giveKeyboardToShown())
+    openFilePreview(filePath)
+    turnKeyboard()
   },
   'corvana:workspace-add-file-to-task': request => {
     logFailure('Failed to add the file to the Tasks.', openFileAsTask({ ...request, background: true }))
@@ -133,7 +133,7 @@ const EVENT_HANDLERS: { [Name in WindowEventName]?: (detail: WindowEvents[Name])
     const workspace = getWorkspaceOf(projectId)
     if (!workspace) return
     // Saved under another name, in the editor: the new file is what is shown from now on.
-    if (!findTask(workspace.tabs, tabId)) void openFilePreview(filePath)
+    if (!findTask(workspace.tabs, tabId)) openFilePreview(filePath)
     else updateTabs(tabs => tabs.map(tab => (tab.id === tabId ? withFile(tab, filePath) : tab)))
   },
   'corvana:workspace-terminal-layout-change': ({ layout, tabId }) => {
@@ -257,8 +257,8 @@ export function connectWorkspaceShell(): () => void {
     window.browser.onImportFileDialogComplete(result =>
       logFailure('Failed to open the imported files.', openImportedFiles(result)),
     ),
-    passStrayLetters(shownPlaceId),
-    window.browser.onKeyboardBack(() => endLoan(shownPlaceId())),
+    window.browser.onKeyboardBack(endLoan),
+    window.browser.onKeysPassed(takeBackKeys),
     connectTaskSearch(),
     connectNewTaskList(),
     connectSaveToFiles(),

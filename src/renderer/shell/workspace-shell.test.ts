@@ -8,6 +8,7 @@ const main = vi.hoisted(() => ({
   currentFolder: null as string | null,
   failSaves: false,
   reads: new Map<string, Promise<void>>(),
+  saving: undefined as Promise<void> | undefined,
   switching: undefined as Promise<void> | undefined,
 }))
 
@@ -20,6 +21,7 @@ vi.mock('../base/ipc.ts', () => ({
           return main.records.get(projectId) ?? null
         },
         saveWorkspace: async ({ projectId, workspace }: { projectId: string; workspace: unknown }) => {
+          await main.saving
           if (main.failSaves) throw new Error('The disk is full.')
           main.records.set(projectId, structuredClone(workspace))
         },
@@ -69,6 +71,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   Object.assign(window, { browser: { create: async () => undefined } })
   main.failSaves = false
+  main.saving = undefined
   await workspaceSaved()
   main.records = new Map([
     ['a', record()],
@@ -118,6 +121,27 @@ describe('switching projects', () => {
     await expect(second).rejects.toThrow('unavailable')
     expect(getWorkspace()?.projectId).toBe('b')
     expect(main.currentFolder).toBe('/b')
+  })
+
+  it('leaves one whose disk doesn’t answer, and comes back to it as it was', async () => {
+    vi.useFakeTimers()
+    let answer = () => {}
+    main.saving = new Promise(resolve => {
+      answer = resolve
+    })
+    const openSlowly = async (projectId: string) => {
+      const opened = open(projectId)
+      await vi.advanceTimersByTimeAsync(10_000)
+      await opened
+    }
+    await openSlowly('a')
+    updateWorkspace('a', () => ({ layout: { width: 300 } }))
+    await openSlowly('b')
+    expect(getWorkspace()?.projectId).toBe('b')
+    await openSlowly('a')
+    expect(getWorkspace()?.layout).toEqual({ width: 300 })
+    vi.useRealTimers()
+    answer()
   })
 
   it('takes along what could not be saved before', async () => {

@@ -48,7 +48,7 @@ export function EntryTree({
 
   /** Tab leads to the row that had the focus last. It is always drawn, or scrolling would take the focus away. */
   const [focusedId, setFocusedId] = useState<string>()
-  const tabStop = indexById.get(focusedId ?? '') ?? indexById.get(activePath ?? '') ?? 0
+  const tabStop = indexById.get(renamingRow?.id ?? focusedId ?? '') ?? indexById.get(activePath ?? '') ?? 0
   const inView = rows.slice(range.start, range.end).map((_, offset) => range.start + offset)
   const isTabStopInView = tabStop >= range.start && tabStop < range.end
   const drawn = isTabStopInView || rows.length === 0 ? inView : [...inView, tabStop].sort((a, b) => a - b)
@@ -58,14 +58,14 @@ export function EntryTree({
     const index = revealedRow && indexById.get(revealedRow.id)
     if (index === undefined || lastRevealed.current === revealedRow) return
     lastRevealed.current = revealedRow
-    scrollTo(index)
-    setFocusedId(revealedRow!.id)
-    // It may only just be drawn. Whoever is typing elsewhere goes on there.
-    requestAnimationFrame(() => {
-      if (document.activeElement !== document.body) return
-      const row = list.current?.querySelector<HTMLElement>(
-        `[${FILE_ROW_ATTRIBUTE}="${CSS.escape(revealedRow!.id)}"]`,
-      )
+    const { id, takesKeyboard } = revealedRow!
+    queueMicrotask(() => {
+      flushSync(() => {
+        scrollTo(index)
+        setFocusedId(id)
+      })
+      if (!takesKeyboard) return
+      const row = list.current?.querySelector<HTMLElement>(`[${FILE_ROW_ATTRIBUTE}="${CSS.escape(id)}"]`)
       row?.focus({ preventScroll: true })
     })
   })

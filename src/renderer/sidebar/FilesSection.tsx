@@ -67,7 +67,7 @@ export function FilesSection({
       onPointerDown={event => pressRow(event, panel)}
     >
       <div className="shrink-0 px-2">
-        <SidebarMainAction icon={<ArrowLeftIcon />} label="Tasks" onClick={() => void showTasksSection()} />
+        <SidebarMainAction icon={<ArrowLeftIcon />} label="Tasks" onClick={() => showTasksSection()} />
       </div>
       {pinned.length > 0 && (
         // The tree keeps most of the room, however many are pinned.

@@ -55,7 +55,6 @@ export function RenameField({ entry, onDone }: { entry: WorkspaceTreeEntry; onDo
       ariaLabel={`Rename ${shownName}`}
       canSubmit={isUsable}
       cancelOnEmptyBlur
-      deferFocus
       error={isUsable ? failure : typed.trim() ? refusalOf(check) : undefined}
       pending={isSaving}
       value={shownName}

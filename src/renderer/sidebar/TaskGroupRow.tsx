@@ -109,12 +109,7 @@ export const TaskGroupRow = memo(function TaskGroupRow({
         />
       </span>
       {renaming ? (
-        <TitleInput
-          deferFocus
-          target={target}
-          title={group.title}
-          onDone={() => clearRenameRequest(target)}
-        />
+        <TitleInput target={target} title={group.title} onDone={() => clearRenameRequest(target)} />
       ) : (
         <>
           {stage === undefined ? (

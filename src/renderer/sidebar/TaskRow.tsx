@@ -110,7 +110,6 @@ export const TaskRow = memo(function TaskRow({
       {renaming ? (
         <TitleInput
           canBeEmpty={tab.kind === 'browser'}
-          deferFocus
           label={committed || 'Untitled'}
           placeholder="Untitled"
           target={target}

@@ -75,13 +75,13 @@ export function TasksSection({
         <NewTaskButton
           isActive={page === 'new-task'}
           trigger="full"
-          onOpenNewTaskPage={() => void openNewTaskPage()}
+          onOpenNewTaskPage={() => openNewTaskPage()}
         />
         <SidebarMainAction
           icon={<CalendarClockIcon />}
           isActive={page === 'scheduled'}
           label="Scheduled"
-          onClick={() => void openScheduledPage()}
+          onClick={() => openScheduledPage()}
         />
         <SidebarMainAction icon={<FolderIcon />} label="Files" onClick={() => void showFilesSection()} />
       </div>
@@ -166,7 +166,7 @@ function dropTasks(): void {
   if (hover && moveTasks(hover.move) && hover.kind === 'pinned-header') openPinned()
   // Only now: a drag that is given up leaves the shown Task as it is, and no surface loads in the middle of one.
   const single = drag?.nodeIds.length === 1 ? tabIdFromOrderNode(drag.nodeIds[0]!) : undefined
-  if (single !== undefined && single !== getWorkspace()?.activeTabId) void showTask(single)
+  if (single !== undefined && single !== getWorkspace()?.activeTabId) showTask(single)
 }
 
 const carriesFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files')

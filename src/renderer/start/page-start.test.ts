@@ -1,7 +1,7 @@
 import { act, createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, it, vi } from 'vitest'
-import { isRouteOnProject, parseCanvasSearch, sameCanvasSearch } from '../workspace/canvas-search.ts'
+import { isRouteOnProject, sameCanvasSearch } from '../workspace/canvas-search.ts'
 import { RendererErrorBoundary } from './RendererErrorBoundary.tsx'
 import { showStartupFailure } from './startup-failure.ts'
 import { windowRootFor } from './window-roots.ts'
@@ -38,9 +38,8 @@ it('opens the main application for any view that is not an overlay', () => {
   expect(windowRootFor('?corvanaView=native-image-preview')).not.toBe(main)
 })
 
-it('reads the route’s search and nothing else', () => {
-  const search = parseCanvasSearch({ projectId: 3, workspaceTabId: 'a', sidebarPage: 'settings', x: 'y' })
-  expect(search).toEqual({ workspaceTabId: 'a' })
+it('shows the same as before where only empty fields differ', () => {
+  const search = { workspaceTabId: 'a' }
   expect(sameCanvasSearch(search, { ...search, projectId: undefined })).toBe(true)
   expect(sameCanvasSearch(search, { ...search, sidebarPage: 'new-task' })).toBe(false)
   expect(isRouteOnProject({ projectId: 'p' }, 'p')).toBe(false)

@@ -3,6 +3,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { followColorScheme, markPlatform } from '../base/page-preferences.ts'
 import { tellLostAnimationEnds } from '../controls/lost-animation-ends.ts'
+import { dropStrayPresses } from '../controls/stray-presses.ts'
 import { RendererErrorBoundary } from './RendererErrorBoundary.tsx'
 import { windowRootFor } from './window-roots.ts'
 
@@ -15,6 +16,7 @@ export async function startPage(): Promise<void> {
   followColorScheme()
   markPlatform()
   tellLostAnimationEnds(document.body)
+  dropStrayPresses(window)
   if (!load) return
   const Root = await load()
   createRoot(element).render(

@@ -38,7 +38,7 @@ export function SaveFailure({ session }: { session: ResourceSession }) {
         </Button>
       ) : (
         <Button size="sm" variant="outline" onClick={() => session.retrySave()}>
-          Try again
+          Retry
         </Button>
       )}
     </div>

@@ -19,7 +19,6 @@ export interface TitleInputProps {
   placeholder?: string
   /** An empty title gives the naming back to the Task. */
   canBeEmpty?: boolean
-  deferFocus?: boolean
   source?: 'header'
   /** The edit has ended, one way or the other. */
   onDone: () => void
@@ -31,7 +30,6 @@ export interface TitleInputProps {
  */
 export function TitleInput({
   canBeEmpty = false,
-  deferFocus,
   label,
   onDone,
   placeholder,
@@ -60,11 +58,9 @@ export function TitleInput({
       canSubmit={isUsable(name)}
       cancelOnEmptyBlur={!canBeEmpty}
       commitEmpty={canBeEmpty}
-      deferFocus={deferFocus}
       endsOnRow={target.kind === 'group'}
       error={shown.trim() ? refusalOf(name) : undefined}
       maxLength={MAX_LENGTH}
-      namedId={target.kind === 'file' ? undefined : target.id}
       placeholder={placeholder}
       value={startedFrom}
       onCancel={cancel}

@@ -1,9 +1,8 @@
 import { useRef } from 'react'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { giveKeyboard } from '../base/keyboard.ts'
+import { useTakesLetters } from '../base/keyboard.ts'
 import { Button } from '../controls/button.tsx'
 import { markBegunOnThisComputer } from '../tasks/begun-tasks.ts'
-import { useOffersFocus } from './use-offers-focus.ts'
 
 export interface UnbegunTaskProps {
   /** What the button says. */
@@ -20,18 +19,15 @@ export interface UnbegunTaskProps {
 export function UnbegunTask({ action, active, tab, text }: UnbegunTaskProps) {
   const place = useRef<HTMLDivElement>(null)
   // Nobody answers it by what he has typed for another Task.
-  useOffersFocus(tab.id, active, { element: () => place.current, focus: () => undefined })
-  const begin = () => {
-    markBegunOnThisComputer(tab.id)
-    giveKeyboard(tab.id)
-  }
+  useTakesLetters(active, { element: () => place.current, focus: () => place.current?.focus() })
   return (
     <div
       ref={place}
-      className="flex size-full min-h-0 flex-col items-center justify-center gap-3 p-8 text-center"
+      className="flex size-full min-h-0 flex-col items-center justify-center gap-3 p-8 text-center outline-none"
+      tabIndex={-1}
     >
       <p>{text}</p>
-      <Button variant="outline" onClick={begin}>
+      <Button variant="outline" onClick={() => markBegunOnThisComputer(tab.id)}>
         {action}
       </Button>
     </div>

@@ -1,3 +1,4 @@
+import { turnKeyboard } from '../base/keyboard.ts'
 import { ValueStore } from '../base/value-store.ts'
 import { chatAutoCollapse, chatWidthBounds, readVisibleSidebarWidth } from './panel-widths.ts'
 
@@ -7,13 +8,10 @@ export interface ChatFrame {
   /** There is no room for it at the moment. */
   isSqueezedOut: boolean
   width: number
-  /** Goes up whenever the user asks for the chat, who then wants to write in it. */
-  asked: number
 }
 
 /** How the chat beside a page shares the window with the sidebar and the page. */
 export const chatFrame = new ValueStore<ChatFrame>({
-  asked: 0,
   isSqueezedOut: false,
   isWanted: false,
   width: 350,
@@ -23,9 +21,10 @@ export function changeChatFrame(change: Partial<ChatFrame>): void {
   chatFrame.set({ ...chatFrame.get(), ...change })
 }
 
-/** Whoever asks for it in a narrow window wants to see it. */
+/** Whoever asks for it wants to see it, in a narrow window too, and to write in it. */
 export function revealChat(): void {
-  changeChatFrame({ asked: chatFrame.get().asked + 1, isSqueezedOut: false })
+  changeChatFrame({ isSqueezedOut: false })
+  turnKeyboard(undefined, 'beside')
 }
 
 /** Keeps the width within what the window has room for. */

@@ -14,6 +14,8 @@ export interface LiveResourceReader {
   filePath: () => string | undefined
   /** Throws while the editor isn't ready. */
   read: () => LiveResourceContent | Promise<LiveResourceContent>
+  /** An agent is about to write this text. To be called when it has, the answered function brings that into the editor. */
+  awaitWrite: (text: string) => () => Promise<void>
 }
 
 const readers = new Set<LiveResourceReader>()
@@ -22,6 +24,13 @@ const readers = new Set<LiveResourceReader>()
 export function registerLiveResourceReader(reader: LiveResourceReader): () => void {
   readers.add(reader)
   return () => readers.delete(reader)
+}
+
+/** To be called before an agent writes a file, and the answered function afterwards: what its user has written stays. */
+export function beginAgentWrite(filePath: string, text: string): () => Promise<void> {
+  const isOwner = ({ filePath: openPath }: LiveResourceReader) => isSamePath(openPath() ?? '', filePath)
+  const ends = [...readers].filter(isOwner).map(reader => reader.awaitWrite(text))
+  return async () => void (await Promise.all(ends.map(end => end())))
 }
 
 /** What the open editors of a resource hold now. Undefined when there are none, a failure when they differ. */

@@ -9,12 +9,14 @@ export type FileRename = WindowEvents['corvana:workspace-file-renamed']
 export interface ResourceAnswers {
   /** Asked each time: a file is renamed while it is open. */
   tab: () => WorkspaceTab
+  awaitWrite: (text: string) => () => Promise<void>
   beginRename: () => Promise<unknown>
   endRename: () => void
   flush: () => Promise<unknown>
   focus: () => void
   followRename: (rename: FileRename) => void
-  hasUnsavableChanges: () => boolean
+  /** `isOverdue`: a save that hasn't ended by now counts as one that has failed. */
+  hasUnsavableChanges: (isOverdue?: boolean) => boolean
   /** Undefined when it can't tell. */
   isEmpty: () => boolean | undefined
   /** The page goes, or asks whether it may. */
@@ -43,7 +45,13 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
   const stops = [
     () => window.removeEventListener('pagehide', resource.leave),
     () => window.removeEventListener('beforeunload', askToStay),
-    registerLiveResourceReader({ filePath, projectId, read: resource.readLive, tabId }),
+    registerLiveResourceReader({
+      awaitWrite: resource.awaitWrite,
+      filePath,
+      projectId,
+      read: resource.readLive,
+      tabId,
+    }),
     onWindowEvent('corvana:workspace-tab-flush-request', request => {
       if (owns(request)) request.flushes.push(resource.flush)
     }),
@@ -62,7 +70,7 @@ export function answerResourceRequests(resource: ResourceAnswers): () => void {
       request.isEmpty = isEmpty
     }),
     onWindowEvent('corvana:workspace-document-close-guard-request', request => {
-      if (owns(request) && resource.hasUnsavableChanges()) request.blocked = true
+      if (owns(request) && resource.hasUnsavableChanges(request.isOverdue)) request.blocked ??= resource.tab()
     }),
     onWindowEvent('corvana:workspace-document-conflict-focus', request => {
       if (owns(request) && resource.hasUnsavableChanges()) requestAnimationFrame(resource.focus)

@@ -1,7 +1,7 @@
 import { ORPCError } from '@orpc/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
-import { flushTaskData, requestFocusFileTask } from '../workspace/editor-requests.ts'
+import { flushTaskData, requestFocusFileTask, requestFocusUnsaved } from '../workspace/editor-requests.ts'
 
 /** The main process: Tasks' data with revisions, and files. */
 const main = vi.hoisted(() => ({
@@ -322,6 +322,29 @@ test('a failed save is told at once and tried again by itself', async () => {
   await settled()
   expect(session.state.get().saveError).toBeUndefined()
   expect(stored()).toEqual(['one'])
+})
+
+test('who leaves the project while a save hangs is held by it until it ends or is discarded', async () => {
+  const { add, session } = await open()
+  const leave = async () => {
+    const held = requestFocusUnsaved()
+    await vi.advanceTimersByTimeAsync(3000)
+    return (await held)?.id
+  }
+  const goOn = holdBack('slow')
+  add('one')
+  expect(await leave()).toBe('t')
+  expect(session.state.get().saveError).toBeDefined()
+  goOn()
+  await settled()
+  expect(session.state.get().saveError).toBeUndefined()
+  expect(await leave()).toBeUndefined()
+
+  holdBack('slow')
+  add('two')
+  expect(await leave()).toBe('t')
+  void session.load()
+  expect(await leave()).toBeUndefined()
 })
 
 test('a save that begins while the file is renamed waits, and goes to the new name', async () => {

@@ -9,6 +9,7 @@ import { onChangeAround, onProjectReadAnew } from '../files/project-files.ts'
 import type { LiveResourceContent } from './live-readers.ts'
 import { answerResourceRequests, type FileRename } from './resource-requests.ts'
 import { EditedText, type StoredText, storedTexts, type TextStore, UnreadableContent } from './stored-text.ts'
+import { ReplacedTexts, readAtRest } from './written-files.ts'
 
 /** What a surface knows of its own content. None of these changes counts as an edit. */
 export interface ResourceContent {
@@ -68,6 +69,7 @@ export function isMissingFileError(error: unknown): boolean {
 }
 
 const RETRY_MS = 15_000
+const OVERDUE = 'The disk has not answered yet.'
 const OVERWRITE_QUESTION =
   'The project was updated in another window or process. Overwrite the on-disk version with the current content?'
 
@@ -107,6 +109,10 @@ export class ResourceSession {
   /** Reads and writes in their order: a text read before a save must not be taken for a newer one. */
   #lastAccess: Promise<unknown> = Promise.resolve()
   #loadCount = 0
+  readonly #replaced = new ReplacedTexts()
+  /** What an agent last read of it, and what one has made of that in the file. */
+  #readByAgent: string | undefined
+  #writtenByAgent: string | undefined
   /** How often what others wrote has changed the content: a text that was taken before lacks that. */
   #takeOverCount = 0
   #editCount = 0
@@ -151,15 +157,17 @@ export class ResourceSession {
     this.#isConnected = true
     void this.load()
     const stopAnswering = answerResourceRequests({
+      awaitWrite: text => {
+        this.#writtenByAgent = text
+        return () => this.refresh()
+      },
       beginRename: () => this.#saves.beginRename(),
       // The scheduler reports what it couldn't save.
       endRename: () => void this.#saves.resume().catch(() => undefined),
       flush: () => this.save(),
       focus: () => this.content.focus?.(),
       followRename: rename => this.#followRename(rename),
-      hasUnsavableChanges: () =>
-        this.content.holdsClosing?.() === true ||
-        (this.state.get().saveError !== undefined && this.#isEdited),
+      hasUnsavableChanges: isOverdue => this.#hasUnsavableChanges(isOverdue),
       isEmpty: () => (this.#isReady ? this.content.isEmpty?.() : undefined),
       leave: () => this.#sendUnsaved(),
       readLive: () => this.#readLive(),
@@ -293,6 +301,17 @@ export class ResourceSession {
     return this.#editCount !== this.#savedEditCount
   }
 
+  #hasUnsavableChanges(isOverdue = false): boolean {
+    if (this.content.holdsClosing?.()) return true
+    // What is being read again was discarded.
+    if (!this.#isReady || !this.#isEdited) return false
+    const state = this.state.get()
+    if (state.saveError !== undefined) return true
+    // The user has to see what holds him. The save's own end tells more, or that all is well.
+    if (isOverdue) this.state.set({ ...state, saveError: new ORPCError('TIMEOUT', { message: OVERDUE }) })
+    return isOverdue
+  }
+
   #inTurn<Result>(access: () => Promise<Result>): Promise<Result> {
     const result = this.#lastAccess.then(access)
     this.#lastAccess = result.catch(() => undefined)
@@ -318,7 +337,14 @@ export class ResourceSession {
     await this.takeInEdits()
     // While it isn't looked at, it doesn't follow what others write.
     await this.refresh()
-    return { content: this.content.writeLive?.() ?? this.content.write(this.#tab), format }
+    const content = this.content.writeLive?.() ?? this.content.write(this.#tab)
+    this.noteAgentRead(content)
+    return { content, format }
+  }
+
+  /** What an agent writes next is a change of this text. */
+  noteAgentRead(text: string): void {
+    if (this.content.merge) this.#readByAgent = text
   }
 
   #followRename(rename: FileRename): void {
@@ -400,6 +426,7 @@ export class ResourceSession {
       try {
         const written = await this.#send(tab, text)
         const mark = typeof written === 'string' ? { version: written } : { revision: written }
+        if (tab.filePath) this.#replaced.add(this.#stored)
         this.#stored = Object.assign(text, mark)
         this.#isMadeAnew = false
         if (sent === this.#sent) this.#sent = undefined
@@ -425,10 +452,8 @@ export class ResourceSession {
   /** Looks for what others have written since, and brings it into the content. False where a file has gone. */
   async #takeOver(tab: WorkspaceTab, reason: 'refresh' | 'save'): Promise<boolean> {
     const load = this.#loadCount
-    const theirs = await this.#store.read(tab, this.#stored).catch(error => {
-      if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
-      throw error
-    })
+    const expected = [...this.#replaced.texts, { text: this.#writtenByAgent }]
+    const theirs = await readAtRest(this.#store, tab, this.#stored, expected)
     if (!theirs) return false
     // Whoever has put it back may have written in it.
     this.#isMadeAnew = false
@@ -441,8 +466,13 @@ export class ResourceSession {
       return true
     }
     if (theirs.text === undefined) return true
+    const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
+    const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
+    this.#writtenByAgent = undefined
+    // Who hadn't read what was saved here hasn't taken it out.
+    if (known !== base && known.text !== base.text) this.#isUnsavedAgain()
     if (this.content.merge) {
-      this.content.merge(theirs.text, base.text, { isEdited: this.#isEdited, tab })
+      this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
       await this.#read(theirs.text)
@@ -454,6 +484,11 @@ export class ResourceSession {
     }
     this.#stored = theirs
     return true
+  }
+
+  #isUnsavedAgain(): void {
+    this.#editCount++
+    this.#saves.schedule()
   }
 
   #askToOverwrite(): void {

@@ -142,7 +142,7 @@ export async function archiveLeftChats(left: readonly WorkspaceTab[]): Promise<v
   if (!workspace || left.length === 0 || archiving) return
   const chats = left.map(({ scheduledTaskId: _, ...chat }) => chat)
   // He may have come to one of them in the last moment.
-  if (await archiveChats(workspace, chats, true)) await leaveClosedTask(workspace.projectId)
+  if (await archiveChats(workspace, chats, true)) leaveClosedTask(workspace.projectId)
 }
 
 /** Archives a chat. One that is at work is asked about first. */
@@ -167,7 +167,7 @@ export async function archiveAgentTask(
   }
   trackTabClosed(tab)
   trackContentDeleted('conversation', 'user')
-  await leaveClosedTask(workspace.projectId)
+  leaveClosedTask(workspace.projectId)
   return true
 }
 
@@ -223,7 +223,7 @@ export async function deleteTaskGroup(groupId: string): Promise<boolean> {
   }
   members.forEach(trackTabClosed)
   setGroupExpanded(workspace.projectId, groupId, false)
-  await leaveClosedTask(workspace.projectId)
+  leaveClosedTask(workspace.projectId)
   return true
 }
 
@@ -271,7 +271,7 @@ export async function clearTasks(): Promise<boolean> {
     })
     return false
   }
-  await leaveClosedTask(workspace.projectId)
+  leaveClosedTask(workspace.projectId)
   return true
 }
 

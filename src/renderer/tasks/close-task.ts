@@ -37,7 +37,7 @@ export async function closeTasks(
     return { ...withoutTasks(current, closingIds), closedDrafts }
   })
   closing.forEach(trackTabClosed)
-  await leaveClosedTask(projectId)
+  leaveClosedTask(projectId)
   await workspaceSaved()
   return true
 }

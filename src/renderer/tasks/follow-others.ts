@@ -41,7 +41,7 @@ async function takeOver(): Promise<void> {
     await Promise.allSettled(closed.map(({ id }) => flushTaskData({ tabId: id })))
     updateWorkspace(projectId, current => withChangesOf(theirs, current))
   })
-  await leaveClosedTask(projectId)
+  leaveClosedTask(projectId)
 }
 
 function closedBy(workspace: OpenWorkspace, theirs: WorkspaceRecord): WorkspaceTab[] {

@@ -20,7 +20,6 @@ import { findTask } from '../../shared/tasks/task-model.ts'
 import { newTaskGroup, placeGroupBeforeAgentTask } from '../../shared/tasks/task-placement.ts'
 import type { TaskGroup } from '../../shared/workspace-record.ts'
 import { trackContentCreated, trackTaskGroupCreated, trackTaskMetadataEdit } from '../base/analytics.ts'
-import { giveKeyboard } from '../base/keyboard.ts'
 import { NEW_TASK_GROUP_TITLE } from '../icons/task-kinds.ts'
 import { workspaceSaved } from '../workspace/workspace-saving.ts'
 import {
@@ -92,10 +91,12 @@ export async function createTaskGroup({
   return group
 }
 
-/** Its name is typed at once, also while its row isn't there yet. */
+/** It is chosen, and its name typed at once. */
 function nameGroup(projectId: string, id: string): void {
-  updateWorkspace(projectId, () => ({ renameRequest: { kind: 'group', id } }))
-  giveKeyboard(id)
+  updateWorkspace(projectId, ({ activeTabId }) => ({
+    renameRequest: { kind: 'group', id },
+    selection: { besideTabId: activeTabId, nodeIds: [groupOrderNodeId(id)] },
+  }))
 }
 
 /** Makes a group of several Tasks, in the place of the first. They all have to stand in one zone. */

@@ -31,7 +31,7 @@ export async function reopenDraft(draft: ClosedDraft): Promise<boolean> {
   const group = restored && groupOfTask(reopened.groups, restored.id)
   if (group) setGroupExpanded(projectId, group.id, true)
   if (restored) trackClosedTabRestored(restored.kind, found.groupSnapshot ? 'group' : 'tab')
-  if (restored) await selectTask(restored.id)
+  if (restored) selectTask(restored.id)
   await workspaceSaved()
   return true
 }

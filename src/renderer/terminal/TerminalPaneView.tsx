@@ -1,10 +1,10 @@
 import { PlusIcon, SquareSplitHorizontalIcon, SquareSplitVerticalIcon } from 'lucide-react'
 import { type ReactNode, type SyntheticEvent, useLayoutEffect, useRef } from 'react'
 import { TERMINAL_LAYOUT_LIMITS as LIMITS, type TerminalPane } from '../../shared/terminal-layout.ts'
+import { useTakesLetters } from '../base/keyboard.ts'
 import { Button } from '../controls/button.tsx'
 import { cn } from '../controls/cn.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../controls/tooltip.tsx'
-import { useOffersFocus } from '../surface/use-offers-focus.ts'
 import { allTerminalIds, paneActiveTerminalId, paneTerminalIds, terminalPaneIds } from './layout-edits.ts'
 import { TerminalTabs } from './TerminalTabs.tsx'
 import type { TerminalTask, TerminalTaskState } from './terminal-task.ts'
@@ -148,10 +148,9 @@ function TerminalSessionView({
     () => (container.current ? task.sessions.attachTerminalSession(id, container.current) : undefined),
     [id, task],
   )
-  useOffersFocus(task.id, isInFront, {
+  useTakesLetters(isInFront, {
     element: () => container.current,
     focus: () => task.sessions.focus(id),
-    type: text => task.sessions.type(id, text),
   })
   return (
     <div

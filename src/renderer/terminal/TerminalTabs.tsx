@@ -113,7 +113,6 @@ function TerminalTab({
   title,
 }: TerminalTabProps) {
   const [renaming, setRenaming] = useState(false)
-  const menuRenames = useRef(false)
   return (
     <ContextMenu>
       <ContextMenuTrigger asChild>
@@ -183,20 +182,8 @@ function TerminalTab({
           </Tooltip>
         </div>
       </ContextMenuTrigger>
-      <ContextMenuContent
-        onCloseAutoFocus={event => {
-          if (!menuRenames.current) return
-          // The name's field takes the focus, not what the menu was opened on.
-          event.preventDefault()
-          menuRenames.current = false
-          setRenaming(true)
-        }}
-      >
-        <ContextMenuItem
-          onSelect={() => {
-            menuRenames.current = true
-          }}
-        >
+      <ContextMenuContent>
+        <ContextMenuItem onSelect={() => setRenaming(true)}>
           <PencilIcon />
           Rename
         </ContextMenuItem>

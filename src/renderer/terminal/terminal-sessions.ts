@@ -49,8 +49,6 @@ const DEFAULT_TERMINAL_COLUMNS = 80
 const DEFAULT_TERMINAL_ROWS = 24
 const TERMINAL_OVERVIEW_RULER_WIDTH = 1
 const SCROLLBACK_LINES = 10_000
-/** What a shell hears for the keys that a text holds as characters. */
-const SHELL_KEYS: Readonly<Record<string, string>> = { '\n': '\r', '\uF700': '\x1b[A', '\uF701': '\x1b[B' }
 /** The main process needn't hear of every line. */
 const TOLD_TOGETHER = 16_000
 
@@ -129,11 +127,6 @@ export class TerminalSessions {
 
   focus(id: string): void {
     this.#sessions.get(id)?.terminal.focus()
-  }
-
-  /** What was typed before the terminal was there. */
-  type(id: string, text: string): void {
-    this.#sessions.get(id)?.terminal.input(text.replace(/[\n\uF700\uF701]/g, key => SHELL_KEYS[key]!))
   }
 
   disposeTerminalSession(id: string): void {

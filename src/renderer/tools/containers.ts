@@ -1,6 +1,7 @@
 import { SerialQueue } from '../../shared/queue.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask } from '../../shared/tasks/task-model.ts'
+import { trackResourceCreatedByAgent } from '../base/analytics.ts'
 import { requestClose } from '../tasks/close-task.ts'
 import { createWorkspaceTab } from '../tasks/create-task.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
@@ -59,7 +60,7 @@ const creations = new SerialQueue()
 
 /** Creates an empty canvas or document for the agent to fill. */
 export function createContainerExecutor(origin: ToolCallOrigin): ToolExecutor {
-  return async (_toolName, args, { signal }) => {
+  return async (_toolName, args, { runId, signal }) => {
     const parsed = containerArguments.safeParse(args)
     if (!parsed.success) return toolFailure('Invalid workspace container creation arguments.')
     if (!getWorkspace()) return toolFailure(NO_SHELL)
@@ -81,6 +82,7 @@ export function createContainerExecutor(origin: ToolCallOrigin): ToolExecutor {
         title,
       })
       if (!created) return toolFailure('The workspace container could not be created.')
+      trackResourceCreatedByAgent(created.kind, runId)
       return toolSuccess(
         namedTask(created),
         kind === 'canvas' ? 'Canvas container created.' : 'Document container created.',

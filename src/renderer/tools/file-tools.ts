@@ -5,6 +5,7 @@ import { trackContentCreated } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { sendWindowEvent } from '../base/window-events.ts'
 import { followDeletedEntries, settleEditors } from '../files/project-files.ts'
+import { beginAgentWrite } from '../surface/live-readers.ts'
 import { getWorkspace } from '../workspace/workspace-store.ts'
 import type { ToolCallOrigin } from './call-origin.ts'
 import { type ToolErrorCode, type ToolExecutor, toolErrorWithCode, toolSuccess } from './tool-executor.ts'
@@ -72,12 +73,14 @@ async function writeProjectFile({
   const filePath = resolvePath(workspacePath, path)
   try {
     if (overwrite) await settleEditors(filePath)
+    const showInEditors = beginAgentWrite(filePath, content)
     await ipc.client.workspace.writeWorkspaceFile({
       content,
       filePath,
       refuseExisting: !overwrite,
       sparesGit: true,
     })
+    await showInEditors()
   } catch (error) {
     const text = messageOf(error)
     const code = codeOf(text, [[/outside|already exists|reserved|CONFLICT/i, 'INVALID_ARGUMENT']])

@@ -6,6 +6,7 @@ import { tabOrderNodeId } from '../../shared/tasks/sidebar-order.ts'
 import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
+import { trackResourceCreatedByAgent } from '../base/analytics.ts'
 import { runWithEditOrigin } from '../base/edit-origin.ts'
 import { renameTarget } from '../files/rename-target.ts'
 import { archiveAgentTask, deleteTaskGroup } from '../tasks/archive-tasks.ts'
@@ -108,7 +109,7 @@ const TASK_TOOLS: { [Name in TaskToolName]: TaskTool<Name> } = {
 async function createTask(
   { groupId, markdown: text, title }: TaskToolArguments<'task_create'>,
   kind: WorkspaceTab['kind'],
-  { group, origin, workspace }: TaskToolContext,
+  { group, origin, runId, workspace }: TaskToolContext,
 ) {
   if (groupId !== undefined && !findTaskGroup(workspace.groups, groupId)) {
     const message = `Task group not found: ${groupId}. Use task_search to confirm the group ID.`
@@ -124,6 +125,7 @@ async function createTask(
     title,
   })
   if (!created) return toolFailure('The Task could not be created.')
+  trackResourceCreatedByAgent(created.kind, runId)
   const redacted = markdown === text ? '' : ' Sensitive values were redacted before saving.'
   const reference = { ...(destination && { groupId: destination }), ...namedTask(created) }
   return toolSuccess(reference, `Task created: ${reference.title}.${redacted}`)

@@ -4,6 +4,7 @@ import { webHostName } from '../../shared/tasks/browser-address.ts'
 import { groupOfTask } from '../../shared/tasks/task-groups.ts'
 import { findTask, shownTaskTitle } from '../../shared/tasks/task-model.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import { trackResourceCreatedByAgent } from '../base/analytics.ts'
 import { ipc } from '../base/ipc.ts'
 import { createWorkspaceTab, openFileAsTask } from '../tasks/create-task.ts'
 import { getWorkspaceOf, type OpenWorkspace } from '../workspace/workspace-store.ts'
@@ -40,7 +41,7 @@ async function fileToOpen(rawPath: string, rootPath: string) {
 export async function openFiles(
   paths: readonly string[],
   groupId: string | undefined,
-  { workspace: { projectId, rootPath } }: TaskToolContext,
+  { runId, workspace: { projectId, rootPath } }: TaskToolContext,
 ) {
   const files: string[] = []
   for (const rawPath of paths) {
@@ -54,7 +55,10 @@ export async function openFiles(
     if (!before) return toolFailure('The workspace switched, so the remaining files were not opened.')
     const file = { name: lastPathSegment(path), path }
     const tab = await openFileAsTask({ background: true, file, groupId })
-    if (tab) tasks.push(openedTask(projectId, tab, findTask(before.tabs, tab.id) !== undefined))
+    if (!tab) continue
+    const isOpen = findTask(before.tabs, tab.id) !== undefined
+    if (!isOpen) trackResourceCreatedByAgent(tab.kind, runId)
+    tasks.push(openedTask(projectId, tab, isOpen))
   }
   return opened(tasks, files.length)
 }
@@ -73,7 +77,7 @@ function urlFault(address: string) {
 export async function openUrls(
   { titles = [], urls }: { titles?: readonly string[]; urls?: readonly string[] },
   groupId: string | undefined,
-  { origin, workspace }: TaskToolContext,
+  { origin, runId, workspace }: TaskToolContext,
 ) {
   const { projectId } = workspace
   for (const address of urls ?? []) {
@@ -91,7 +95,9 @@ export async function openUrls(
       sourceAgentTabId: looseAgentOf(workspace, origin),
       url,
     })
-    if (tab) tasks.push(openedTask(projectId, tab, false))
+    if (!tab) continue
+    trackResourceCreatedByAgent(tab.kind, runId)
+    tasks.push(openedTask(projectId, tab, false))
   }
   return opened(tasks, addresses.length)
 }

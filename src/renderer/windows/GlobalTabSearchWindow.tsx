@@ -40,17 +40,20 @@ export function GlobalTabSearchWindow() {
   const [isAwaited, setAwaited] = useState(false)
 
   useEffect(() => {
+    let isNew = true
     const stops = [
       browser.onGlobalTabSearchOpen(payload => {
         isMoving.current = false
         // What is typed next must find the new field.
         flushSync(() => {
           setFound(payload)
-          setQuery('')
+          // A window that was just made may have got a letter before this.
+          if (!isNew) setQuery('')
           setGoneTo('')
           setAwaited(false)
           setOpening(count => count + 1)
         })
+        isNew = false
         requestAnimationFrame(() => field.current?.focus())
       }),
       browser.onGlobalTabSearchUpdate(setFound),

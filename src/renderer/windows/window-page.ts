@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { takePassedKeys } from '../base/keyboard.ts'
+import { takePassedKeys } from '../base/early-keys.ts'
 
 /** What the pages of the small windows over the main one have in common. */
 

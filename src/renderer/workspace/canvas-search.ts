@@ -2,10 +2,7 @@ import { findTaskGroup } from '../../shared/tasks/task-groups.ts'
 import { belongsToProject, findTask } from '../../shared/tasks/task-model.ts'
 import type { TaskGroup, WorkspaceTab } from '../../shared/workspace-record.ts'
 
-/**
- * What the workspace page shows, carried in the search of the route `/canvas`: a project and one of a Task,
- * a file preview or a page of the sidebar.
- */
+/** What the workspace page shows: a project and one of a Task, a file preview or a page of the sidebar. */
 export interface CanvasSearch {
   projectId?: string
   /** The active Task when it is a canvas. */
@@ -20,8 +17,7 @@ export interface CanvasSearch {
   sidebarPage?: SidebarPage
 }
 
-export const SIDEBAR_PAGES = ['new-task', 'inbox', 'agent', 'scheduled'] as const
-export type SidebarPage = (typeof SIDEBAR_PAGES)[number]
+export type SidebarPage = 'agent' | 'inbox' | 'new-task' | 'scheduled'
 
 export type SidebarSection = 'files' | 'tasks'
 
@@ -34,22 +30,6 @@ const TEXT_KEYS = [
   'workspaceGroupId',
   'workspaceTabId',
 ] as const
-
-/** `sidebarPage` is left out on purpose: navigating with this keeps an open sidebar page. */
-export const EMPTY_CANVAS_SEARCH: Partial<Record<(typeof TEXT_KEYS)[number], undefined>> = Object.fromEntries(
-  TEXT_KEYS.map(key => [key, undefined]),
-)
-
-export function parseCanvasSearch(search: Record<string, unknown>): CanvasSearch {
-  const parsed: CanvasSearch = {}
-  for (const key of TEXT_KEYS) {
-    const value = search[key]
-    if (typeof value === 'string') parsed[key] = value
-  }
-  const page = SIDEBAR_PAGES.find(page => page === search.sidebarPage)
-  if (page) parsed.sidebarPage = page
-  return parsed
-}
 
 export function sameCanvasSearch(a: CanvasSearch, b: CanvasSearch): boolean {
   return a.sidebarPage === b.sidebarPage && TEXT_KEYS.every(key => a[key] === b[key])
@@ -67,7 +47,6 @@ export function canvasSearchForTask(
 ): CanvasSearch {
   const tab = findTask(tabs, tabId)
   return {
-    ...EMPTY_CANVAS_SEARCH,
     projectId,
     canvasTabId: tab?.kind === 'canvas' ? tab.id : undefined,
     workspaceTabId: tab && tab.kind !== 'canvas' ? tab.id : undefined,

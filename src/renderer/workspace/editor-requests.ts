@@ -60,30 +60,41 @@ interface EditorOwner {
   tabId?: string
 }
 
-/** True when an open editor holds changes that it can't save by itself. */
-export function hasUnsavableChanges(owner: EditorOwner): boolean {
-  const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...owner }
+/** The Task or file whose open editor holds changes that it can't save by itself. */
+function findUnsavable(asked: EditorOwner & { isOverdue?: boolean }): WorkspaceTab | undefined {
+  const detail: WindowEvents['corvana:workspace-document-close-guard-request'] = { ...asked }
   sendWindowEvent('corvana:workspace-document-close-guard-request', detail)
-  return detail.blocked === true
+  return detail.blocked
+}
+
+export function hasUnsavableChanges(owner: EditorOwner): boolean {
+  return findUnsavable(owner) !== undefined
 }
 
 /** A drive that has gone may never answer. */
 const LAST_SAVES_PATIENCE_MS = 3000
 
-/** Before their project is left, all open editors write. True when one can't, which then stands in the way. */
-export async function requestFocusUnsaved(): Promise<boolean> {
+/** Before their project is left, all open editors write. Answers the one that can't, which then stands in the way. */
+export async function requestFocusUnsaved(): Promise<WorkspaceTab | undefined> {
   const flushes: (() => Promise<unknown>)[] = []
   sendWindowEvent('corvana:workspace-tab-flush-request', { flushes })
-  await settlesWithin(Promise.allSettled(flushes.map(flush => flush())), LAST_SAVES_PATIENCE_MS)
-  return requestFocusFileTask({})
+  const saves = Promise.allSettled(flushes.map(flush => flush()))
+  const isOverdue = !(await settlesWithin(saves, LAST_SAVES_PATIENCE_MS))
+  const unsaved = findUnsavable({ isOverdue })
+  if (unsaved) focusUnsavable({ filePath: unsaved.filePath, tabId: unsaved.id })
+  return unsaved
 }
 
 /** The same before something is closed: the editor takes the focus and says so. */
 export function requestFocusFileTask(owner: EditorOwner): boolean {
   if (!hasUnsavableChanges(owner)) return false
+  focusUnsavable(owner)
+  return true
+}
+
+function focusUnsavable(owner: EditorOwner): void {
   sendWindowEvent('corvana:workspace-document-conflict-focus', { ...owner })
   toast.error('Some changes are not saved yet', { description: 'Closing now would lose them.' })
-  return true
 }
 
 /** Undefined when no open editor knows. */

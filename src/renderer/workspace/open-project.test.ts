@@ -20,7 +20,11 @@ vi.mock('../base/ipc.ts', () => ({
     },
   },
 }))
-vi.mock('./workspace-route.ts', () => ({ currentCanvasSearch: () => ({}), showCanvas: shown }))
+vi.mock('./workspace-route.ts', () => ({
+  currentCanvasSearch: () => ({}),
+  returnToWorkspace: async () => {},
+  showCanvas: shown,
+}))
 
 const { openAndShowWorkspace, restoreStartupWorkspace } = await import('./open-project.ts')
 const { getWorkspace } = await import('./workspace-store.ts')
@@ -62,7 +66,7 @@ it('begins with a new Task after the last one has made the window hang', async (
   main.answer({ ...slow, workspace: { ...workspace, activeTabId: 'heavy', tabs } })
   await restored
   const search = { projectId: 'slow', sidebarPage: 'new-task' }
-  expect(shown).toHaveBeenLastCalledWith(search, expect.any(String), { replace: true })
+  expect(shown).toHaveBeenLastCalledWith(search)
   // So does the next start, however soon this one ends.
   await vi.advanceTimersByTimeAsync(0)
   const record = expect.objectContaining({ activeTabId: null })

@@ -1,15 +1,14 @@
 import type { ProjectRecord } from '../../shared/workspace-record.ts'
 import { ipc } from '../base/ipc.ts'
-import { flushTaskData } from './editor-requests.ts'
 import {
   activateWorkspaceSession,
+  isHeldByUnsaved,
   type OpenedWorkspace,
   openProjectWorkspace,
   showHome,
 } from './open-project.ts'
 import { deleteProject, projectUnavailableMessage, projectUnavailableReason } from './project-client.ts'
-import { workspaceSaved } from './workspace-saving.ts'
-import { getWorkspace } from './workspace-store.ts'
+import { workspaceSavedOrLate } from './workspace-saving.ts'
 
 /** A workspace that couldn't be opened in place of the removed one. */
 export interface SkippedWorkspace {
@@ -21,6 +20,8 @@ export type WorkspaceRemoval =
   | { kind: 'replaced'; project: ProjectRecord; skipped: SkippedWorkspace[]; workspace: OpenedWorkspace }
   /** There is no other one: the user has to choose a folder. */
   | { kind: 'create-workspace' }
+  /** Nothing was removed: what can't be saved would go with it, and is shown. */
+  | { kind: 'unsaved' }
 
 /** Where the window can go on without the current workspace, the newest first. */
 export function replacementWorkspaces(
@@ -30,18 +31,6 @@ export function replacementWorkspaces(
   return projects
     .filter(({ available, id, workspacePath }) => id !== currentId && available !== false && workspacePath)
     .sort(({ updatedAt: a = '' }, { updatedAt: b = '' }) => (a < b ? 1 : a > b ? -1 : 0))
-}
-
-/** Editors write into the project for as long as it is known. */
-async function saveOpenWorkspace(): Promise<void> {
-  const tabIds = [...(getWorkspace()?.awakeTabIds ?? [])]
-  const flushes = await Promise.allSettled(tabIds.map(tabId => flushTaskData({ tabId })))
-  for (const flush of flushes) {
-    // Its folder may be gone for good, which is no reason to keep it on the list.
-    if (flush.status === 'rejected')
-      console.warn('A Task of the removed workspace was not saved.', flush.reason)
-  }
-  await workspaceSaved()
 }
 
 /**
@@ -57,7 +46,8 @@ export async function removeWorkspaceAndContinue({
   replacements: readonly ProjectRecord[]
   rootPath: string
 }): Promise<WorkspaceRemoval> {
-  await saveOpenWorkspace()
+  if (await isHeldByUnsaved()) return { kind: 'unsaved' }
+  await workspaceSavedOrLate()
   const skipped: SkippedWorkspace[] = []
   for (const project of replacements) {
     if (!project.workspacePath) continue

@@ -1,14 +1,13 @@
+import { endTurn } from '../base/keyboard.ts'
 import { ValueStore } from '../base/value-store.ts'
 import type { CanvasSearch } from './canvas-search.ts'
 
-/**
- * The way to what the workspace page shows, for code that is no component. The router itself knows all pages, and
- * a module that they use can't import it back.
- */
+/** The router knows all pages that lie over the workspace, and a module that they use can't import it back. */
 interface WorkspaceRouter {
   /** False while another page lies over it. */
   isShown: () => boolean
-  show: (search: CanvasSearch, options: { replace?: boolean }) => Promise<void>
+  /** Leaves that page. */
+  show: () => Promise<void>
 }
 
 let router: WorkspaceRouter = {
@@ -35,25 +34,19 @@ export function isWorkspaceShown(): boolean {
 }
 
 /**
- * Turns the workspace page to something else. A page that lies over it, such as Settings, stays: only who means to
- * leave that one says so. A failure is logged with the given text; the page then stays as it was.
+ * Turns the workspace page to something else, which is there before the next key. A page that lies over it, such as
+ * Settings, stays.
  */
-export async function showCanvas(
-  search: CanvasSearch,
-  failure: string,
-  { leaveCover = false, ...options }: { leaveCover?: boolean; replace?: boolean } = {},
-): Promise<boolean> {
-  try {
-    if (leaveCover || router.isShown()) await router.show(search, options)
-    else canvasSearchStore.set(search)
-    return true
-  } catch (error) {
-    console.warn(failure, error)
-    return false
-  }
+export function showCanvas(search: CanvasSearch): void {
+  canvasSearchStore.set(search)
+  endTurn()
 }
 
-/** Leaves the page that lies over the workspace, which is as it was left. */
-export function returnToWorkspace(): Promise<boolean> {
-  return showCanvas(currentCanvasSearch(), 'Failed to return to the workspace.', { leaveCover: true })
+/** Leaves the page that lies over the workspace. */
+export async function returnToWorkspace(): Promise<void> {
+  try {
+    if (!router.isShown()) await router.show()
+  } catch (error) {
+    console.warn('Failed to return to the workspace.', error)
+  }
 }

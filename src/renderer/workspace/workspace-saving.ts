@@ -1,4 +1,5 @@
 import { SerialQueue } from '../../shared/queue.ts'
+import { settlesWithin } from '../../shared/settles-within.ts'
 import {
   resolveTaskSidebarOrder,
   unpinGroupedTabs,
@@ -92,9 +93,12 @@ function newest(workspace: OpenWorkspace): OpenWorkspace {
 /** The last attempt to save failed: what is in `unsaved` then exists in this window only. */
 let failed = false
 
-/** What was last changed in a project that couldn't be saved since. It is newer than the stored record. */
+/** What is on its way to the disk, which may take its time. */
+let underWay: OpenWorkspace | undefined
+
+/** What was last changed in a project and isn't saved yet. It is newer than the stored record. */
 export function unsavedWorkspace(projectId: string): OpenWorkspace | undefined {
-  return unsaved.get(projectId)
+  return unsaved.get(projectId) ?? (underWay?.projectId === projectId ? underWay : undefined)
 }
 
 /** Then the disk may have room again, or the folder may be back, and nobody needs to change something for it. */
@@ -109,6 +113,7 @@ async function writeUnsaved(isRetry = false): Promise<void> {
   for (const projectId of [...unsaved.keys()]) {
     const workspace = newest(unsaved.get(projectId)!)
     unsaved.delete(projectId)
+    underWay = workspace
     try {
       await writeWorkspace(workspace)
     } catch (error) {
@@ -122,6 +127,8 @@ async function writeUnsaved(isRetry = false): Promise<void> {
         description: isNewerVersion(error) ? error.message : 'They are saved as soon as that is possible.',
         duration: 10_000,
       })
+    } finally {
+      underWay = undefined
     }
   }
   failed = anyFailed
@@ -181,6 +188,14 @@ export function workspaceSaved(): Promise<void> {
   clearTimeout(timer)
   dueAt = Number.POSITIVE_INFINITY
   return runInSaveChain(() => writeUnsaved())
+}
+
+/** A drive that has gone may never answer, and that keeps nobody in the workspace that lies there. */
+const LAST_SAVE_PATIENCE_MS = 3000
+
+/** The same before the open workspace is left. */
+export async function workspaceSavedOrLate(): Promise<void> {
+  await settlesWithin(workspaceSaved(), LAST_SAVE_PATIENCE_MS)
 }
 
 /** Sees to it that closing the window loses nothing: what waits is sent at once, what can't be saved is asked about. */

@@ -207,7 +207,11 @@ export function registerPassedKeys(): void {
   receiveMessage(
     IPC_CHANNELS.WINDOW_KEYS_PASSED,
     { from: mainWindow, payload: z.array(z.string().max(32)).max(1_000) },
-    keys => lastShown?.isVisible() && lastShown.push(IPC_CHANNELS.WINDOW_KEYS_PASSED, keys),
+    keys => {
+      // One that has closed meanwhile takes none. They are for what it lay over.
+      const taker = lastShown?.isVisible() ? lastShown.current() : mainWindow()
+      pushToWindow(taker, IPC_CHANNELS.WINDOW_KEYS_PASSED, keys)
+    },
   )
 }
 

@@ -47,14 +47,45 @@ export function FlowchartView(props: FlowchartViewProps) {
   )
 }
 
+/** What is drawn of a chart at once, and how long the next part may take. */
+const FIRST_PART = 200
+const MAX_PART_MS = 400
+
+/**
+ * How many nodes and edges to draw: twice as many each time. A stranger's chart may have so many that the window would
+ * stand still, which shows before all are there: then none are.
+ */
+function useDrawnCount(all: number): number | undefined {
+  const [drawn, setDrawn] = useState<number | undefined>(FIRST_PART)
+  const begunAt = useRef(Number.POSITIVE_INFINITY)
+  useEffect(() => {
+    if (drawn === undefined || drawn >= all) return
+    // The kit measures what it has drawn, and draws the edges after that.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => {
+        const isSlow = performance.now() - begunAt.current > MAX_PART_MS
+        begunAt.current = performance.now()
+        setDrawn(isSlow ? undefined : drawn * 2)
+      })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [all, drawn])
+  return drawn
+}
+
 function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
   const { edges: storedEdges, h, nodes: storedNodes, w } = shape.props
   const nodes = useMemo(() => drawnNodes(storedNodes), [storedNodes])
   const edges = useMemo(() => drawnEdges(storedEdges), [storedEdges])
   const [view, setView] = useState(() => fittedView(nodes, { h, w }))
+  const drawn = useDrawnCount(Math.max(nodes.length, edges.length))
+  const drawnNow = useMemo(
+    () => ({ edges: edges.slice(0, drawn), nodes: nodes.slice(0, drawn) }),
+    [drawn, edges, nodes],
+  )
   const zoom = useValue('zoom', () => editor.getZoomLevel(), [editor])
   const frameRef = useRef<HTMLDivElement>(null)
-  useEffect(() => keepWheel(frameRef.current!), [])
+  useEffect(() => (frameRef.current ? keepWheel(frameRef.current) : undefined), [])
 
   /** What is stored now: the kit may report several changes before this is drawn again. */
   const latest = () => {
@@ -94,6 +125,13 @@ function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
     const left = withoutSelected(before.nodes, before.edges)
     if (left.nodes.length < before.nodes.length || left.edges.length < before.edges.length) edit(left)
   }
+  if (drawn === undefined) {
+    return (
+      <p className="canvas-flowchart grid place-items-center" style={{ height: h, width: w }}>
+        This flowchart can't be shown.
+      </p>
+    )
+  }
   return (
     <div
       ref={frameRef}
@@ -119,14 +157,13 @@ function LiveFlowchart({ editor, shape }: FlowchartViewProps) {
         }
       >
         <ReactFlow
+          {...drawnNow}
           connectionLineStyle={CONNECTION_LINE}
           defaultEdgeOptions={EDGE_LOOK}
           // It would listen on the whole page.
           deleteKeyCode={null}
-          edges={edges}
           maxZoom={MAX_ZOOM * zoom}
           minZoom={MIN_ZOOM * zoom}
-          nodes={nodes}
           nodeTypes={NODE_TYPES}
           // Or the edges of a selected node would cover the handles that they lead to.
           zIndexMode="manual"

@@ -17,6 +17,9 @@ import { noteShownQuestion } from '../run/question-notice.ts'
 import { defaultEntries, formAnswer } from './form-answer.ts'
 import { QuestionField } from './QuestionField.tsx'
 
+/** Nobody sees a question sooner, and the press that comes then was meant for what lay there before. */
+const NOTICED_AFTER_MS = 500
+
 export interface PendingQuestionProps {
   card: UserInputCard
   controller: ChatController
@@ -38,6 +41,15 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
   const isCovered = useRouterState({ select: ({ location }) => location.pathname !== '/canvas' })
   const isShown = active && !isCovered
   useEffect(() => (isShown ? noteShownQuestion(conversationId) : undefined), [conversationId, isShown])
+  const [isNoticed, setNoticed] = useState(false)
+  useEffect(() => {
+    if (!isShown) return undefined
+    const timer = setTimeout(() => setNoticed(true), NOTICED_AFTER_MS)
+    return () => {
+      clearTimeout(timer)
+      setNoticed(false)
+    }
+  }, [isShown])
 
   const answer = async (given: UserInputAnswer) => {
     if (isSending) return
@@ -108,7 +120,7 @@ export function PendingQuestion({ active, card, controller }: PendingQuestionPro
             </FieldSet>
           )}
           <FieldError>{problem}</FieldError>
-          <DialogFooter>
+          <DialogFooter className={isNoticed ? undefined : 'pointer-events-none'}>
             {couldNotSend && (
               <Button className="mr-auto" variant="ghost" onClick={() => void controller.stop()}>
                 Stop task

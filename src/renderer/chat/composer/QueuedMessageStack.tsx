@@ -22,7 +22,6 @@ import { cn } from '../../controls/cn.ts'
 import { splitChatTextReferences } from '../messages/chat-text-references.ts'
 import type { ChatController, QueuedChatMessage, QueuedChatMessageView } from '../messages/types.ts'
 import { AttachmentChip } from './AttachmentChip.tsx'
-import { onFirstClick } from './on-first-click.ts'
 
 export interface QueuedMessageStackProps {
   controller: ChatController
@@ -165,7 +164,7 @@ function QueuedMessageRow({
         size="icon-sm"
         title="Recall and edit"
         variant="ghost"
-        onClick={onFirstClick(() => controller.recallQueued(message.id, onRecall))}
+        onClick={() => controller.recallQueued(message.id, onRecall)}
       >
         <PencilIcon />
       </Button>
@@ -175,7 +174,7 @@ function QueuedMessageRow({
         size="icon-sm"
         title="Delete"
         variant="ghost"
-        onClick={onFirstClick(() => controller.removeQueued(message.id))}
+        onClick={() => controller.removeQueued(message.id)}
       >
         <Trash2Icon />
       </Button>
@@ -192,7 +191,7 @@ interface SendingButtonProps {
 
 function SendingButton({ children, label, title, onClick }: SendingButtonProps) {
   return (
-    <Button aria-label={label} size="sm" title={title} variant="ghost" onClick={onFirstClick(onClick)}>
+    <Button aria-label={label} size="sm" title={title} variant="ghost" onClick={onClick}>
       {children}
     </Button>
   )

@@ -1,7 +1,6 @@
 import { ArrowUpIcon, SquareIcon } from 'lucide-react'
 import { Button } from '../../controls/button.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
-import { onFirstClick } from './on-first-click.ts'
 
 export interface SendButtonProps {
   disabled: boolean
@@ -45,8 +44,8 @@ function StopButton({ isAlone, onStop }: { isAlone: boolean; onStop: () => void 
       size="icon"
       title="Stop generating"
       variant={isAlone ? 'default' : 'secondary'}
-      // It stands where "Send" was a moment ago.
-      onClick={onFirstClick(onStop)}
+      // What waits begins a turn at once, and a double click isn't meant for that one.
+      onClick={event => event.detail < 2 && onStop()}
     >
       <SquareIcon className="size-3 fill-current" />
     </Button>

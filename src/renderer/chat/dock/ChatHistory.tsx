@@ -2,7 +2,6 @@ import { ArchiveIcon, EllipsisIcon, Trash2Icon } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import type { SavedConversation } from '../../../shared/conversation.ts'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
-import { giveKeyboard } from '../../base/keyboard.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
 import {
@@ -80,13 +79,11 @@ export function ChatHistory({
     onDone()
     if (!isOwn) return chats.leadTo(conversation)
     chats.open(scope, conversation.id)
-    giveKeyboard(conversation.id)
   }
   const remove = async (id: string) => {
     const isShown = chats.chatBeside(scope).id === id
     if (!(await chats.remove(id)) || !isShown) return
     onDone()
-    giveKeyboard(chats.chatBeside(scope).id)
   }
   const ownCount = rows.filter(row => row.isOwn).length
   const visible = rows.slice(0, shown)

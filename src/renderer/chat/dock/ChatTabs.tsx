@@ -1,7 +1,6 @@
 import { XIcon } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useId, useRef } from 'react'
 import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
-import { giveKeyboard } from '../../base/keyboard.ts'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
 import { cn } from '../../controls/cn.ts'
@@ -96,10 +95,7 @@ export function ChatTabs({
               role="tab"
               tabIndex={isActive ? 0 : -1}
               title={title}
-              onClick={() => {
-                chats.open(scope, id)
-                giveKeyboard(id)
-              }}
+              onClick={() => chats.open(scope, id)}
               onKeyDown={handleKey}
             >
               {mark?.status && <AgentStatusIndicator status={mark.status} />}
@@ -116,10 +112,7 @@ export function ChatTabs({
               tabIndex={-1}
               title={`Close ${title}`}
               variant="ghost"
-              onClick={() => {
-                chats.closeTab(scope, id)
-                giveKeyboard(chats.chatBeside(scope).id)
-              }}
+              onClick={() => chats.closeTab(scope, id)}
             >
               <XIcon />
             </Button>

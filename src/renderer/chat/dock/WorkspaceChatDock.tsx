@@ -3,7 +3,6 @@ import type { ChatScopeKey } from '../../../shared/tasks/chat-scope.ts'
 import { agentDirectory } from '../../agents/agent-directory.ts'
 import { trackSurfaceUsed } from '../../base/analytics.ts'
 import { ipc } from '../../base/ipc.ts'
-import { giveKeyboard } from '../../base/keyboard.ts'
 import { onDemand } from '../../base/on-demand.ts'
 import { StoresPaused, useStoreValue } from '../../base/value-store.ts'
 import { onWindowEvent } from '../../base/window-events.ts'
@@ -22,7 +21,6 @@ import {
   readVisibleSidebarWidth,
 } from '../../surface/panel-widths.ts'
 import type { ChatDockProps } from '../../surface/surface-props.ts'
-import { giveKeyboardToShown } from '../../tasks/shown-keyboard.ts'
 import { useWorkspaceChat } from '../../workspace/workspace-chat.tsx'
 import { useWorkspace } from '../../workspace/workspace-store.ts'
 import { AgentSetUp } from './AgentSetUp.tsx'
@@ -136,20 +134,13 @@ function DockFrame({
   scope: ChatScopeKey | undefined
   workspacePath: string
 }) {
-  const { asked, isSqueezedOut, width } = useStoreValue(chatFrame)
+  const { isSqueezedOut, width } = useStoreValue(chatFrame)
   const closeChat = useWorkspaceChat(chat => chat.closeChat)
   const isShown = isWanted && !isSqueezedOut
-  const frame = useRef<HTMLElement>(null)
   useEffect(() => {
     if (isShown) trackSurfaceUsed('chat_dock')
   }, [isShown])
   const slides = useSlides(scope)
-  const answered = useRef(asked)
-  useEffect(() => {
-    if (asked === answered.current) return
-    answered.current = asked
-    if (scope !== undefined) giveKeyboard(chats.chatBeside(scope).id)
-  }, [asked, chats, scope])
   const drawn = useDrawnScope(isShown, scope)
   const kept = useKeptScopes(drawn)
   const [isResizing, setResizing] = useState(false)
@@ -157,10 +148,7 @@ function DockFrame({
 
   const collapse = useCallback(() => {
     setResizing(false)
-    const hadFocus = frame.current?.contains(document.activeElement)
     closeChat()
-    // The keyboard goes back to the page.
-    if (hadFocus) requestAnimationFrame(() => giveKeyboardToShown())
   }, [closeChat])
   const resize = (delta: number) => {
     const { max, min } = chatWidthBounds({
@@ -180,7 +168,6 @@ function DockFrame({
   }
   return (
     <aside
-      ref={frame}
       aria-hidden={!isShown}
       aria-label="Chat"
       className={cn(
@@ -191,6 +178,7 @@ function DockFrame({
           'motion-safe:transition-[width] motion-safe:duration-200 motion-safe:ease-out',
       )}
       data-chat-expanded={isShown}
+      data-keyboard-place="beside"
       data-panel-width={width}
       data-slot="workspace-chat-dock"
       inert={!isShown}
@@ -207,6 +195,7 @@ function DockFrame({
               scope !== drawn && '-z-1 [content-visibility:hidden]',
             )}
             data-keyboard-area
+            inert={scope !== drawn}
           >
             <StoresPaused value={scope !== drawn}>
               <Suspense>

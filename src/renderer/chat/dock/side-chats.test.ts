@@ -108,7 +108,7 @@ test('a Task that is closed takes its idle chat along, and has it back when it i
   expect(chats.chatBeside(scope).id).toBe(chat.id)
 })
 
-test('what is half written beside a Task goes with it into a group', async () => {
+test('what is half written beside a Task goes with it into a group, and out again', async () => {
   const tabs = ['sketch', 'other'].map(id => ({ id, kind: 'canvas' as const, title: 'Sketch' }))
   const show = (...groups: { id: string; tabIds: string[]; title: string }[]) =>
     showWorkspace(
@@ -121,11 +121,14 @@ test('what is half written beside a Task goes with it into a group', async () =>
       }),
     )
   show()
-  const { id } = chats.chatBeside(JSON.stringify(['tab', 'atlas', 'sketch']))
+  const task = JSON.stringify(['tab', 'atlas', 'sketch'])
+  const { id } = chats.chatBeside(task)
   await vi.advanceTimersByTimeAsync(0)
   draftOf(id).setText('Half a')
   show({ id: 'group', tabIds: ['other', 'sketch'], title: 'Group' })
   const scope = JSON.stringify(['group', 'atlas', 'group'])
   expect(chats.chatBeside(scope).id).toBe(id)
   expect(chats.state.get().panels.get(scope)?.tabs).toEqual([id])
+  show()
+  expect(chats.chatBeside(task)).toMatchObject({ id, scopeId: task })
 })

@@ -152,6 +152,8 @@ export interface QueuedChatMessageView extends QueuedChatMessage {
 /** What a chat's view draws. Everything that did not change since the last snapshot is the same object. */
 export interface ChatSnapshot {
   readonly conversationId: string
+  /** Where what is half written to it is kept: the chats of one scheduled task have that in common. */
+  readonly draftPlace: string
   readonly messages: readonly ChatMessage[]
   readonly status: ChatStatus
   /** The stored conversation has been read: messages can be sent from now on. */

@@ -16,6 +16,7 @@ import { storeOpenCells } from '../blocks/open-cells.ts'
 import type { DocumentEditor, PartialDocumentBlock } from '../document-schema.ts'
 import type { DocumentSession } from '../document-session.ts'
 import { readingOfMarkdown } from '../markdown/markdown-reader.ts'
+import { mergeTexts } from '../markdown/merge-texts.ts'
 import { WrittenText } from '../markdown/written-text.ts'
 import { replaceBlocks, textWithoutIds } from '../replace-blocks.ts'
 import { validateEmbeddedTables } from './agent-block.ts'
@@ -23,6 +24,7 @@ import { editAsAgent } from './agent-edit.ts'
 import { applyBlockInsertTool } from './block-tools.ts'
 import { applyEmbeddedTableTool } from './embedded-table.ts'
 import { keepWords, withoutRests } from './kept-words.ts'
+import type { KnownText } from './known-text.ts'
 import type { TypedBlocks } from './typed-blocks.ts'
 
 /** A call of an agent's on an open document that is ready for it. */
@@ -33,6 +35,7 @@ export interface DocumentToolCall {
   toolName: string
   /** When the agent last read the document. What the user has written since, it can't know of. */
   knownSince: () => number
+  known: KnownText
   typed: TypedBlocks
 }
 
@@ -51,12 +54,13 @@ const show = (editor: DocumentEditor, blocks: readonly unknown[]) =>
 
 /** Makes a change, stores it and says which blocks it concerned. */
 async function change(
-  { options, session }: DocumentToolCall,
+  { known, options, session }: DocumentToolCall,
   edit: () => void,
   message: string,
   receiptOf: () => Record<string, unknown> = () => ({}),
 ): Promise<ToolResult> {
   const { editor, resource, title } = session
+  const noteChange = known.watch()
   try {
     editAsAgent(editor, options.runId, edit)
   } catch (error) {
@@ -66,6 +70,7 @@ async function change(
   }
   // Storing a long document takes as long as changing it.
   await settled(100)
+  noteChange()
   const data = { id: resource.tab.id, title: session.shownTitle, ...receiptOf() }
   if (title.isPending) await title.commit()
   return answerWhenSaved(resource, toolSuccess(data, message))
@@ -73,7 +78,7 @@ async function change(
 
 /** Reads a new text and does what comparing it with the shown one needs. The document stays as it is. */
 function* readText({ editor }: DocumentSession, markdown: string): Generator<void, WrittenText> {
-  const written = yield* WrittenText.reading(editor, withLastLineEnd(markdown))
+  const written = yield* WrittenText.reading(editor, markdown)
   for (const block of [...editor.document, ...written.blocks]) {
     textWithoutIds(block as DocumentBlock)
     yield
@@ -83,11 +88,16 @@ function* readText({ editor }: DocumentSession, markdown: string): Generator<voi
 
 /** Puts a new text in place of the whole document, gives it another title, or both. */
 export async function updateDocument(call: DocumentToolCall): Promise<ToolResult> {
-  const { args, knownSince, options, session, typed } = call
+  const { args, known, knownSince, options, session, typed } = call
   const { editor } = session
   const { markdown } = args
-  const written =
-    typeof markdown === 'string' ? await besideTyping(readText(session, markdown), options.signal) : undefined
+  const before = editor.document
+  const base = known.text
+  const since = base === undefined ? knownSince() : performance.now()
+  const read = (text: string) => besideTyping(readText(session, text), options.signal)
+  // What it has read is what it has changed: what the user has written since stays where it is.
+  const merge = (text: string) => (base === undefined ? text : mergeTexts(base, session.toMarkdown(), text))
+  const written = typeof markdown === 'string' ? await read(merge(withLastLineEnd(markdown))) : undefined
   if (written) {
     const issue = validateEmbeddedTables(written.blocks as AgentBlock[])
     if (issue) return toolFailure(issue)
@@ -96,7 +106,7 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     options.assertAccess?.()
     storeOpenCells(editor)
   }
-  const known = editor.document.map(({ id }) => id)
+  const ids = editor.document.map(({ id }) => id)
   const [heading] = editor.document
   // A document keeps its name unless it is given another one.
   const title =
@@ -104,8 +114,9 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
   const edit = () => {
     if (written) {
       session.rewrite(written, {
+        before,
         isNamed: trimmedText(args.title) !== '',
-        keptBlocks: typed.since(knownSince()),
+        keptBlocks: typed.since(since),
       })
     }
     if (!title) return
@@ -114,10 +125,12 @@ export async function updateDocument(call: DocumentToolCall): Promise<ToolResult
     // To show all blocks of a long document once more takes a while.
     if (textWithoutIds(titled[0]!) !== textWithoutIds(shown[0]!)) show(editor, titled)
   }
-  return change(call, edit, UPDATED, () => ({
+  const result = await change(call, edit, UPDATED, () => ({
     blockIds: editor.document.map(({ id }) => id),
-    createdBlockIds: listNewBlockIds(known, blocksOf(editor)),
+    createdBlockIds: listNewBlockIds(ids, blocksOf(editor)),
   }))
+  if (result.success && typeof markdown === 'string') known.learn(withLastLineEnd(markdown))
+  return result
 }
 
 /** Adds a text at the end. A document without a name takes the one that the text brings along. */

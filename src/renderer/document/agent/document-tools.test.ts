@@ -202,6 +202,21 @@ test('a new text of an agent leaves the sentence whole that the user is writing'
   expect(read()).toEqual(['Plan', 'New.'])
 })
 
+test('an agent that writes a note back has changed what it read, not what the user has made of it since', async () => {
+  const text = '# Plan\n\n| a | b |\n| --- | --- |\n| One | Two |\n\nThree.\n\nFour.\n'
+  const { editor, run, store } = await open(text)
+  await run('blocknote_get_document')
+  await run('blocknote_append_markdown', { markdown: 'Five.' })
+  editor.setTextCursorPosition(editor.document[2]!, 'end')
+  editor.insertInlineContent(' Mine')
+  const changed = `${text.replace('Two', 'Second').replace('Four.', 'Fourth.')}\nFive.\n`
+  await run('blocknote_update_document', { markdown: changed })
+  expect(store.text).toBe(changed.replace('Three.', 'Three. Mine'))
+  // What it has written it knows.
+  await run('blocknote_update_document', { markdown: changed.replace('Five.', 'Fifth.') })
+  expect(store.text).toBe(changed.replace('Three.', 'Three. Mine').replace('Five.', 'Fifth.'))
+})
+
 test('what the user writes in a block stays when an agent changes or deletes that block', async () => {
   const { editor, read, run } = await open('# Plan\n\nOne.\n\nTwo.\n')
   const [, one, two] = editor.document

@@ -21,6 +21,7 @@ import {
   type DocumentToolCall,
   updateDocument,
 } from './document-changes.ts'
+import { KnownText } from './known-text.ts'
 import { listBlocks } from './listed-blocks.ts'
 import { TypedBlocks } from './typed-blocks.ts'
 
@@ -35,6 +36,7 @@ export function documentBridge(session: DocumentSession): AgentBridge {
     createRunToolExecutor() {
       const createdAt = performance.now()
       let readAt: number | undefined
+      const known = new KnownText(session, typed)
       // What an agent does next may build on what it believes to be there.
       let hasFailed = false
       const run = async (toolName: string, args: unknown, options: ToolCallOptions) => {
@@ -42,9 +44,20 @@ export function documentBridge(session: DocumentSession): AgentBridge {
         const isReading = getToolDefinition(toolName)?.annotations.readOnlyHint
         if (hasFailed && !isReading) return toolFailure(RUN_HAS_FAILED)
         const lastRead = readAt ?? options.runStartedAt ?? createdAt
-        const knownSince = () => Math.max(lastRead, session.lastReadAt)
-        const result = await runDocumentTabTool(toolName, args, { knownSince, options, session, typed })
-        if (READING_TOOLS.has(toolName) && result.success) readAt = performance.now()
+        const knownSince = () => Math.max(lastRead, session.lastRead.time)
+        const result = await runDocumentTabTool(toolName, args, {
+          known,
+          knownSince,
+          options,
+          session,
+          typed,
+        })
+        if (READING_TOOLS.has(toolName) && result.success) {
+          readAt = performance.now()
+          const text = session.toMarkdown()
+          known.learn(text)
+          session.resource.noteAgentRead(text)
+        }
         hasFailed ||= !result.success
         return result
       }

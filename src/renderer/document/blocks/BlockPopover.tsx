@@ -8,15 +8,25 @@ interface BlockPopoverProps extends Omit<ComponentProps<typeof PopoverContent>, 
   /** Finds what it stands at within the block, whose view may be drawn anew. */
   anchor: string
   children: (blockId: string, close: () => void) => ReactNode
+  /** Escape leads to the button that it stands at, and else to where the keyboard was. */
+  escapesToAnchor?: boolean
   name: OpenBlockPopover['name']
   onClose?: (blockId: string) => void
 }
 
-export function BlockPopover({ anchor, children, name, onClose, ...props }: BlockPopoverProps) {
+export function BlockPopover({
+  anchor,
+  children,
+  escapesToAnchor = false,
+  name,
+  onClose,
+  ...props
+}: BlockPopoverProps) {
   const editor = useDocumentEditor()
   const store = blockPopoverOf(editor)
   const blockId = useStoreValue(store, open => (open?.name === name ? open.blockId : undefined))
   const lastBox = useRef(new DOMRect())
+  const isEscaped = useRef(false)
   const reference = useMemo(() => {
     const find = () =>
       blockId === undefined
@@ -42,6 +52,16 @@ export function BlockPopover({ anchor, children, name, onClose, ...props }: Bloc
       <PopoverContent
         align="start"
         container={editor.portalElement}
+        onOpenAutoFocus={() => {
+          isEscaped.current = false
+        }}
+        onEscapeKeyDown={() => {
+          isEscaped.current = escapesToAnchor
+        }}
+        onCloseAutoFocus={() => {
+          const button = isEscaped.current && reference.find()
+          if (button instanceof HTMLElement) button.focus({ preventScroll: true })
+        }}
         onInteractOutside={event => {
           // Its own button closes it by itself.
           if (reference.find()?.contains(event.target as Node)) event.preventDefault()

@@ -16,6 +16,7 @@ export function CodeLanguageMenu() {
       align="end"
       anchor=".corvana-code-block-language-button"
       className="w-56 overflow-hidden p-0"
+      escapesToAnchor
       name="language"
     >
       {(blockId, close) => {

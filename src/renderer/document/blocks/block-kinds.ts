@@ -1,11 +1,12 @@
 import type { BlockType } from '../../../shared/document/index.ts'
+import type { Versions } from '../../../shared/merge-lists.ts'
 import { readFencePayload, writeFencePayload } from '../markdown/fence-payload.ts'
 import type { ReaderContext } from '../markdown/reader-context.ts'
 import type { BlockRecord } from './block-record.ts'
 import type { LinkPreviewProps } from './link-preview.ts'
 import { LINK_PREVIEW_LANGUAGE, parseLinkPreviewJson, writeLinkPreviewJson } from './link-preview.ts'
 import { type FencedMediaType, MEDIA_FENCES, readMediaFence, writeMediaFence } from './media-fences.ts'
-import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE } from './multi-table-text.ts'
+import { canonicalMultiTableText, MULTI_TABLE_LANGUAGE, mergeMultiTableTexts } from './multi-table-text.ts'
 
 /** How a block is stored that Markdown has no form for: as a code block of a language of its own. */
 export interface Fence {
@@ -15,6 +16,8 @@ export interface Fence {
   /** Nothing for a text that is no such block: it stays the code block that it looks like. */
   read: (text: string, context: Pick<ReaderContext, 'make' | 'source'>) => BlockRecord | undefined
   write: (block: BlockRecord) => string
+  /** Puts together what two people have made of one such text, or answers nothing. Without it both blocks stay. */
+  merge?: (versions: Versions<string>) => string | undefined
 }
 
 /** What a block of a document is. Its view stands in the schema. */
@@ -54,6 +57,7 @@ const linkPreviewFence: Fence = {
 
 const multiTableFence: Fence = {
   language: MULTI_TABLE_LANGUAGE,
+  merge: mergeMultiTableTexts,
   read: (text, { make }) => make('multiTable', { document: canonicalMultiTableText(text) }),
   write: ({ props }) => String(props.document),
 }

@@ -185,6 +185,7 @@ export class CodeBlockView {
 
   #languageButton(): HTMLButtonElement {
     const element = button('corvana-code-block-language-button', 'Code language')
+    element.role = 'combobox'
     element.ariaExpanded = 'false'
     element.disabled = !this.#editor.isEditable
     const label = document.createElement('span')

@@ -25,7 +25,17 @@ export const createDocumentDividerBlockSpec = createBlockSpec(
   [
     createExtension({
       key: 'divider-block-shortcuts',
-      inputRules: [{ find: /^---$/, replace: () => ({ type: 'divider', props: {}, content: [] }) }],
+      inputRules: [
+        {
+          find: /^---$/,
+          replace: ({ editor }) => {
+            const { $to } = editor.prosemirrorState.selection
+            // A line across the page has no place for the words behind the hyphens.
+            const isAlone = $to.parentOffset === $to.parent.content.size
+            return isAlone ? { type: 'divider', props: {}, content: [] } : undefined
+          },
+        },
+      ],
     }),
   ],
 )

@@ -1,4 +1,6 @@
+import type { Versions } from '../../../shared/merge-lists.ts'
 import { parseMultiTableDocument, serializeMultiTableDocument } from '../../../shared/multi-table/index.ts'
+import { mergeTables } from '../../multi-table/index.ts'
 
 export const MULTI_TABLE_LANGUAGE = 'multitable'
 
@@ -22,4 +24,13 @@ export function canonicalMultiTableText(text: string): string {
 export function rememberCanonical(text: string): string {
   if (!canonical.includes(text)) canonical = [text, ...canonical].slice(0, MAX_CANONICAL)
   return text
+}
+
+/** What two people have made of one table. Nothing where one of the texts is none. */
+export function mergeMultiTableTexts(texts: Versions<string>): string | undefined {
+  const [base, mine, theirs] = [texts.base, texts.mine, texts.theirs].map(parseMultiTableDocument)
+  if (base!.kind !== 'valid' || mine!.kind !== 'valid' || theirs!.kind !== 'valid') return undefined
+  return serializeMultiTableDocument(
+    mergeTables({ base: base!.document, mine: mine!.document, theirs: theirs!.document }),
+  )
 }

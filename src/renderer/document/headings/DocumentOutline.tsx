@@ -1,5 +1,14 @@
 import { PinIcon, PinOffIcon } from 'lucide-react'
-import { type CSSProperties, type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { useStoreValue } from '../../base/value-store.ts'
 import { Button } from '../../controls/button.tsx'
 import type { BlockRecord } from '../blocks/block-record.ts'
@@ -177,6 +186,10 @@ export function DocumentOutline({ editor, scrollContainerRef }: DocumentOutlineP
     if (current.scrollTop === undefined) current.stop = stop
   }
 
+  /** The keyboard goes back to the text after each press. */
+  const leaveUnlessPointedAt = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) panel.leave()
+  }
   const indents = outlineIndentLevels(items)
   const isPinned = mode === 'pinned'
   return (
@@ -194,7 +207,7 @@ export function DocumentOutline({ editor, scrollContainerRef }: DocumentOutlineP
         aria-label={OUTLINE_TRIGGER_LABELS[mode]}
         className="document-outline-trigger focus-ring"
         type="button"
-        onBlur={() => panel.leave()}
+        onBlur={leaveUnlessPointedAt}
         onClick={() => panel.toggle()}
         onFocus={() => panel.approach()}
         onPointerEnter={() => panel.approach()}
@@ -214,9 +227,7 @@ export function DocumentOutline({ editor, scrollContainerRef }: DocumentOutlineP
         data-state={isOpen ? 'open' : 'closed'}
         id={panelId}
         inert={!isOpen}
-        onBlur={event => {
-          if (!event.currentTarget.contains(event.relatedTarget)) panel.leave()
-        }}
+        onBlur={leaveUnlessPointedAt}
         onFocus={() => panel.stay()}
         onPointerEnter={() => panel.stay()}
         onPointerLeave={() => panel.leave()}

@@ -10,11 +10,20 @@ import { plainText, readInline } from './inline-reader.ts'
 export type TextPlace = 'paragraph' | 'item' | 'quote' | 'heading' | 'cell'
 
 /**
+ * "sparing" has HTML only for what needs it, and not for all of a text that does; "html" stands in a block of HTML, where no
+ * character is a mark.
+ */
+export type InlineWay = 'stored' | 'sparing' | 'html'
+
+/**
  * Writes inline content so that it reads back the same. Nothing is escaped on suspicion: what was written is read again,
  * and only what came back as markup gets a backslash. Text that no Markdown mark can hold is written as HTML.
  */
 export class InlineWriter {
-  constructor(private readonly lexer: DocumentLexer) {}
+  constructor(
+    private readonly lexer: DocumentLexer,
+    private readonly way: InlineWay = 'stored',
+  ) {}
 
   write(content: readonly InlineItem[], place: TextPlace): string {
     const text = this.#write(content, place)
@@ -24,6 +33,7 @@ export class InlineWriter {
   #write(content: readonly InlineItem[], place: TextPlace): string {
     const [first] = content
     if (!first) return ''
+    if (this.way === 'html') return content.map(item => itemHtml(item, escapeMarkup)).join('')
     if (content.length === 1 && first.type === 'text' && isPlainText(first))
       return escapeLineStart(first.text, place)
     const items = withoutColors(content)
@@ -55,7 +65,7 @@ export class InlineWriter {
   }
 
   #asMarkdown(items: readonly InlineItem[], place: TextPlace): string | undefined {
-    if (items.some(needsHtml)) return undefined
+    if (this.way !== 'sparing' && items.some(needsHtml)) return undefined
     for (const escapes of [false, true]) {
       for (const bareLinks of [true, false]) {
         const text = this.#compose(items, place, escapes, bareLinks)
@@ -81,12 +91,16 @@ export class InlineWriter {
     const lineEnd = place === 'heading' || place === 'cell' ? '<br>' : '\\\n'
     const writeText = (item: TextItem) => this.#writeText(item, escapes, lineEnd)
     let text = ''
-    for (const item of items) {
-      if (item.type === 'text') text += writeText(item)
-      else if (item.type === 'link') text += this.#writeLink(item, escapes, bareLinks, writeText)
-      else if (item.type === 'inlineImage') text += this.#writeImage(item)
+    for (const [index, item] of items.entries()) {
+      if (needsHtml(item)) text += sparingHtml(item)
+      else if (item.type === 'text') text += writeText(item)
+      else if (item.type === 'link') {
+        const isBare = bareLinks || (this.way === 'sparing' && standsApart(items, index))
+        text += this.#writeLink(item, escapes, isBare, writeText)
+      } else if (item.type === 'inlineImage') text += this.#writeImage(item)
       else return undefined
     }
+    if (this.way === 'sparing') text = text.replace(BLANKS_AT_ENDS, blanksAsEntities)
     // Blanks at either end, and a line break there, don't survive as they are.
     if (/^\n|[ \t\n]$|[ \t]<br>|<br>(?:[ \t]|$)/.test(text)) return undefined
     const ended = endBackslash(text.replace(/^[ \t]+/gm, blanksAsEntities))
@@ -128,6 +142,10 @@ export class InlineWriter {
     if (bareLinks && isBare && [first.text, `http://${first.text}`, `mailto:${first.text}`].includes(href)) {
       return first.text
     }
+    // Beside a letter it has to be told where the address ends.
+    const isAddress = isBare && /^(?:https?:|[^\s<>:]+@)[^\s<>]+$/.test(first.text)
+    if (this.way === 'sparing' && isAddress && [first.text, `mailto:${first.text}`].includes(href))
+      return `<${first.text}>`
     let label = content.map(writeText).join('')
     if (escapes && !hasBalancedBrackets(label)) label = escapeBare(label, /[[\]]/)
     return `[${label}](${writeAddress(href)})`
@@ -283,7 +301,7 @@ const BLOCK_START = new RegExp(
     '([-*_])(?:[ \\t]*\\1){2,}[ \\t]*$', // divider
     '(?:=+|-+)[ \\t]*$', // underline of a heading
     '[|:-][|: \\t-]*$', // second row of a table
-    '<[a-z/!?]', // HTML
+    '<(?!https?://|[^\\s<>]+@)[a-z/!?]', // HTML
     '\\[(?:\\\\.|[^\\]\\\\])*(?:\\]:|\\\\?$)', // address of a label, which may end on a later line
     ':(?=[ \\t])', // definition of a term
     '\\$\\$', // formula
@@ -329,27 +347,43 @@ const STYLE_ELEMENTS: [style: string, element: string][] = [
 function asHtml(items: readonly InlineItem[]): string {
   // Elsewhere these two are harmless, but here "2)" begins a list and ":" a definition.
   const html = items
-    .map(itemHtml)
+    .map(item => itemHtml(item))
     .join('')
     .replace(/^(\d*)([):])/, (_, digits, mark) => `${digits}&#${mark.charCodeAt(0)};`)
   // Blanks at the ends of a line would be cut off; a line of blanks or a lone line break would be no text at all.
-  const kept = html.replace(/(?<![ \t])[ \t]+(?=<br>|$)|(?<=^|<br>)[ \t]+/g, blanksAsEntities)
+  const kept = html.replace(BLANKS_AT_ENDS, blanksAsEntities)
   return /^(?:&nbsp;|&#32;|&#9;|\s|<br>)*$/.test(kept) ? `<span>${kept}</span>` : kept
 }
+
+const BLANKS_AT_ENDS = /(?<![ \t])[ \t]+(?=\\\n|<br>|$)|(?<=^|\\\n|<br>)[ \t]+/g
 
 function blanksAsEntities(blanks: string): string {
   return blanks.replace(/ /g, '&#32;').replace(/\t/g, '&#9;')
 }
 
-function itemHtml(item: InlineItem): string {
+function itemHtml(item: InlineItem, escapeText = escapeHtmlText): string {
   if (item.type === 'inlineMath') {
     return `<span data-corvana-inline-math="${escapeAttribute(item.props.expression)}"></span>`
   }
   if (item.type === 'inlineImage') return imageHtml(item.props)
   if (item.type === 'link') {
-    return `<a href="${escapeAttribute(item.href)}">${item.content.map(itemHtml).join('')}</a>`
+    return `<a href="${escapeAttribute(item.href)}">${item.content.map(part => itemHtml(part, escapeText)).join('')}</a>`
   }
-  return styledHtml(item.text, item.styles)
+  return styledHtml(escapeText(item.text), item.styles)
+}
+
+/** A bare address ends with a blank, and begins behind one. */
+function standsApart(items: readonly InlineItem[], index: number): boolean {
+  const [above, below] = [items[index - 1], items[index + 1]]
+  const isBelow = !above || (above.type === 'text' && /[\s(]$/.test(above.text))
+  return isBelow && (!below || (below.type === 'text' && /^[\s,.;:!?)]/.test(below.text)))
+}
+
+/** What other programs know, where it is read as the same here. */
+function sparingHtml(item: InlineItem): string {
+  if (item.type === 'inlineMath') return `$${item.props.expression}$`
+  const isFootnote = item.type === 'text' && item.styles.superscript && /^\[[^[\]\s]+\]$/.test(item.text)
+  return isFootnote ? `[^${item.text.slice(1)}` : itemHtml(item)
 }
 
 function imageHtml({ caption, height, href, name, url, width }: InlineImageItem['props']): string {
@@ -362,7 +396,7 @@ function imageHtml({ caption, height, href, name, url, width }: InlineImageItem[
 }
 
 function styledHtml(text: string, styles: InlineStyles): string {
-  let html = escapeHtmlText(text)
+  let html = text
   if (typeof styles.abbreviation === 'string') {
     html = `<abbr title="${escapeAttribute(styles.abbreviation)}">${html}</abbr>`
   }
@@ -386,6 +420,8 @@ function escapeHtmlText(text: string): string {
   // The dollar sign would make a formula, the colon of "://" a link.
   return text.replace(/[\n\u00a0&<>"'\\`*_[\]{}#+.!|~^=$-]|:(?=\/\/)/g, escapeCharacter)
 }
+
+const escapeMarkup = (text: string) => text.replace(/[\n\u00a0&<>]/g, escapeCharacter)
 
 function escapeAttribute(text: string): string {
   // A pipe would end a table's cell.

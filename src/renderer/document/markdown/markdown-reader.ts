@@ -88,8 +88,9 @@ export function* readingOfMarkdown(
   }
 
   const context: ReaderContext = { lexer, make: createBlockMaker(editor), source: editor }
+  const known = Object.keys(lexer.links)
   const tokens = lexer.blocks(body.replace(/^\ufeff/, ''))
-  const definitions = watchDefinitions(lexer)
+  const definitions = watchDefinitions(lexer, known)
   report('markdown-parse')
 
   const pieces = yield* readTopLevel(tokens, { ...context, define: definitions.define })
@@ -97,6 +98,7 @@ export function* readingOfMarkdown(
     piece.blocks = definitions.dropUsed(piece.blocks)
     return [...piece.emptyParagraphs, ...piece.blocks]
   })
+  definitions.forgetUnused()
   report('html-to-blocks')
   yield
 
@@ -120,8 +122,9 @@ export function* readingOfMarkdown(
  * A "[label]: address" line goes with the links that use it. One that no link uses stays as text, or its address would
  * be gone after the next save.
  */
-function watchDefinitions({ links }: DocumentLexer) {
-  const used = new Set<string>()
+function watchDefinitions({ links }: DocumentLexer, known: readonly string[]) {
+  // A text around this one uses those that it has told.
+  const used = new Set(known)
   const labels = new Map<BlockRecord, string>()
   for (const label of Object.keys(links)) {
     const { href, title } = links[label]!
@@ -140,7 +143,10 @@ function watchDefinitions({ links }: DocumentLexer) {
       .filter(block => !used.has(labels.get(block) ?? ''))
       .map(block => (block.children.length > 0 ? { ...block, children: dropUsed(block.children) } : block))
   }
-  return { define: (block: BlockRecord, label: string) => labels.set(block, label), dropUsed }
+  const forgetUnused = () => {
+    for (const label of Object.keys(links)) if (!used.has(label)) delete links[label]
+  }
+  return { define: (block: BlockRecord, label: string) => labels.set(block, label), dropUsed, forgetUnused }
 }
 
 interface DocumentContext extends ReaderContext {
@@ -295,7 +301,7 @@ function* readParagraphLines(
     const definition = DEFINITION.exec(lines[index + 1] ?? '')
     const footnote = FOOTNOTE.exec(line)
     const math = displayMathAt(index)
-    if (SPACE_ENTITIES.test(line)) {
+    if (SPACE_ENTITIES.test(line) || !line.trim()) {
       index++
     } else if (EMPTY_PARAGRAPH.test(line)) {
       blocks.push(make('paragraph', {}, []))

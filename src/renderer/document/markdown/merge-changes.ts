@@ -24,14 +24,15 @@ class Version<Part extends Keyed> {
   constructor(base: readonly Keyed[], parts: readonly Part[]) {
     this.#parts = parts
     this.#places = findParts(base, parts)
-    let [start, next] = [0, 0]
-    for (const [index, place] of [...this.#places, parts.length].entries()) {
-      if (place === undefined) continue
-      if (index > start || place > next)
-        this.changes.push({ end: index, parts: parts.slice(next, place), start })
-      start = index + 1
-      next = place + 1
+    for (const { from, index, next, place } of stretches(this.#places, parts.length)) {
+      if (index > from || place > next)
+        this.changes.push({ end: index, parts: parts.slice(next, place), start: from })
     }
+  }
+
+  /** A part of the base that stands here unchanged. */
+  partAt(index: number): Part {
+    return this.#parts[this.#places[index]!]!
   }
 
   /** What stands here for a stretch of the base. */
@@ -57,23 +58,45 @@ class Version<Part extends Keyed> {
   }
 }
 
+/** What two people have made of one stretch of a text. */
+export interface Versions<Part> {
+  base: readonly Part[]
+  mine: readonly Part[]
+  theirs: readonly Part[]
+}
+
+interface Merging<Part> {
+  /** Puts together what both have changed. */
+  settle?: (versions: Versions<Part>) => readonly Part[]
+  /** Answers a part as it stands among the others. At most one of them has changed it, the first. */
+  keep?: (base: Part, changed: Part, other: Part) => readonly Part[]
+}
+
 /**
  * What comes out when two people have changed one text: each part as the one who touched it left it. Where both did,
  * both versions stay, since neither may be lost.
  */
 export function mergeChanges<Part extends Keyed>(
-  base: readonly Keyed[],
+  base: readonly Part[],
   mine: readonly Part[],
   theirs: readonly Part[],
+  { keep = (_, changed) => [changed], settle = bothVersions }: Merging<Part> = {},
 ): Part[] {
   const [ours, others] = [new Version(base, mine), new Version(base, theirs)]
   const merged: Part[] = []
+  const addKept = (start: number, end: number) => {
+    for (let index = start; index < end; index++)
+      merged.push(...keep(base[index]!, ours.partAt(index), others.partAt(index)))
+  }
   let position = 0
   for (;;) {
     const [first] = [ours.changes[0], others.changes[0]]
       .filter(change => change !== undefined)
       .toSorted((a, b) => a.start - b.start || a.end - b.end)
-    if (!first) return [...merged, ...ours.stretch(position, base.length)]
+    if (!first) {
+      addKept(position, base.length)
+      return merged
+    }
     const { start } = first
     let { end } = first
     const [ourChanges, otherChanges]: [Change<Part>[], Change<Part>[]] = [[], []]
@@ -84,22 +107,32 @@ export function mergeChanges<Part extends Keyed>(
       otherChanges.push(...others.take(start, end))
       end = Math.max(end, ...[...ourChanges, ...otherChanges].map(change => change.end))
     }
-    merged.push(
-      ...ours.stretch(position, start),
-      ...choose(
-        base.slice(start, end),
-        ours.stretch(start, end, ourChanges),
-        others.stretch(start, end, otherChanges),
-      ),
-    )
+    addKept(position, start)
+    const versions = {
+      base: base.slice(start, end),
+      mine: ours.stretch(start, end, ourChanges),
+      theirs: others.stretch(start, end, otherChanges),
+    }
+    merged.push(...choose(versions, { keep, settle }))
     position = end
   }
 }
 
-function choose<Part extends Keyed>(base: readonly Keyed[], mine: Part[], theirs: Part[]): Part[] {
-  if (isSame(base, theirs)) return mine
-  if (isSame(base, mine)) return theirs
-  if (isSame(mine, theirs)) return mine
+function choose<Part extends Keyed>(
+  versions: Versions<Part>,
+  { keep, settle }: Required<Merging<Part>>,
+): readonly Part[] {
+  const { base, mine, theirs } = versions
+  const inPlace = (changed: readonly Part[], others: readonly Part[]) =>
+    changed.length === base.length
+      ? changed.flatMap((part, index) => keep(base[index]!, part, others[index]!))
+      : changed
+  if (isSame(base, theirs)) return inPlace(mine, theirs)
+  if (isSame(base, mine)) return inPlace(theirs, mine)
+  return isSame(mine, theirs) ? mine : settle(versions)
+}
+
+export function bothVersions<Part extends Keyed>({ base, mine, theirs }: Versions<Part>): Part[] {
   const [old, ours, others] = [base, mine, theirs].map(parts => new Set(parts.map(part => part.key)))
   return [
     ...mine.filter(({ key }) => !old!.has(key) || others!.has(key)),
@@ -109,6 +142,62 @@ function choose<Part extends Keyed>(base: readonly Keyed[], mine: Part[], theirs
 
 function isSame(some: readonly Keyed[], others: readonly Keyed[]): boolean {
   return some.length === others.length && some.every((part, index) => part.key === others[index]!.key)
+}
+
+/**
+ * What lies between the parts that `findParts` has found: of the base `from` to `index`, of the changed text `next` to
+ * `place`. The last stretch reaches to the ends.
+ */
+export function* stretches(places: readonly (number | undefined)[], length: number) {
+  let [from, next] = [0, 0]
+  for (const [index, place] of [...places, length].entries()) {
+    if (place === undefined) continue
+    yield { from, index, next, place }
+    from = index + 1
+    next = place + 1
+  }
+}
+
+/** For each part the one that was made of it, in order: that which has most of its words. */
+export function findAlike<Part>(
+  old: readonly Part[],
+  changed: readonly Part[],
+  wordsOf: (part: Part) => readonly string[],
+  canBecome: (old: Part, changed: Part) => boolean,
+): (number | undefined)[] {
+  const width = changed.length + 1
+  const isInOrder = old.length === changed.length || old.length * changed.length > FEW_COMPARISONS
+  if (isInOrder)
+    return old.map((part, index) =>
+      index < changed.length && canBecome(part, changed[index]!) ? index : undefined,
+    )
+  const words = changed.map(part => new Set(wordsOf(part)))
+  const likeness = old.map(part => {
+    const own = new Set(wordsOf(part))
+    return changed.map((other, column) => {
+      if (!canBecome(part, other)) return 0
+      const shared = [...words[column]!].filter(word => own.has(word)).length
+      return (1 + shared) / (1 + Math.max(own.size, words[column]!.size))
+    })
+  })
+  /** The most that can be reached from here on. */
+  const best = new Float64Array((old.length + 1) * width)
+  for (let row = old.length - 1; row >= 0; row--) {
+    for (let column = changed.length - 1; column >= 0; column--) {
+      const at = row * width + column
+      const alike = likeness[row]![column]!
+      best[at] = Math.max(best[at + width]!, best[at + 1]!, alike && alike + best[at + width + 1]!)
+    }
+  }
+  const found: (number | undefined)[] = old.map(() => undefined)
+  for (let row = 0, column = 0; row < old.length && column < changed.length; ) {
+    const at = row * width + column
+    const alike = likeness[row]![column]!
+    if (alike && best[at] === alike + best[at + width + 1]!) found[row++] = column++
+    else if (best[at] === best[at + width]) row++
+    else column++
+  }
+  return found
 }
 
 /** A stretch of the base, and what of the changed text is compared with it. */

@@ -1,10 +1,13 @@
-import type { BlockRecord } from '../blocks/block-record.ts'
 import type { ReadPiece } from './markdown-reader.ts'
 
 const LABEL = /^\s*(\[(?:\\.|[^\]\\])+\]):/
 
+interface ShownPiece extends ReadPiece {
+  shown: readonly unknown[]
+}
+
 /** The address of a label goes with the last link that names it: without one it would show as text. */
-export function withoutUnusedLabels<Piece extends ReadPiece>(
+export function withoutUnusedLabels<Piece extends ShownPiece>(
   pieces: Piece[],
   old: readonly ReadPiece[],
 ): Piece[] {
@@ -13,16 +16,32 @@ export function withoutUnusedLabels<Piece extends ReadPiece>(
   const gone = withLabelsAlike(old.filter(({ text }) => !texts.has(text)))
   if (!gone.includes('[')) return pieces
   const named = withLabelsAlike(pieces.filter(piece => !isLabel(piece)))
-  const kept: Piece[] = []
-  let emptyParagraphs: BlockRecord[] = []
-  for (const piece of pieces) {
-    emptyParagraphs = [...emptyParagraphs, ...piece.emptyParagraphs]
+  const isUnused = (piece: Piece) => {
     const label = isLabel(piece) ? LABEL.exec(withLabelsAlike([piece]))![1]! : ''
-    if (label && gone.includes(label) && !named.includes(label)) continue
-    kept.push({ ...piece, emptyParagraphs })
-    emptyParagraphs = []
+    return label !== '' && gone.includes(label) && !named.includes(label)
+  }
+  const kept: Piece[] = []
+  let unused: Piece | undefined
+  for (const piece of pieces) {
+    const own: Piece = unused ? below(unused, piece, kept.length === 0) : piece
+    unused = isUnused(piece) ? own : undefined
+    if (!unused) kept.push(own)
   }
   return kept
+}
+
+/** The second in place of both, with the empty paragraphs above either. */
+function below<Piece extends ShownPiece>(gone: Piece, piece: Piece, isFirst: boolean): Piece {
+  const count = gone.emptyParagraphs.length
+  const emptyParagraphs = [...gone.emptyParagraphs, ...piece.emptyParagraphs]
+  const lineEnds = '\n'.repeat(emptyParagraphs.length + (isFirst ? 0 : 2))
+  const widest = gone.gap.length > piece.gap.length && piece.text ? gone.gap : piece.gap
+  return {
+    ...piece,
+    emptyParagraphs,
+    gap: isFirst || count > 0 ? lineEnds : widest,
+    shown: [...gone.shown.slice(0, count), ...piece.shown],
+  }
 }
 
 /** Links may write a label in other letters, and wrap it, also in a quote. */
@@ -32,6 +51,6 @@ function withLabelsAlike(pieces: readonly ReadPiece[]): string {
 }
 
 /** An address that links use by its label. It shows nowhere itself. */
-function isLabel({ blocks, text }: ReadPiece): boolean {
+export function isLabel({ blocks, text }: ReadPiece): boolean {
   return blocks.length === 0 && LABEL.test(text)
 }

@@ -125,7 +125,7 @@ test.each<[what: string, before: string, edit: () => void, after: string]>([
     'an alert, to which a paragraph is added',
     '> [!NOTE]\n> One\n> two.\n',
     () => insertBelow('One', { type: 'paragraph', content: 'Three' }),
-    '> [!NOTE]\n> One two.\n>\n> Three\n',
+    '> [!NOTE]\n> One\n> two.\n>\n> Three\n',
   ],
   [
     'an alignment that the text itself tells',

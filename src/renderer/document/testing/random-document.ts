@@ -58,21 +58,29 @@ const PARENT_TYPES =
     ' ',
   )
 
+/** Numbers from 0 to 1, the same ones for the same seed. */
+export function randomNumbers(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let value = Math.imul(state ^ (state >>> 15), 1 | state)
+    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value
+    return ((value ^ (value >>> 14)) >>> 0) / 4294967296
+  }
+}
+
 class DocumentGenerator {
+  readonly #random: () => number
+
   constructor(
-    private state: number,
+    seed: number,
     private readonly make: BlockMaker,
-  ) {}
+  ) {
+    this.#random = randomNumbers(seed)
+  }
 
   blocks(count: number, depth: number): BlockRecord[] {
     return Array.from({ length: count }, () => this.#block(depth))
-  }
-
-  #random(): number {
-    this.state = (this.state + 0x6d2b79f5) | 0
-    let value = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
-    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value
-    return ((value ^ (value >>> 14)) >>> 0) / 4294967296
   }
 
   #chance(probability: number): boolean {

@@ -129,7 +129,10 @@ function EditedFile({
     if (projectId === undefined) return undefined
     return onWindowEvent('corvana:workspace-tab-flush-request', request => {
       const isOwn = request.tabId === tabId || (filePath !== undefined && request.filePath === filePath)
-      if (isOwn && !request.isMove) request.flushes.push(() => ipc.client.office.save({ projectId, tabId }))
+      // Before the project is left.
+      const isForAll = request.tabId === undefined && request.filePath === undefined
+      if ((isOwn || isForAll) && !request.isMove)
+        request.flushes.push(() => ipc.client.office.save({ projectId, tabId }))
     })
   }, [filePath, projectId, tabId])
 

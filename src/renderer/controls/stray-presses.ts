@@ -1,0 +1,98 @@
+/** What takes presses by itself; a row with buttons in it is one thing, and each of its buttons another. */
+const CONTROLS =
+  'a, button, input, label, select, summary, [role="button"], [role="link"], [role="option"], [role="switch"], [role="tab"], [role="treeitem"], [role^="menuitem"]'
+const CLOSING =
+  ':is([role="alertdialog"], [role="dialog"], [role="listbox"], [role="menu"])[data-state="closed"]'
+const TEXT = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
+/** Keys that choose, send or delete. The others, as the arrow keys, are meant to go on from one thing to the next. */
+const DECIDING_KEYS = ['Enter', ' ', 'Delete', 'Backspace']
+/** What systems take for a double click, unless they are told otherwise. */
+const DOUBLE_CLICK_MS = 500
+const DOUBLE_CLICK_PX = 10
+
+interface Press {
+  control: number
+  /** What the first press met, where this one follows it at the same place. */
+  begunOn: number
+  /** It may be a second one. Else the first one was in a small window that lay here. */
+  isNear: boolean
+  sendsForm: boolean
+  time: number
+  x: number
+  y: number
+}
+
+/** An element that is remembered itself would keep the whole page in memory that it stood in. */
+const numbers = new WeakMap<EventTarget, number>()
+let lastNumber = 0
+const NOTHING = 0
+
+function numberOf(target: EventTarget | null | undefined): number {
+  if (!target) return NOTHING
+  const known = numbers.get(target)
+  if (known !== undefined) return known
+  lastNumber += 1
+  numbers.set(target, lastNumber)
+  return lastNumber
+}
+
+const elementOf = ({ target }: Event) => (target instanceof Element ? target : undefined)
+const isClosing = (event: Event) => Boolean(elementOf(event)?.closest(CLOSING))
+
+function drop(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/**
+ * A press may take away what it was for, and something else then stands in its place: the next row's "Delete", another
+ * question's "Allow". The second press of a double click, or a key that is still held down, would meet that, and nobody
+ * means it. So both count for what they began on alone, and nothing that is closing takes any. For this to hold, a button
+ * that comes to belong to another item has to be another element: it needs that item's key.
+ */
+export function dropStrayPresses(page: Window): void {
+  let press: Press | undefined
+  const heldKeys = new Map<string, number>()
+
+  page.addEventListener(
+    'pointerdown',
+    event => {
+      const { clientX: x, clientY: y, timeStamp: time } = event
+      const element = elementOf(event)?.closest(CONTROLS)
+      const control = numberOf(element)
+      const sendsForm = element instanceof HTMLButtonElement && element.type === 'submit'
+      const before = press
+      const isNear = before !== undefined && Math.hypot(x - before.x, y - before.y) < DOUBLE_CLICK_PX
+      const begunOn = isNear && time - before.time < DOUBLE_CLICK_MS ? before.begunOn : control
+      press = { begunOn, control, isNear, sendsForm, time, x, y }
+      // A dialog that the first one has opened would close again: this is beside it.
+      if (begunOn !== NOTHING && control === NOTHING) drop(event)
+    },
+    true,
+  )
+
+  /** The system knows best which press is a second one. */
+  const isStrayClick = ({ detail: count }: MouseEvent) => {
+    if (press && count === 1) press.begunOn = press.control
+    // A key's click, and a script's, has no press before it.
+    if (!press || count < 2) return false
+    const { begunOn, control, isNear, sendsForm } = press
+    // A form is sent once, also while that takes a moment.
+    return sendsForm || control !== begunOn || (control !== NOTHING && !isNear)
+  }
+  for (const type of ['mousedown', 'click', 'dblclick'] as const)
+    page.addEventListener(type, event => (isClosing(event) || isStrayClick(event)) && drop(event), true)
+
+  page.addEventListener(
+    'keydown',
+    event => {
+      const { code, key, repeat, target } = event
+      if (!DECIDING_KEYS.includes(key)) return
+      const element = elementOf(event)
+      const isPressed = element && !element.matches(TEXT) && element.closest(CONTROLS)
+      if (!repeat) heldKeys.set(code, numberOf(target))
+      else if (isPressed || heldKeys.get(code) !== numberOf(target)) drop(event)
+    },
+    true,
+  )
+}

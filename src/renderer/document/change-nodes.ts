@@ -1,0 +1,159 @@
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { TextSelection, type Transaction } from 'prosemirror-state'
+import { ReplaceStep } from 'prosemirror-transform'
+import { findAlike, findParts, stretches } from './markdown/merge-changes.ts'
+
+/**
+ * Makes nodes that stand side by side into others, and changes nothing but what differs: a row, a cell, a word. Whatever is
+ * drawn stays, and so does a cursor beside it.
+ */
+export function changeNodes(
+  transaction: Transaction,
+  old: readonly Node[],
+  wanted: readonly Node[],
+  position: number,
+): void {
+  const keyed = (nodes: readonly Node[]) =>
+    nodes.map(node => ({ key: (node.attrs.id as string | undefined) ?? JSON.stringify(node), node }))
+  const starts = startsOf(old, position)
+  const changes: (() => void)[] = []
+  const replace = (from: number, to: number, nodes: readonly Node[]) => {
+    if (from < to || nodes.length > 0)
+      changes.push(() => transaction.replaceWith(starts[from]!, starts[to]!, nodes))
+  }
+  const change = (index: number, node: Node) =>
+    changes.push(() => changeNode(transaction, old[index]!, node, starts[index]!))
+  for (const { from, index, next, place } of stretches(findParts(keyed(old), keyed(wanted)), wanted.length)) {
+    const now = wanted.slice(next, place)
+    const alike = findAlike(old.slice(from, index), now, wordsOf, canBecome)
+    for (const part of stretches(alike, now.length)) {
+      replace(from + part.from, from + part.index, now.slice(part.next, part.place))
+      if (from + part.index < index) change(from + part.index, now[part.place]!)
+    }
+    if (index < old.length) change(index, wanted[place]!)
+  }
+  // From the end, so that the places above stay as they were.
+  for (const make of changes.reverse()) make()
+}
+
+export function childrenOf(node: Node): Node[] {
+  return Array.from({ length: node.childCount }, (_, index) => node.child(index))
+}
+
+function startsOf(parts: readonly { nodeSize: number }[], position: number): number[] {
+  const starts = [position]
+  for (const { nodeSize } of parts) starts.push(starts.at(-1)! + nodeSize)
+  return starts
+}
+
+const wordsOf = ({ textContent }: Node) => textContent.match(/[\p{L}\p{N}]+/gu) ?? []
+
+const isWritten = ({ isTextblock, type }: Node) => isTextblock && !type.spec.code
+/** Blocks have names, which tell. */
+const canBecome = (old: Node, wanted: Node) =>
+  old.attrs.id === undefined && (old.type === wanted.type || (isWritten(old) && isWritten(wanted)))
+
+function changeNode(transaction: Transaction, old: Node, wanted: Node, position: number): void {
+  if (old.eq(wanted)) return
+  if (old.isTextblock) changeText(transaction, old, wanted, position + 1)
+  else changeNodes(transaction, childrenOf(old), childrenOf(wanted), position + 1)
+  if (old.type !== wanted.type) {
+    transaction.setNodeMarkup(position, wanted.type, wanted.attrs)
+    return
+  }
+  for (const [name, value] of Object.entries(wanted.attrs)) {
+    const isSame = JSON.stringify(value) === JSON.stringify(old.attrs[name])
+    if (!isSame && name !== 'id') transaction.setNodeAttribute(position, name, value)
+  }
+}
+
+interface Word {
+  isBlank: boolean
+  key: string
+  nodeSize: number
+}
+
+/** The words of a text, and what else stands in its line. */
+function partsOf(text: Node): Word[] {
+  return childrenOf(text).flatMap((node): Word[] => {
+    if (!node.isText)
+      return [{ isBlank: node.type.name === 'hardBreak', key: JSON.stringify(node), nodeSize: node.nodeSize }]
+    const look = JSON.stringify(node.marks)
+    return (node.text!.match(/[\p{L}\p{N}]+|\s|./gsu) ?? []).map(word => ({
+      isBlank: word.trim() === '',
+      key: word + look,
+      nodeSize: word.length,
+    }))
+  })
+}
+
+function changeText(transaction: Transaction, old: Node, wanted: Node, position: number): void {
+  const [before, after] = [partsOf(old), partsOf(wanted)]
+  // A blank that was typed last waits for the next word. No text tells of it.
+  const isWaiting = !old.type.spec.code && !after.at(-1)?.isBlank
+  while (isWaiting && before.at(-1)?.isBlank) before.pop()
+  const [starts, ends] = [startsOf(before, 0), startsOf(after, 0)]
+  for (const { from, index, next, place } of [
+    ...stretches(findParts(before, after), after.length),
+  ].reverse()) {
+    const rest = old.copy(old.content.cut(starts[from]!, starts[index]!))
+    const now = old.copy(wanted.content.cut(ends[next]!, ends[place]!))
+    replaceDifference(transaction, rest, now, position + starts[from]!)
+  }
+}
+
+function replaceDifference(transaction: Transaction, old: Node, wanted: Node, position: number): void {
+  const from = old.content.findDiffStart(wanted.content)
+  const end = old.content.findDiffEnd(wanted.content)
+  if (from === null || !end) return
+  // What stands there twice can be counted to both sides.
+  const overlap = Math.max(0, from - Math.min(end.a, end.b))
+  const slice = wanted.slice(from, end.b + overlap)
+  transaction.step(new ReplaceStep(position + from, position + end.a + overlap, slice))
+}
+
+/** The cursor stays behind the words that it is behind, also where others write on, or make another block of them. */
+export function keepingSelection(transaction: Transaction, change: () => void): void {
+  const { selection, storedMarks } = transaction
+  const count = transaction.mapping.maps.length
+  change()
+  if (transaction.mapping.maps.length === count) return
+  if (selection instanceof TextSelection) {
+    const mapping = transaction.mapping.slice(count)
+    const [$anchor, $head] = [selection.$anchor, selection.$head].map($old => {
+      const $place = transaction.doc.resolve(mapping.map($old.pos, -1))
+      return isBehind($place, wordsBefore($old)) ? $place : (findWords(transaction.doc, $old) ?? $place)
+    })
+    transaction.setSelection(TextSelection.between($anchor!, $head!))
+  }
+  if (storedMarks) transaction.setStoredMarks(storedMarks)
+}
+
+const MAX_WORDS = 40
+/** Less may well stand elsewhere, too. */
+const MIN_WORDS = 6
+
+const wordsBefore = ({ parent, parentOffset }: ResolvedPos) =>
+  parent.textBetween(Math.max(0, parentOffset - MAX_WORDS), parentOffset, '\n', '\n')
+
+const isBehind = ($place: ResolvedPos, words: string) =>
+  $place.parent.isTextblock && wordsBefore($place).endsWith(/\S*\s*$/.exec(words)![0])
+
+/** Where the same words stand now, or the last of them. */
+function findWords(document: Node, $old: ResolvedPos): ResolvedPos | undefined {
+  const texts: { start: number; text: string }[] = []
+  document.descendants((node, position) => {
+    if (node.isTextblock)
+      texts.push({ start: position + 1, text: node.textBetween(0, node.content.size, '\n', '\n') })
+    return !node.isTextblock
+  })
+  for (
+    let words = wordsBefore($old);
+    words.trim().length >= MIN_WORDS;
+    words = words.replace(/^\s*\S+/, '')
+  ) {
+    const found = texts.find(({ text }) => text.includes(words))
+    if (found) return document.resolve(found.start + found.text.indexOf(words) + words.length)
+  }
+  return undefined
+}

@@ -1,0 +1,152 @@
+import { type Fence, fenceOfLanguage } from '../blocks/block-kinds.ts'
+import {
+  bothVersions,
+  findAlike,
+  findParts,
+  type Keyed,
+  mergeChanges,
+  type Versions,
+} from './merge-changes.ts'
+
+/** A line with something in it: a paragraph, a row of a table, an item, a line of code. */
+interface Line extends Keyed {
+  /** The line that it was written below, and what stands between them: blanks, the line end and blank lines. */
+  above?: Line
+  gap: string
+  /** What stands between it and the next line. */
+  gapBelow?: string
+  /** Of a block that is written in a way of its own, which stands here with all its lines. */
+  fence?: Fence
+}
+
+const LINE = /([^\n]*?)([^\S\n]*(?:\n|$))/y
+const FENCE = /^[ \t>]*(`{3,}|~{3,})[ \t]*([\w-]*)[ \t]*$/
+
+/** What Markdown has no place for stands below a text, and holds for no other one. */
+const TRAILERS = /(?:<!-- corvana-document-[\w-]+:\S+ -->\s*)+$/
+
+/** Ends every text, so that its last line end has a place, too. */
+const END = 'end of the text'
+
+/**
+ * The text that comes out when two people have changed one: each line as the one who touched it left it, and of a line
+ * that both have changed each word. Where that can't be told both versions stay.
+ */
+export function mergeTexts(base: string, mine: string, theirs: string): string {
+  if (mine === base || mine === theirs) return theirs
+  if (theirs === base) return mine
+  const [before, ours, others] = [base, mine, theirs].map(text => linesOf(text.replace(TRAILERS, '')))
+  // How a text ends says nothing where there is none.
+  const lines =
+    ours!.length === 1
+      ? others!
+      : mergeChanges(before!, ours!, others!, others!.length === 1 ? { settle: mergeLines } : MERGING)
+  return lines.map((line, index) => gapOf(line, lines[index - 1]) + textOf(line)).join('')
+}
+
+const MERGING = {
+  keep(old: Line, own: Line, other: Line): Line[] {
+    const { above, gap } = own.gap === old.gap ? other : own
+    return [gap === own.gap ? own : { ...own, above, gap }]
+  },
+  settle: mergeLines,
+}
+
+const textOf = ({ key }: Line) => (key === END ? '' : key)
+
+/** Below another line than the one that it was written below, it stands as far apart as both of them did. */
+function gapOf({ above, gap, key }: Line, now: Line | undefined): string {
+  if (key === END || now?.key === above?.key) return gap
+  if (!now) return gap.slice(gap.lastIndexOf('\n') + 1)
+  const gaps = [above && gap, now.gapBelow].filter(known => known !== undefined)
+  return gaps.toSorted((one, other) => other.length - one.length)[0] ?? '\n\n'
+}
+
+function linesOf(text: string): Line[] {
+  const lines: Line[] = []
+  let gap = ''
+  let code: { fence: Fence | undefined; marks: string } | undefined
+  for (LINE.lastIndex = 0; LINE.lastIndex < text.length; ) {
+    const [, line = '', end = ''] = LINE.exec(text)!
+    const last = lines.at(-1)
+    const [, marks, language = ''] = FENCE.exec(line) ?? []
+    const isEnd = code !== undefined && line.trim().endsWith(code.marks)
+    if (code?.fence && last) {
+      last.key += gap + line
+    } else if (line === '') {
+      gap += end
+      continue
+    } else {
+      if (!code && marks) code = { fence: fenceOfLanguage(language), marks }
+      lines.push({ above: last, fence: code?.fence, gap, key: line })
+      if (last) last.gapBelow = gap
+    }
+    if (isEnd) code = undefined
+    gap = end
+  }
+  return [...lines, { gap, key: END }]
+}
+
+/** What becomes of lines that both have changed: of those that both still have, each word is looked at. */
+function mergeLines(versions: Versions<Line>): readonly Line[] {
+  const { base, mine, theirs } = versions
+  const lines = [...base, ...mine, ...theirs]
+  if (lines.length === 3 && lines.every(({ fence }) => fence))
+    return mergeFences(versions) ?? bothVersions(versions)
+  if (lines.some(({ fence, key }) => fence || key === END)) return bothVersions(versions)
+  // Who has only divided or joined lines has written nothing that could be lost.
+  if (hasSameWords(base, mine)) return theirs
+  if (hasSameWords(base, theirs)) return mine
+  const [own, others] = [mine, theirs].map(changed => findAlike(base, changed, wordsOf, isStill))
+  const named = (changed: readonly Line[], places: readonly (number | undefined)[]): NamedLine[] => {
+    const shared = places.map((place, index) =>
+      own![index] === undefined || others![index] === undefined ? undefined : place,
+    )
+    const names = new Map(shared.map((place, index) => [place, `line ${index}`]))
+    return changed.map((line, place) => ({ ...line, key: names.get(place) ?? line.key, line }))
+  }
+  const merged = mergeChanges(named(base, [...base.keys()]), named(mine, own!), named(theirs, others!), {
+    keep: mergeWords,
+  })
+  return merged.map(({ line }) => line)
+}
+
+interface NamedLine extends Line {
+  line: Line
+}
+
+function mergeWords(old: NamedLine, own: NamedLine, other: NamedLine): NamedLine[] {
+  let isClear = true
+  const [base, mine, theirs] = [old, own, other].map(({ line }) => partsOf(line))
+  const parts = mergeChanges(base!, mine!, theirs!, {
+    settle(added) {
+      if (added.base.length > 0) isClear = false
+      return [...added.mine, ...added.theirs]
+    },
+  })
+  const key = parts.map(part => part.key).join('')
+  return isClear ? [{ ...own, line: { ...own.line, key } }] : [own, other]
+}
+
+function mergeFences({ base, mine, theirs }: Versions<Line>): readonly Line[] | undefined {
+  const [old, own, other] = [base, mine, theirs].map(([line]) =>
+    /^([^\n]*\n)(.*)(\n[^\n]*)$/s.exec(line!.key),
+  )
+  const { fence } = mine[0]!
+  if (!old || !own || !other || theirs[0]!.fence !== fence) return undefined
+  const text = fence?.merge?.({ base: old[2]!, mine: own[2]!, theirs: other[2]! })
+  return text === undefined ? undefined : [{ ...mine[0]!, key: own[1]! + text.trimEnd() + own[3]! }]
+}
+
+const partsOf = ({ key }: Line): Keyed[] => (key.match(/[\p{L}\p{N}]+|\s+|./gu) ?? []).map(key => ({ key }))
+const wordsOf = ({ key }: Line): string[] => key.replace(/&#?\w+;/g, ' ').match(/[\p{L}\p{N}]+/gu) ?? []
+
+const hasSameWords = (some: readonly Line[], others: readonly Line[]) =>
+  some.flatMap(wordsOf).join(' ') === others.flatMap(wordsOf).join(' ')
+
+/** Most words stand there still. Else it is another text, in which nothing of the old one has its place. */
+function isStill(old: Line, changed: Line): boolean {
+  const [words, others] = [old, changed].map(line => wordsOf(line).map(key => ({ key })))
+  const found = findParts(words!, others!).filter(place => place !== undefined)
+  return found.length > 0 && found.length * 2 >= words!.length
+}

@@ -1,0 +1,124 @@
+import { ORPCError } from '@orpc/client'
+import type { WorkspaceTab } from '../../shared/workspace-record.ts'
+import type { StoredText, TextStore } from './stored-text.ts'
+
+/** Files that other programs write while they are open here. */
+
+const LOOK_MS = 100
+/** Who writes a file anew empties it first, and may fill it in pieces. */
+export const REST_MS = 1500
+/** Some put a new file in place of the old one. */
+export const MISSING_MS = 500
+/** One that never comes to rest is shown all the same. */
+const MAX_WAIT_MS = 5000
+
+/**
+ * Reads a text that others may be writing, once they have written it. Nothing where the file is gone. `expected` are other
+ * texts than the known one that may stand there again.
+ */
+export async function readAtRest(
+  store: TextStore,
+  tab: WorkspaceTab,
+  known: StoredText | undefined,
+  expected: readonly StoredText[],
+): Promise<StoredText | undefined> {
+  const read = (last: StoredText | undefined) =>
+    store.read(tab, last).catch(error => {
+      if (error instanceof ORPCError && error.code === 'NOT_FOUND') return undefined
+      throw error
+    })
+  let stored = await read(known)
+  if (!tab.filePath || !known) return stored
+  const started = performance.now()
+  let changedAt = started
+  while (stored !== known && ![known, ...expected].some(text => isWhole(stored?.text, text.text))) {
+    const now = performance.now()
+    if (now - changedAt >= (stored ? REST_MS : MISSING_MS) || now - started >= MAX_WAIT_MS) break
+    await new Promise(resolve => setTimeout(resolve, LOOK_MS))
+    const next = await read(stored ?? known)
+    if (next?.text !== stored?.text) changedAt = performance.now()
+    stored = next
+  }
+  return stored
+}
+
+/** What ends as it did before has been written to its end, but for a word that is another one now. */
+function isWhole(text: string | undefined, known: string | undefined): boolean {
+  if (text === undefined || known === undefined) return false
+  if (!text.trim() || !known.trim()) return text.trim() === known.trim() || !known.trim()
+  if (/^[[{]/.test(known)) return isJson(text)
+  const last = lastLineOf(known)
+  if (text.includes(last)) return true
+  const words = wordsOf(last)
+  const kept = new Set(wordsOf(lastLineOf(text)))
+  return text.length >= known.length && words.filter(word => kept.has(word)).length * 2 >= words.length
+}
+
+const lastLineOf = (text: string) => /[^\n]*$/.exec(text.trimEnd())![0].trim()
+const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+|\S/gu) ?? []
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** So long may another program take between reading a file and writing it. */
+const MAX_AGE_MS = 5000
+
+/**
+ * What stood in a file before it was saved here. Another program may have read that, and write it back with what it has
+ * added: then it has changed that text, and taken nothing out of the newer one, which it doesn't know.
+ */
+export class ReplacedTexts {
+  #texts: { stored: StoredText; time: number }[] = []
+
+  add(stored: StoredText | undefined): void {
+    if (stored) this.#texts = [{ stored, time: performance.now() }, ...this.#recent()]
+  }
+
+  get texts(): StoredText[] {
+    this.#texts = this.#recent()
+    return this.#texts.map(({ stored }) => stored)
+  }
+
+  /** What somebody had read who has written this text: the one that it differs least from. */
+  baseOf(text: string, newest: StoredText): StoredText {
+    const { texts } = this
+    let [base, least] = [newest, texts.length === 0 ? 0 : differenceOf(newest.text ?? '', text)]
+    for (const stored of texts) {
+      const difference = differenceOf(stored.text ?? '', text)
+      if (difference < least) [base, least] = [stored, difference]
+    }
+    return base
+  }
+
+  #recent() {
+    const now = performance.now()
+    return this.#texts.filter(({ time }) => now - time < MAX_AGE_MS)
+  }
+}
+
+/** How many words and signs stand in one of two texts alone. */
+function differenceOf(one: string, other: string): number {
+  const shorter = Math.min(one.length, other.length)
+  let start = 0
+  while (start < shorter && one[start] === other[start]) start++
+  let end = 0
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++
+  // Whole words are counted.
+  while (start > 0 && /\S/.test(one[start - 1]!)) start--
+  while (end > 0 && /\S/.test(one.at(-end)!)) end--
+  const counts = new Map<string, number>()
+  for (const [text, value] of [
+    [one, 1],
+    [other, -1],
+  ] as const) {
+    const part = text.slice(start, text.length - end)
+    for (const word of wordsOf(part)) counts.set(word, (counts.get(word) ?? 0) + value)
+  }
+  return [...counts.values()].reduce((sum, count) => sum + Math.abs(count), 0)
+}
