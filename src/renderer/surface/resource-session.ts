@@ -470,7 +470,7 @@ export class ResourceSession {
     const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
     this.#writtenByAgent = undefined
     // Who hadn't read what was saved here hasn't taken it out.
-    if (known !== base && known.text !== base.text) this.#isUnsavedAgain()
+    if (known !== base && known.text !== base.text) this.#saveAgain()
     if (this.content.merge) {
       this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
@@ -486,9 +486,12 @@ export class ResourceSession {
     return true
   }
 
-  #isUnsavedAgain(): void {
+  /** What was saved is in the file no more. It is at once, and not only after a pause in the writing. */
+  #saveAgain(): void {
     this.#editCount++
     this.#saves.schedule()
+    // The scheduler reports what it couldn't save.
+    setTimeout(() => this.#saves.flush().catch(() => undefined))
   }
 
   #askToOverwrite(): void {
