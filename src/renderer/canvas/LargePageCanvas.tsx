@@ -34,17 +34,23 @@ export function LargePageCanvas(props: TLCanvasComponentProps) {
   return <DefaultCanvas {...props} />
 }
 
-const MAX_MASKS_MS = 300
+/** A mask takes so long in no drawing of anybody's. One may all the same, when the machine is busy with something else. */
+const SLOW_MASK_MS = 1
+const MAX_SLOW_MASKS = 100
 
 /**
  * Each frame cuts off what lies in it, and the kit cuts each shape by every frame around it. A stranger's canvas may have
  * so many in each other that no window would ever answer again.
  */
 function assertDrawnInTime(editor: Editor): void {
-  const end = performance.now() + MAX_MASKS_MS
-  for (const id of editor.getCurrentPageShapeIds()) {
+  const page = editor.getCurrentPageId()
+  let slow = 0
+  for (const { id, parentId } of editor.getCurrentPageShapes()) {
+    if (parentId === page) continue
+    const start = performance.now()
     editor.getShapeMask(id)
-    if (performance.now() > end) throw new Error('The canvas takes too long to be drawn.')
+    if (performance.now() - start > SLOW_MASK_MS) slow += 1
+    if (slow > MAX_SLOW_MASKS) throw new Error('The canvas takes too long to be drawn.')
   }
 }
 

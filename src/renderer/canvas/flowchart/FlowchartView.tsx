@@ -49,7 +49,7 @@ export function FlowchartView(props: FlowchartViewProps) {
 
 /** What is drawn of a chart at once, and how long the next part may take. */
 const FIRST_PART = 200
-const MAX_PART_MS = 400
+const MAX_PART_MS = 700
 
 /**
  * How many nodes and edges to draw: twice as many each time. A stranger's chart may have so many that the window would
