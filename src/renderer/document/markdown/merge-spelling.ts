@@ -19,9 +19,9 @@ const UNSEEN_MARKS = /[\ufded-\ufdef]/g
 
 export const asUnseen = (text: string) => UNSEEN_BLOCK + text + UNSEEN_END
 
-const COMMENT = '(?:<!--[\\s\\S]*?-->|<a [^<>]*></a>)'
+const COMMENT = '(?:<!--(?:(?!-->)[\\s\\S])*-->|<a [^<>]*></a>)'
 /** At the end of a line the blanks before it are unseen, too. */
-const WORDS_UNSEEN = new RegExp(`[ \\t]*${COMMENT}(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
+const WORDS_UNSEEN = new RegExp(`(?:[ \\t]*${COMMENT})+(?=[ \\t]*(?:\\n|$))|${COMMENT}`, 'g')
 
 export const withUnseenMarked = (text: string) =>
   text.replace(WORDS_UNSEEN, words => UNSEEN_WORDS + words + UNSEEN_END)
@@ -156,14 +156,15 @@ function aroundLine(old: string, edit: Change): Change {
 /** What is left of their way of writing, where not all of it can stay. */
 type Keeping = (their: Change, edits: readonly Change[], old: string) => Change | undefined
 
-/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the marks of a heading, tags around lines. */
+/** Ours and theirs: backslashes and blanks, fences and indents, numbers, the marks of a heading, tags around lines, the colon of a footnote. */
 const FRAMES = [
   /^(?:[ \t\\]|&(?:#32|#9|nbsp);)*\|[ \t\\]*$/,
   /^\n?`{3,}\n?\|\s*$/,
   /^\d+\|\d+$/,
   /^#+ \|$/,
   /^\|\n?(?:=+|-+)\n?$/,
-  /^\|<\/?(?:div|h[1-6]|p)\b[^>]*>$/,
+  /^\|<\/?(?:details|div|h[1-6]|p|section|summary)\b[^>]*>$/,
+  /^\|:$/,
 ]
 
 /** Where a text has come to stand, what frames it may say something else. */
@@ -189,22 +190,51 @@ const KEEPINGS: Keeping[] = [
   () => undefined,
 ]
 
+/** Blanks beside a mark are no part of it: a word may have come between them. */
+function* withBlanksApart(old: string, { end, start, text }: Change): Generator<Change> {
+  const [, before = '', marks = '', after = ''] = /^([ \t]*)(.*?)([ \t]*)$/s.exec(old.slice(start, end)) ?? []
+  if (!marks || !text || text.trim() !== text) yield { end, start, text }
+  else {
+    if (before) yield { end: start + before.length, start, text: '' }
+    yield { end: end - after.length, start: start + before.length, text }
+    if (after) yield { end, start: end - after.length, text: '' }
+  }
+}
+
 /** How their text differs from the old one, in its order: what is seen of it, and what isn't. */
 function* theirChanges(old: string, written: string): Generator<Change> {
-  const seen = changesBetween(old, written.replace(UNSEEN, ''))
-  let [next, shift, length] = [0, 0, 0]
+  const seen = changesBetween(old, written.replace(UNSEEN, '')).flatMap(change => [
+    ...withBlanksApart(old, change),
+  ])
+  /** How much longer theirs is up to here, and how much of it isn't seen. */
+  let [shift, length] = [0, 0]
+  let next = seen.shift()
   for (const { 0: text, index } of written.matchAll(UNSEEN)) {
     const offset = index - length
     length += text.length
-    for (; next < seen.length && seen[next]!.start + shift < offset; next++) {
-      const { end, start, text } = seen[next]!
-      shift += text.length - (end - start)
-      yield seen[next]!
+    let place = offset - shift
+    while (next && next.start + shift < offset) {
+      const { end, start, text }: Change = next
+      // It may stand within what they have added.
+      const part = text.slice(0, offset - start - shift)
+      yield { end, start, text: part }
+      shift += part.length - (end - start)
+      place = Math.max(end, offset - shift)
+      next = part === text ? seen.shift() : { end, start: end, text: text.slice(part.length) }
+      if (part !== text) break
     }
-    const place = Math.max(seen[next - 1]?.end ?? 0, offset - shift)
     yield { end: place, start: place, text }
   }
-  yield* seen.slice(next)
+  if (next) yield next
+  yield* seen
+}
+
+/** Where what nobody sees goes, if it can't stay. */
+interface Goal {
+  block?: number
+  /** Without the blank before it. */
+  isTight?: boolean
+  words?: number
 }
 
 /** The break at the end of a text shows only once something stands behind it. */
@@ -237,11 +267,12 @@ export function* mergeSpelling(
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
   // What can't stand between two lines that were joined stands behind them.
   const end = old.trimEnd().length
-  const goals: { block?: number; words?: number }[] = theirs.some(
-    their => isUnseen(their) && isBesideEdit(their),
-  )
-    ? [{}, { block: lineEnd }, { block: end }, { words: lineEnd }, { block: end, words: lineEnd }]
-    : [{}]
+  const isInWay = theirs.some(their => isUnseen(their) && isBesideEdit(their))
+  const goals: Goal[] = [{}]
+  if (isInWay) {
+    goals.push({ isTight: true }, { block: lineEnd }, { block: end }, { block: end, isTight: true })
+    goals.push({ words: lineEnd }, { block: end, words: lineEnd })
+  }
   for (const [level, keeps] of KEEPINGS.entries()) {
     for (const goal of goals) {
       const tries = ways.map(edits => {
@@ -263,7 +294,8 @@ export function* mergeSpelling(
           const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
           if (place === their.end) {
             count++
-            return [their]
+            const isTight = goal.isTight && !isBlock
+            return [isTight ? { ...their, text: their.text.replace(/(?<=^.)[ \t]+/, '') } : their]
           }
           const isApart = !isBlock || /^.\s*\n/.test(their.text)
           moved.push({ end: place, start: place, text: isApart ? their.text : `\n\n${their.text}` })

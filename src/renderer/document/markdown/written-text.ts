@@ -461,8 +461,9 @@ export class WrittenText {
       blocks.length === 0 || blocks.at(at)!.type === old[place!]!.blocks.at(at)?.type
     // It stands below what no block shows, whatever stands above that.
     const piece = place === undefined ? undefined : old[place]
-    const isBelowUnseen = place && old[place - 1]!.blocks.length === 0
-    if (piece && isBelowUnseen && piece.emptyParagraphs.length === emptyCount) return piece.gap
+    const more = emptyCount - (piece?.emptyParagraphs.length ?? 0)
+    if (piece && place && old[place - 1]!.blocks.length === 0 && more >= 0)
+      return more > 0 && above ? '\n'.repeat(emptyCount + 2) : piece.gap + '\n'.repeat(more)
     const isKept =
       place !== undefined &&
       !(isApart && (part.isNew || above?.isNew)) &&

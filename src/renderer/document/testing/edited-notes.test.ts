@@ -89,7 +89,11 @@ function open(seed: number) {
 }
 
 test('an edit changes its own words of a note, and loses none', { timeout: 120_000 }, () => {
-  for (let seed = 1; seed <= Number(process.env.EDITED_NOTES ?? 600); seed++) {
+  for (
+    let seed = Number(process.env.EDITED_FIRST ?? 1);
+    seed <= Number(process.env.EDITED_NOTES ?? 600);
+    seed++
+  ) {
     const { newWord, pick, text } = open(seed)
     let before = text.toMarkdown()
     for (let step = 0; step < 5; step++) {
