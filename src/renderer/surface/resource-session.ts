@@ -344,7 +344,7 @@ export class ResourceSession {
 
   /** What an agent writes next is a change of this text. */
   noteAgentRead(text: string): void {
-    if (this.content.merge) this.#readByAgent = text
+    this.#readByAgent = text
   }
 
   #followRename(rename: FileRename): void {
@@ -466,12 +466,12 @@ export class ResourceSession {
       return true
     }
     if (theirs.text === undefined) return true
-    const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
-    const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
-    this.#writtenByAgent = undefined
-    // Who hadn't read what was saved here hasn't taken it out.
-    if (known !== base && known.text !== base.text) this.#saveAgain()
     if (this.content.merge) {
+      const isOfAgent = theirs.text === this.#writtenByAgent && this.#readByAgent !== undefined
+      const known = isOfAgent ? { text: this.#readByAgent } : this.#replaced.baseOf(theirs.text, base)
+      this.#writtenByAgent = undefined
+      // Who hadn't read what was saved here hasn't taken it out.
+      if (known.text !== base.text) this.#saveAgain()
       this.content.merge(theirs.text, known.text, { isEdited: this.#isEdited, tab })
       this.#takeOverCount++
     } else if (!this.#isEdited) {
