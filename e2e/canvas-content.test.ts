@@ -410,7 +410,7 @@ test.each([
   ],
   [
     'a thousand frames in each other',
-    /^The canvas has stopped working/,
+    /^Too many of its shapes lie in each other/,
     () =>
       Array.from({ length: 1000 }, (_, index) => ({
         ...shape(`${index}`, 'frame', 1, { color: 'black', h: 600, name: '', w: 900 }),

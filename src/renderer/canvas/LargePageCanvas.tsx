@@ -27,31 +27,8 @@ import { shapesInPictures } from './pictures.ts'
 export function LargePageCanvas(props: TLCanvasComponentProps) {
   const editor = useEditor()
   // Before the first shape is drawn: each keeps asking whom it asked then.
-  useState(() => {
-    assertDrawnInTime(editor)
-    leaveOthersAlone(editor)
-  })
+  useState(() => leaveOthersAlone(editor))
   return <DefaultCanvas {...props} />
-}
-
-/** A mask takes so long in no drawing of anybody's. One may all the same, when the machine is busy with something else. */
-const SLOW_MASK_MS = 1
-const MAX_SLOW_MASKS = 100
-
-/**
- * Each frame cuts off what lies in it, and the kit cuts each shape by every frame around it. A stranger's canvas may have
- * so many in each other that no window would ever answer again.
- */
-function assertDrawnInTime(editor: Editor): void {
-  const page = editor.getCurrentPageId()
-  let slow = 0
-  for (const { id, parentId } of editor.getCurrentPageShapes()) {
-    if (parentId === page) continue
-    const start = performance.now()
-    editor.getShapeMask(id)
-    if (performance.now() - start > SLOW_MASK_MS) slow += 1
-    if (slow > MAX_SLOW_MASKS) throw new Error('The canvas takes too long to be drawn.')
-  }
 }
 
 /** What the kit keeps to itself. */

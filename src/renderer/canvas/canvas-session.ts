@@ -20,6 +20,7 @@ import {
   unwrapCanvasFile,
 } from '../../shared/canvas/snapshot.ts'
 import { disposeAll } from '../../shared/disposers.ts'
+import { isRecord } from '../../shared/unknown-values.ts'
 import type { WorkspaceTab } from '../../shared/workspace-record.ts'
 import { ResourceSession } from '../surface/resource-session.ts'
 import { type TextStore, UnreadableContent } from '../surface/stored-text.ts'
@@ -150,6 +151,7 @@ export class CanvasSession {
 
   #read(text: string | undefined): void {
     const canvas = parseCanvas(text)
+    if (canvas) assertDrawable(canvas.document.store)
     if (canvas) addCanvasFonts(fontsOf(canvas.document.store))
     const { editor, store } = this
     // What others have written since leaves the view where the user has it.
@@ -201,6 +203,35 @@ export class CanvasSession {
     if (!isMigrated) return
     store.update(TLDOCUMENT_ID, document => ({ ...document, meta: withAppearance(meta, appearance) }))
     this.#isMigrated = true
+  }
+}
+
+/** So many take the kit about a second, and another one with each change. */
+const MAX_CUTS = 100_000
+
+/**
+ * The kit cuts each shape by every frame around it. A stranger's canvas may have so many in each other that no window
+ * would ever answer again.
+ */
+function assertDrawable(records: Record<string, unknown>): void {
+  const depths = new Map<unknown, number>()
+  let cuts = 0
+  for (const id in records) {
+    const path: unknown[] = []
+    let at: unknown = id
+    while (typeof at === 'string' && !depths.has(at)) {
+      // Also for those that lie in each other in a circle.
+      depths.set(at, 0)
+      path.push(at)
+      const record = records[at]
+      at = isRecord(record) ? record.parentId : undefined
+    }
+    let depth = depths.get(at) ?? -1
+    for (const one of path.reverse()) depths.set(one, ++depth)
+    // The page cuts nothing.
+    cuts += Math.max(0, depths.get(id)! - 1)
+    if (cuts > MAX_CUTS)
+      throw new UnreadableContent('Too many of its shapes lie in each other for it to be shown.')
   }
 }
 
