@@ -289,7 +289,7 @@ export function* mergeSpelling(
           }
           const isBlock = their.text.startsWith(UNSEEN_BLOCK)
           // Of what was deleted as a whole, comments within the text go along. Code has none.
-          const isGone = around && /\S/.test(old.slice(around.start, around.end))
+          const isGone = around && /\p{L}/u.test(old.slice(around.start, around.end))
           if (!isBlock && (isGone || level === KEEPINGS.length - 1)) return []
           const place = (isBesideEdit(their) ? goal[isBlock ? 'block' : 'words'] : undefined) ?? their.end
           if (place === their.end) {

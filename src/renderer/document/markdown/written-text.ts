@@ -343,7 +343,8 @@ export class WrittenText {
     })
   }
 
-  #writeStretch(stretch: readonly Piece[], now: readonly ShownBlock[]) {
+  #writeStretch(stretch: readonly Piece[], document: readonly ShownBlock[]) {
+    const now = withLinesNamed(stretch, document)
     const old = this.#arranged(stretch, now)
     const labels = old.filter(isLabel).map(({ text }) => text)
     const records = now.map(block => storedForm([block], this.#make))
@@ -383,7 +384,7 @@ export class WrittenText {
           return {
             isKept: read.isKept && round === 0,
             needsColors: !tellsColors(read.blocks, wanted),
-            pieces: withShown(pieces, now, records, wanted),
+            pieces: withShown(pieces, document, records, wanted),
           }
         }
       }
@@ -441,7 +442,13 @@ export class WrittenText {
           blocks: records,
           isNew: true,
           place,
-          text: newText(records, { above, isBelow: emptyCount === 0, piece, writer }),
+          text: newText(records, {
+            above,
+            below: old[places.get(blocks[index]?.id ?? '') ?? -1],
+            isBelow: emptyCount === 0,
+            piece,
+            writer,
+          }),
         })
     }
     const end = old.at(-1)!
@@ -543,17 +550,25 @@ function isEmptyParagraph({ content, type }: BlockRecord): boolean {
   return type === 'paragraph' && Array.isArray(content) && content.length === 0
 }
 
-function newText(
-  blocks: BlockRecord[],
-  { above, isBelow, piece, writer }: { above?: Part; isBelow: boolean; piece?: Piece; writer: BlockWriter },
-): string {
+interface Surroundings {
+  above?: Part
+  below?: Piece
+  /** Right below what stands above, so that a list goes on. */
+  isBelow: boolean
+  /** What it was before. */
+  piece?: Piece
+  writer: BlockWriter
+}
+
+function newText(blocks: BlockRecord[], { above, below, isBelow, piece, writer }: Surroundings): string {
   const alertMarker = /^> ?(\[!\w+\])/.exec(piece?.text ?? '')?.[1]
   if (alertMarker && writer.way && blocks[0]?.type === 'callout')
     return writer.writeAlert(alertMarker, blocks[0])
   const number = /^ *(\d{1,9})[.)]/.exec(above?.text ?? '')?.[1]
   const continues = isBelow && number !== undefined && above?.blocks[0]?.type === 'numberedListItem'
   const text = writer.writeBlocks(blocks, continues ? Number(number) + 1 : undefined)
-  return withMarkerOf(isListItemType(above?.blocks[0]?.type) ? above?.text : piece?.text, text)
+  const model = isListItemType(above?.blocks[0]?.type) ? above : (piece ?? below)
+  return withMarkerOf(model?.text, text)
 }
 
 /** A paragraph that could be one with the line below it. HTML goes on to the next blank line. */
@@ -601,6 +616,25 @@ function tellsColors(read: readonly BlockRecord[], wanted: readonly BlockRecord[
 const beginsAnew = ({ blocks, gap, text }: ReadPiece): boolean =>
   /\n[ \t]*\n/.test(gap) && !/^[ \t]/.test(text) && !isListItemType(blocks[0]?.type)
 
+/** Enter at the beginning of a line leaves its block empty above it, and makes a new one of its words. */
+function withLinesNamed(
+  old: readonly Piece[],
+  document: readonly (ShownBlock & { content?: unknown })[],
+): readonly ShownBlock[] {
+  const known = new Set(
+    old.flatMap(({ emptyParagraphs, shown }) => shown.slice(emptyParagraphs.length)).map(({ id }) => id),
+  )
+  const named = [...document]
+  for (const [index, below] of document.entries()) {
+    const above = named[index - 1]
+    const isEmpty = Array.isArray(above?.content) && above.content.length === 0
+    if (!above || !isEmpty || !known.has(above.id) || known.has(below.id)) continue
+    named[index - 1] = { ...above, id: below.id }
+    named[index] = { ...below, id: above.id }
+  }
+  return named
+}
+
 /** Gives pieces the editor's blocks, of which one may be read as several, and what the text doesn't tell of them. */
 function withShown(
   pieces: readonly ReadPiece[],
@@ -637,7 +671,7 @@ function withShown(
   return result
 }
 
-const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +)/
+const MARKER = /^( *)(?:([-+*])|(\d{1,9})([.)]))( +|$)/
 
 /** An item belongs to the list above it only with the same kind of marker. A line of its own has its blanks, too. */
 function withMarkerOf(model: string | undefined, text: string): string {
@@ -646,6 +680,6 @@ function withMarkerOf(model: string | undefined, text: string): string {
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
   if (!isLine && indent !== ownIndent) return text
-  const [above, behind] = isLine ? [indent, blanks] : [ownIndent, ownBlanks]
+  const [above, behind] = isLine ? [indent, ownBlanks && blanks] : [ownIndent, ownBlanks]
   return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
 }
