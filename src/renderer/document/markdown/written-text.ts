@@ -680,6 +680,6 @@ function withMarkerOf(model: string | undefined, text: string): string {
   if (marker === undefined || !(bullet ?? delimiter) || !bullet !== !ownBullet) return text
   const isLine = !text.includes('\n')
   if (!isLine && indent !== ownIndent) return text
-  const [above, behind] = isLine ? [indent, ownBlanks && blanks] : [ownIndent, ownBlanks]
+  const [above, behind] = isLine ? [indent, ownBlanks && (blanks || ownBlanks)] : [ownIndent, ownBlanks]
   return above + (bullet ?? `${number}${delimiter}`) + behind + text.slice(marker.length)
 }
