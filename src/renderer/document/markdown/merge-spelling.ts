@@ -127,6 +127,9 @@ const isOver = (one: Change, other: Change) =>
   isWithin(one, other) ||
   isWithin(other, one)
 
+/** What it holds begins with what is added. */
+const OPENING = /^<[a-z]/
+
 const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
@@ -247,15 +250,37 @@ function withoutTheirBreak(edit: Change, theirs: readonly Change[]): Change {
     : edit
 }
 
+const TAGS = /<(\/?)(?!(?:br|hr|img|input|source|wbr)\b)[a-z][\w-]*(?:\s[^<>]*)?>/g
+
+/** How many tags a text leaves open. */
+function openTags(text: string): number {
+  let count = 0
+  for (const [tag, isClosing] of text.matchAll(TAGS)) if (!tag.endsWith('/>')) count += isClosing ? -1 : 1
+  return count
+}
+
+interface Merged {
+  isKept: boolean
+  text: string
+}
+
 /**
  * The edited text as they would have written it, in ways of which each keeps less of theirs. The last is our own. With each
  * comes whether all of theirs is kept.
  */
-export function* mergeSpelling(
-  old: string,
-  written: string,
-  edited: string,
-): Generator<{ isKept: boolean; text: string }> {
+export function* mergeSpelling(old: string, written: string, edited: string): Generator<Merged> {
+  const count = openTags(written)
+  const others: Merged[] = []
+  for (const merged of waysToMerge(old, written, edited)) {
+    if (openTags(merged.text) === count) yield merged
+    else others.push(merged)
+  }
+  // Readers bear half of a pair of tags, so that comes last.
+  yield* others
+  yield { isKept: false, text: edited }
+}
+
+function* waysToMerge(old: string, written: string, edited: string): Generator<Merged> {
   const theirs = [...theirChanges(old, written)]
   const edits = changesBetween(old, edited).map(edit => withoutTheirBreak(edit, theirs))
   const places = edits.map(edit => placesOf(old, edit))
@@ -305,20 +330,20 @@ export function* mergeSpelling(
       })
       for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
         const isKept = count === theirs.length
-        yield { isKept, text: applied(old, edits, kept) }
-        yield { isKept, text: applied(old, kept, edits) }
+        const opening = kept.filter(({ text }) => OPENING.test(text))
+        const others = kept.filter(({ text }) => !OPENING.test(text))
+        yield { isKept, text: applied(old, [...opening, ...edits, ...others]) }
+        yield { isKept, text: applied(old, [...kept, ...edits]) }
       }
     }
   }
-  yield { isKept: false, text: edited }
 }
 
-/** Where both add something, the first stand first. */
-function applied(old: string, first: readonly Change[], second: readonly Change[]): string {
-  const changes = [...first, ...second].toSorted((a, b) => a.start - b.start || a.end - b.end)
+/** Where several add something, the first stand first. */
+function applied(old: string, changes: readonly Change[]): string {
   let text = ''
   let position = 0
-  for (const change of changes) {
+  for (const change of changes.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
     text += old.slice(position, change.start) + change.text
     position = Math.max(position, change.end)
   }
