@@ -39,17 +39,16 @@ function findTokens(before: readonly Keyed[], after: readonly Keyed[]): (number 
     now.map(place => after[place]!),
   )
   const found: (number | undefined)[] = []
+  let start = 0
   for (const [index, place] of [...old, before.length].entries()) {
     const word = index < old.length ? words[index] : now.length
     if (word === undefined) continue
     const next = now[word] ?? after.length
-    const [from, start] = [found.length, (found.findLast(known => known !== undefined) ?? -1) + 1]
-    found.push(
-      ...findParts(before.slice(from, place), after.slice(start, next)).map(at =>
-        at === undefined ? at : start + at,
-      ),
-    )
+    for (const at of findParts(before.slice(found.length, place), after.slice(start, next))) {
+      found.push(at === undefined ? at : start + at)
+    }
     if (index < old.length) found.push(next)
+    start = next + 1
   }
   return found
 }
@@ -133,6 +132,18 @@ const OPENING = /^<[a-z]/
 const isUnseen = ({ text }: Change) => text.startsWith(UNSEEN_BLOCK) || text.startsWith(UNSEEN_WORDS)
 
 const isBeside = (one: Change, other: Change) => one.start <= other.end && other.start <= one.end
+
+/** Of the edits, which stand in their order, those that one of theirs touches, and the next on either side. */
+function nearest(edits: readonly Change[], their: Change): readonly Change[] {
+  let [low, high] = [0, edits.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (edits[middle]!.end < their.start) low = middle + 1
+    else high = middle
+  }
+  while (high < edits.length && edits[high]!.start <= their.end) high++
+  return edits.slice(Math.max(0, low - 1), high + 1)
+}
 
 /** Both make the same of it, or add the blank that waits for more at the end of a line. */
 function isPartOf(their: Change, edit: Change, old: string): boolean {
@@ -288,7 +299,8 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
     edits.length === 1
       ? places[0]!.map(edit => [edit])
       : [edits, places.map(([first]) => first!), places.map(all => all.at(-1)!)]
-  const isBesideEdit = (their: Change) => edits.some(edit => isBeside(their, aroundLine(old, edit)))
+  const isBesideEdit = (their: Change) =>
+    nearest(edits, their).some(edit => isBeside(their, aroundLine(old, edit)))
   const lineEnd = lineOf(old, edits.at(-1) ?? { end: 0, start: 0, text: '' }).end
   // What can't stand between two lines that were joined stands behind them.
   const end = old.trimEnd().length
@@ -300,10 +312,11 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
   }
   for (const [level, keeps] of KEEPINGS.entries()) {
     for (const goal of goals) {
-      const tries = ways.map(edits => {
+      const tries = ways.map(way => {
         let count = 0
         const moved: Change[] = []
         const kept = theirs.flatMap(their => {
+          const edits = nearest(way, their)
           if (edits.some(edit => isPartOf(their, edit, old))) return []
           const around = edits.find(edit => isWithin(their, edit))
           const isFree = !around && !edits.some(edit => isOver(their, edit))
@@ -326,7 +339,7 @@ function* waysToMerge(old: string, written: string, edited: string): Generator<M
           moved.push({ end: place, start: place, text: isApart ? their.text : `\n\n${their.text}` })
           return []
         })
-        return { count, edits, kept: [...kept, ...moved] }
+        return { count, edits: way, kept: [...kept, ...moved] }
       })
       for (const { count, edits, kept } of tries.toSorted((a, b) => b.count - a.count)) {
         const isKept = count === theirs.length

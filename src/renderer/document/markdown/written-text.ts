@@ -75,7 +75,7 @@ const MARGIN = 3
 /** So often is more of what stands around a change written anew, where all is read otherwise. */
 const MAX_ROUNDS = 6
 
-/** So many characters are read at most to find a way to write a change. */
+/** So many characters may be read to find a way to write a change. */
 const MOST_READ = 2_000_000
 
 /**
@@ -95,6 +95,8 @@ export class WrittenText {
   readonly #stored: BlockWriter
   /** So far the best of the texts that were tried said what it had to say. */
   #difference = 0
+  /** So many characters of them. */
+  #readLength = 0
   readonly #frontMatter: string
   /** What else stands above the first block: a byte order mark, and blank lines above the title. */
   readonly #lead: string
@@ -196,6 +198,7 @@ export class WrittenText {
 
   /** Only what stands around a change is looked at. */
   #change(old: readonly Piece[], document: readonly ShownBlock[]): Changed | undefined {
+    this.#readLength = 0
     const now = this.#withoutWaitingLine(document)
     const isKept = ({ shown }: Piece, place: number) =>
       shown.every((block, index) => block === now[place + index])
@@ -288,13 +291,12 @@ export class WrittenText {
     labels: readonly string[] = [],
   ) {
     const tried = new Set<string>()
-    let length = 0
     this.#difference = 0
     for (const { isKept, text } of ways) {
       if (tried.has(text) || !labels.every(label => text.includes(label))) continue
       tried.add(text)
-      length += text.length
-      if (tried.size > 4 && length > MOST_READ) return undefined
+      if (tried.size > 2 && this.#readLength > MOST_READ) return undefined
+      this.#readLength += text.length
       const read = readMarkdown(this.#source, { body: text }, { lexer: new DocumentLexer(this.#lexer.links) })
       const difference = findDifference(storedForm(read.blocks, this.#make), wanted)
       if (difference === undefined) return { ...read, isKept, text }
@@ -374,6 +376,7 @@ export class WrittenText {
       const isHtml = old.find(piece => spelled.has(piece))?.text.startsWith('<')
       for (const writer of [...(isHtml ? [this.#html] : []), this.#sparing, this.#stored]) {
         for (const isApart of [false, true]) {
+          if (this.#readLength > MOST_READ) return undefined
           const [before, after] = [shown, now].map(list =>
             this.#compose(old, list, { isApart, spelled, writer }),
           )
