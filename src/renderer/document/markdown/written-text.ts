@@ -628,10 +628,11 @@ function withLinesNamed(
     old.flatMap(({ emptyParagraphs, shown }) => shown.slice(emptyParagraphs.length)).map(({ id }) => id),
   )
   const named = [...document]
+  const lengthOf = (content: unknown) => (Array.isArray(content) ? content.length : undefined)
   for (const [index, below] of document.entries()) {
     const above = named[index - 1]
-    const isEmpty = Array.isArray(above?.content) && above.content.length === 0
-    if (!above || !isEmpty || !known.has(above.id) || known.has(below.id)) continue
+    if (!above || lengthOf(above.content) !== 0 || !lengthOf(below.content)) continue
+    if (!known.has(above.id) || known.has(below.id)) continue
     named[index - 1] = { ...above, id: below.id }
     named[index] = { ...below, id: above.id }
   }
